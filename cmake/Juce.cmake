@@ -1,0 +1,35 @@
+# JUCE's modules, compiled once into one library that everything links.
+
+find_package(JUCE 7.0.5 CONFIG REQUIRED)
+find_package(PkgConfig REQUIRED)
+find_package(Threads REQUIRED)
+pkg_check_modules(JUCE_DEPENDS REQUIRED IMPORTED_TARGET
+    alsa freetype2 flac vorbisenc vorbisfile vorbis ogg libpng libjpeg zlib x11 xext xinerama xrandr xcursor)
+
+add_library(corvane_juce STATIC)
+target_link_libraries(corvane_juce
+    PRIVATE
+        juce::juce_audio_basics juce::juce_audio_devices juce::juce_audio_formats juce::juce_audio_processors
+        juce::juce_audio_utils juce::juce_core juce::juce_cryptography juce::juce_data_structures juce::juce_events
+        juce::juce_graphics juce::juce_gui_basics juce::juce_gui_extra
+    PUBLIC
+        PkgConfig::JUCE_DEPENDS Threads::Threads ${CMAKE_DL_LIBS})
+target_compile_definitions(corvane_juce PRIVATE
+    JUCE_GLOBAL_MODULE_SETTINGS_INCLUDED=1
+    JUCE_STANDALONE_APPLICATION=1
+    JUCE_MODAL_LOOPS_PERMITTED=1
+    JUCE_WEB_BROWSER=0
+    JUCE_USE_CURL=0
+    JUCE_DISPLAY_SPLASH_SCREEN=0
+    JUCE_USE_MP3AUDIOFORMAT=1
+    JUCE_JACK=1
+    JUCE_ALSA=1
+    JUCE_PLUGINHOST_VST3=1
+    JUCE_VST3_CAN_REPLACE_VST2=0
+    NDEBUG=1)
+target_compile_options(corvane_juce PRIVATE -w)
+
+# Users see the same definitions and headers, but don't compile the modules again.
+get_target_property(JUCE_MODULES_PATH juce::juce_core INTERFACE_JUCE_MODULE_PATH)
+target_compile_definitions(corvane_juce INTERFACE $<TARGET_PROPERTY:corvane_juce,COMPILE_DEFINITIONS>)
+target_include_directories(corvane_juce SYSTEM INTERFACE $<TARGET_PROPERTY:corvane_juce,INCLUDE_DIRECTORIES>)

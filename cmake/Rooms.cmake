@@ -1,0 +1,67 @@
+# One library for each room of src/, one test program for each room of tests/. Sources are found by glob, so adding
+# a file needs no list. A check at build time refuses includes that point to a room above.
+
+find_package(GTest REQUIRED)
+include(GoogleTest)
+
+function(corvane_target_name OUT ROOM)
+    string(REPLACE "/" "_" name "${ROOM}")
+    set(${OUT} "corvane_${name}" PARENT_SCOPE)
+endfunction()
+
+# What a room needs besides JUCE and the rooms below stands in a file "needs.cmake" of its own folder, which may use
+# the variable TARGET.
+function(corvane_room ROOM BELOW)
+    set(folder "${CMAKE_SOURCE_DIR}/src/${ROOM}")
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS "${folder}/*.cpp")
+    file(GLOB_RECURSE headers CONFIGURE_DEPENDS "${folder}/*.h" "${folder}/*.inc")
+    if(NOT sources AND NOT headers)
+        return()
+    endif()
+
+    corvane_target_name(TARGET "${ROOM}")
+    set(stamp "${CMAKE_BINARY_DIR}/rooms/${TARGET}.checked")
+    set(allowed ${ROOM} ${BELOW})
+    add_custom_command(OUTPUT "${stamp}"
+        COMMAND "${CMAKE_COMMAND}" "-DSOURCE_DIR=${CMAKE_SOURCE_DIR}/src" "-DROOM=${ROOM}" "-DALLOWED=${allowed}"
+                "-DSTAMP=${stamp}" -P "${CMAKE_SOURCE_DIR}/cmake/CheckIncludes.cmake"
+        DEPENDS ${sources} ${headers} "${CMAKE_SOURCE_DIR}/cmake/CheckIncludes.cmake"
+        COMMENT "Checking includes of ${ROOM}" VERBATIM)
+
+    add_library(${TARGET} STATIC ${sources} "${stamp}")
+    set_target_properties(${TARGET} PROPERTIES LINKER_LANGUAGE CXX)
+    target_include_directories(${TARGET} PUBLIC "${CMAKE_SOURCE_DIR}/src")
+    target_link_libraries(${TARGET} PUBLIC corvane_juce PRIVATE corvane_warnings)
+    foreach(below IN LISTS BELOW)
+        corvane_target_name(target "${below}")
+        if(TARGET ${target})
+            target_link_libraries(${TARGET} PUBLIC ${target})
+        endif()
+    endforeach()
+    if(EXISTS "${folder}/needs.cmake")
+        include("${folder}/needs.cmake")
+    endif()
+
+    file(GLOB_RECURSE tests CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/tests/${ROOM}/*.cpp")
+    if(tests)
+        add_executable(test_${TARGET} ${tests} "${CMAKE_SOURCE_DIR}/tests/main.cpp")
+        target_include_directories(test_${TARGET} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
+        target_compile_definitions(test_${TARGET} PRIVATE CORVANE_SOURCE_DIR="${CMAKE_SOURCE_DIR}"
+                                   CORVANE_BUILD_DIR="${CMAKE_BINARY_DIR}")
+        target_link_libraries(test_${TARGET} PRIVATE ${TARGET} corvane_warnings GTest::gtest)
+        gtest_discover_tests(test_${TARGET} TEST_PREFIX "${ROOM}: " DISCOVERY_MODE PRE_TEST
+                             PROPERTIES TIMEOUT 600)
+    endif()
+endfunction()
+
+function(corvane_rooms)
+    set(below "")
+    foreach(floor IN LISTS ARGN)
+        string(REPLACE " " ";" rooms "${floor}")
+        foreach(room IN LISTS rooms)
+            corvane_room("${room}" "${below}")
+        endforeach()
+        list(APPEND below ${rooms})
+    endforeach()
+    set(CORVANE_ROOMS ${below} PARENT_SCOPE)
+endfunction()
