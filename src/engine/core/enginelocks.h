@@ -1,0 +1,69 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+#include <optional>
+
+/** The locks of one engine, declared in the order in which every thread takes them, outermost first. All of them may be
+    taken again by the thread that holds them.
+
+    A tone matcher's lock comes after `audio`. The locks of a module, of a worker's queue and of the circuit simulator
+    come last of all: whoever holds one of them takes none of these. No lock is held while a question, menu or file
+    chooser is open, or while waiting for another thread to end. */
+struct enginelocks
+{
+    /** Held while a module is prepared, takes a parameter from the parameter thread, or is deleted: no two threads
+        rebuild or free the same circuits. The audio thread never takes it. */
+    juce::CriticalSection analysis;
+
+    /** Guards `operations`. The audio thread holds it for a whole block, everybody else only to change the count. */
+    juce::CriticalSection busy;
+
+    /** Held while the chains play, and by whoever changes what they read. Never for long, unless an operation has
+        silenced the engine first. */
+    juce::CriticalSection audio;
+
+    /** Guards the lists of modules. The audio thread never takes it. */
+    juce::CriticalSection chains;
+
+    /** Preset operations that are running. Above 0 the engine is silent and its modules don't run. */
+    int operations = 0;
+};
+
+/** Silences an engine and holds its locks, in their order, for as long as it lives: the scope of every change to the
+    chains, the preset or the preparation. Scopes nest. */
+class engineoperation
+{
+public:
+    enum class extent
+    {
+        settings,
+        chains
+    };
+
+    explicit engineoperation (enginelocks& l, extent reach = extent::chains) : locks (l), analysis (l.analysis)
+    {
+        {
+            const juce::ScopedLock sl (locks.busy);
+            ++locks.operations;
+        }
+        audio.emplace (locks.audio);
+        if (reach == extent::chains)
+            chains.emplace (locks.chains);
+    }
+
+    ~engineoperation()
+    {
+        chains.reset();
+        audio.reset();
+        const juce::ScopedLock sl (locks.busy);
+        --locks.operations;
+    }
+
+    engineoperation (const engineoperation&) = delete;
+    engineoperation& operator= (const engineoperation&) = delete;
+
+private:
+    enginelocks& locks;
+    const juce::ScopedLock analysis;
+    std::optional<juce::ScopedLock> audio, chains;
+};
