@@ -1,0 +1,12 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+/** Replaces a file's content as a whole: the bytes go to a temporary file beside it, which then takes its place. A full
+    disk or a crash leaves the old file as it was. Creates the folder when it is missing. */
+juce::Result writeFileAtomically (const juce::File& file, const void* data, size_t size);
+
+juce::Result writeFileAtomically (const juce::File& file, const juce::MemoryBlock& data);
+
+/** Writes the text as UTF-8, byte for byte. */
+juce::Result writeFileAtomically (const juce::File& file, const juce::String& text);

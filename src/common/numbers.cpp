@@ -1,0 +1,64 @@
+#include "common/numbers.h"
+
+#include <charconv>
+
+int nextPowerOfTwo (int n)
+{
+    constexpr int largest = 1 << 30;
+    if (n >= largest)
+        return largest;
+
+    int power = 1;
+    while (power < n)
+        power *= 2;
+    return power;
+}
+
+std::optional<double> readFiniteNumber (const juce::String& text)
+{
+    auto trimmed = text.trimStart();
+    if (trimmed.startsWithChar ('+') && !trimmed.startsWith ("+-"))
+        trimmed = trimmed.substring (1);
+
+    const auto* begin = trimmed.toRawUTF8();
+    const auto* end = begin + trimmed.getNumBytesAsUTF8();
+    double value = 0.0;
+    const auto result = std::from_chars (begin, end, value);
+    if (result.ec == std::errc::result_out_of_range)
+    {
+        // Too small is 0, too large is no number that anybody can use.
+        const juce::String number (begin, (size_t) (result.ptr - begin));
+        return number.containsIgnoreCase ("e-") ? std::optional<double> (0.0) : std::nullopt;
+    }
+    if (result.ec != std::errc() || !std::isfinite (value))
+        return {};
+    return value;
+}
+
+bool becomesNonFinite (const juce::var& value)
+{
+    if (value.isDouble())
+        return !std::isfinite ((double) value);
+    if (!value.isString())
+        return false;
+
+    const auto text = value.toString().trim().trimCharactersAtStart ("+-");
+    for (const auto* word : { "nan", "inf", "infinity" })
+        if (text.equalsIgnoreCase (word))
+            return true;
+    return text.isNotEmpty() && text.containsOnly ("0123456789.eE+-") && !std::isfinite (text.getDoubleValue());
+}
+
+juce::String numberText (double value)
+{
+    char text[64];
+    const auto result = std::to_chars (text, text + sizeof (text), value);
+    return { text, (size_t) (result.ptr - text) };
+}
+
+juce::uint8 toByte (double value)
+{
+    if (!(value > 0.0))
+        return 0;
+    return value >= 255.0 ? 255 : (juce::uint8) value;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cmath>
+#include <juce_core/juce_core.h>
+#include <optional>
+
+/** Lifts a value out of the denormal range by rounding. Feedback paths that end in it die out to exactly 0. */
+template <typename T>
+inline T withoutDenormals (T x)
+{
+    return (x + T (0.1)) - T (0.1);
+}
+
+/** The smallest power of two that is not below n; n is held within 1..2^30. */
+int nextPowerOfTwo (int n);
+
+/** The number that a text begins with, read without regard to the host's locale. Nothing for texts without a number and
+    for "nan", "inf" and numbers too large for a double. */
+std::optional<double> readFiniteNumber (const juce::String& text);
+
+/** True when a value would turn into "not a number" or infinity where a number is read from it. Names that only begin
+    with "inf" or "nan" are texts and pass. */
+bool becomesNonFinite (const juce::var& value);
+
+/** Shortest text that reads back as the same number, with a point whatever the locale. */
+juce::String numberText (double value);
+
+/** Whole part held within 0..255; what is no number gives 0. */
+juce::uint8 toByte (double value);

@@ -1,0 +1,55 @@
+#include "common/safepaths.h"
+
+namespace
+{
+bool startsWithDriveLetter (const juce::String& name)
+{
+    return name.length() >= 2 && name[1] == ':' && juce::CharacterFunctions::isLetter (name[0]);
+}
+
+juce::File findChild (const juce::File& folder, const juce::String& name)
+{
+    const auto exact = folder.getChildFile (name);
+    if (exact.exists())
+        return exact;
+
+    for (const auto& entry : juce::RangedDirectoryIterator (folder, false, "*", juce::File::findFilesAndDirectories))
+        if (entry.getFile().getFileName().equalsIgnoreCase (name))
+            return entry.getFile();
+
+    return exact;
+}
+} // namespace
+
+juce::File resolveInSharedFolder (const juce::File& root, const juce::String& name)
+{
+    const auto path = name.replaceCharacter ('\\', '/').trimCharactersAtStart ("/");
+    if (path.startsWithChar ('~') || startsWithDriveLetter (path))
+        return {};
+
+    auto components = juce::StringArray::fromTokens (path, "/", "");
+    components.removeEmptyStrings (false);
+    components.removeString (".");
+    if (components.contains (".."))
+        return {};
+
+    auto file = root;
+    for (const auto& component : components)
+        file = findChild (file, component);
+    return file;
+}
+
+juce::String safeName (const juce::String& name)
+{
+    constexpr size_t longestFileName = 255;
+
+    if (name.isEmpty() || name == "." || name == ".." || name.startsWithChar ('~') || name.containsAnyOf ("/\\") ||
+        startsWithDriveLetter (name) || name.getNumBytesAsUTF8() > longestFileName)
+        return {};
+
+    for (auto text = name.getCharPointer(); !text.isEmpty();)
+        if (text.getAndAdvance() < 32)
+            return {};
+
+    return name;
+}

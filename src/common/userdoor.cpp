@@ -1,0 +1,91 @@
+#include "common/userdoor.h"
+
+#include <iostream>
+#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace
+{
+/** Message boxes of the program; lines on the terminal where there is no display. */
+class messageboxes : public userdoor
+{
+public:
+    void notify (const juce::String& title, const juce::String& text) override { ask ({ title, text, { "OK" } }, {}); }
+
+    void ask (const userquestion& question, answer whenAnswered) override
+    {
+        if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
+        {
+            std::cerr << question.title << ": " << question.text << std::endl;
+            if (whenAnswered)
+                whenAnswered (-1);
+            return;
+        }
+
+        auto* box = new juce::AlertWindow (question.title, question.text, juce::MessageBoxIconType::NoIcon);
+        for (int i = 0; i < question.buttons.size(); ++i)
+            box->addButton (question.buttons[i], i + 1);
+        box->setAlwaysOnTop (true);
+        box->enterModalState (true,
+                              juce::ModalCallbackFunction::create (
+                                  [whenAnswered] (int result)
+                                  {
+                                      if (whenAnswered)
+                                          whenAnswered (result - 1);
+                                  }),
+                              true);
+    }
+};
+
+juce::CriticalSection doorLock;
+std::shared_ptr<userdoor> currentDoor;
+
+std::shared_ptr<userdoor> getDoor()
+{
+    const juce::ScopedLock lock (doorLock);
+    if (currentDoor == nullptr)
+        currentDoor = std::make_shared<messageboxes>();
+    return currentDoor;
+}
+
+/** Keeps the replaced door alive for whoever is still speaking through it. */
+struct borroweddoor : userdoor
+{
+    explicit borroweddoor (std::shared_ptr<userdoor> d) : door (std::move (d)) {}
+    void notify (const juce::String& title, const juce::String& text) override { door->notify (title, text); }
+    void ask (const userquestion& question, answer whenAnswered) override
+    {
+        door->ask (question, std::move (whenAnswered));
+    }
+
+    std::shared_ptr<userdoor> door;
+};
+
+void onMessageThread (std::function<void()> action)
+{
+    auto* messages = juce::MessageManager::getInstanceWithoutCreating();
+    if (messages == nullptr || messages->isThisTheMessageThread())
+        action();
+    else
+        juce::MessageManager::callAsync (std::move (action));
+}
+} // namespace
+
+void notifyUser (const juce::String& text) { notifyUser ("Corvane", text); }
+
+void notifyUser (const juce::String& title, const juce::String& text)
+{
+    onMessageThread ([title, text] { getDoor()->notify (title, text); });
+}
+
+void askUser (const userquestion& question, userdoor::answer whenAnswered)
+{
+    onMessageThread ([question, whenAnswered] { getDoor()->ask (question, whenAnswered); });
+}
+
+std::unique_ptr<userdoor> setUserDoor (std::unique_ptr<userdoor> door)
+{
+    const juce::ScopedLock lock (doorLock);
+    auto previous = currentDoor == nullptr ? nullptr : std::make_unique<borroweddoor> (currentDoor);
+    currentDoor = std::move (door);
+    return previous;
+}

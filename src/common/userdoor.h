@@ -1,0 +1,36 @@
+#pragma once
+
+#include <functional>
+#include <juce_core/juce_core.h>
+#include <memory>
+
+/** A question with the texts of its buttons. */
+struct userquestion
+{
+    juce::String title;
+    juce::String text;
+    juce::StringArray buttons;
+};
+
+/** The one door through which the system speaks to the player. The program shows message boxes, the editor its own
+    dialogs, a test gives the answers. */
+class userdoor
+{
+public:
+    /** Receives the index of the chosen button, or -1 when the question was closed without an answer. */
+    using answer = std::function<void (int button)>;
+
+    virtual ~userdoor() = default;
+    virtual void notify (const juce::String& title, const juce::String& text) = 0;
+    virtual void ask (const userquestion& question, answer whenAnswered) = 0;
+};
+
+/** Shows a notice and goes on. Callable from any thread, never under a lock. */
+void notifyUser (const juce::String& text);
+void notifyUser (const juce::String& title, const juce::String& text);
+
+/** Asks and goes on; the answer arrives later on the message thread. Callable from any thread, never under a lock. */
+void askUser (const userquestion& question, userdoor::answer whenAnswered);
+
+/** Puts another door in place and returns the one that was there (null: message boxes). */
+std::unique_ptr<userdoor> setUserDoor (std::unique_ptr<userdoor> door);

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+/** The shared data folder: module archives, skins, impulse responses, presets and option files of every program and
+    plug-in of the system. Located once per process. */
+void locateSharedFolder();
+
+/** The folder, or an empty File before it was located. */
+juce::File getSharedFolder();
+
+/** Names the folder outright: for tools that get it on their command line, and for tests. */
+void setSharedFolder (const juce::File& folder);
+
+/** One-value settings that all programs share, each in a small file of its own in the shared folder. */
+juce::String readOptionString (const juce::String& key, const juce::String& defaultText);
+double readOptionNumber (const juce::String& key, double defaultNumber);
+bool readOptionFlag (const juce::String& key, bool defaultFlag);
+bool writeOptionString (const juce::String& key, const juce::String& text);
+bool writeOptionFlag (const juce::String& key, bool flag);

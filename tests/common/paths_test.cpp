@@ -1,0 +1,55 @@
+#include "common/atomicfile.h"
+#include "common/safepaths.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+class Paths : public testing::Test
+{
+protected:
+    Paths() { root.createDirectory(); }
+    ~Paths() override { root.deleteRecursively(); }
+
+    juce::File root = juce::File::createTempFile ("");
+};
+} // namespace
+
+TEST_F (Paths, NamesFromPresetsStayInsideTheFolder)
+{
+    const auto wanted = root.getChildFile ("Composite IR/Cabs/My Cab.wav");
+    ASSERT_TRUE (wanted.create().wasOk());
+
+    for (const auto* name :
+         { "Composite IR/Cabs/My Cab.wav", "composite ir\\cabs\\my cab.WAV", "/composite ir//./cabs/my cab.wav" })
+        EXPECT_EQ (resolveInSharedFolder (root, name), wanted) << name;
+    EXPECT_EQ (resolveInSharedFolder (root, "new/file..txt"), root.getChildFile ("new").getChildFile ("file..txt"));
+
+    for (const auto* name : { "../x", "a/../../x", "..\\x", "c:\\x", "/C:/x", "~/x", "~root" })
+        EXPECT_EQ (resolveInSharedFolder (root, name), juce::File()) << name;
+}
+
+TEST_F (Paths, SafeNamesAreOneComponent)
+{
+    for (const auto* name : { "My Rig (2)", ".hidden", "a..b" })
+        EXPECT_EQ (safeName (name), name);
+    for (const auto* name : { "", ".", "..", "a/b", "a\\b", "c:x", "~", "line\nbreak" })
+        EXPECT_EQ (safeName (name), "") << name;
+    EXPECT_EQ (safeName (juce::String::repeatedString ("x", 256)), "");
+}
+
+TEST_F (Paths, AFailedWriteKeepsTheOldFile)
+{
+    const auto file = root.getChildFile ("deep/preset.dat");
+    ASSERT_TRUE (writeFileAtomically (file, "first").wasOk());
+    ASSERT_TRUE (writeFileAtomically (file, juce::String ("second")).wasOk());
+    EXPECT_EQ (file.loadFileAsString(), "second");
+    EXPECT_EQ (file.getParentDirectory().getNumberOfChildFiles (juce::File::findFiles), 1);
+
+    // A folder in the file's place can't be replaced, whoever runs the test.
+    const auto blocked = root.getChildFile ("blocked");
+    ASSERT_TRUE (blocked.getChildFile ("inner").create().wasOk());
+    EXPECT_TRUE (writeFileAtomically (blocked, juce::String ("x")).failed());
+    EXPECT_TRUE (blocked.getChildFile ("inner").existsAsFile());
+    EXPECT_EQ (root.getNumberOfChildFiles (juce::File::findFiles), 0);
+}
