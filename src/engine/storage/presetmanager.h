@@ -1,0 +1,113 @@
+#pragma once
+
+#include <functional>
+#include <juce_core/juce_core.h>
+#include <juce_data_structures/juce_data_structures.h>
+#include <juce_graphics/juce_graphics.h>
+#include <optional>
+#include <vector>
+
+/** A preset as the browser lists it. */
+struct presetinfo
+{
+    juce::String id;
+    juce::String bankId;
+    juce::String cachedName;
+    bool readOnly = false;
+    juce::ValueTree meta;
+
+    juce::String getName() const { return cachedName.isNotEmpty() ? cachedName : meta["name"].toString(); }
+    juce::String getDescription() const { return meta["description"].toString(); }
+};
+
+/** A bank: a folder of presets that the player may change, or a packed archive that stays as it is. */
+struct bankinfo
+{
+    juce::File path;
+    bool writable = false;
+    bool packed = false;
+    juce::String cachedName;
+    juce::ValueTree meta;
+    std::vector<presetinfo> presets;
+
+    juce::String getId() const { return path.getFileName(); }
+    juce::String getName() const { return cachedName.isNotEmpty() ? cachedName : meta["name"].toString(); }
+};
+
+/** The player's banks and presets, kept as files in the shared folder.
+
+    Other instances of the program work on the same folders. Whoever changes something touches a marker file, and every
+    question asked here first looks whether the marker has moved. What can't be done is told to the player in a notice;
+    the answer is then false. Notices and questions never wait inside the lock. */
+class jPresetManager
+{
+public:
+    /** Works in the shared folder of the program. */
+    jPresetManager() = default;
+    explicit jPresetManager (const juce::File& sharedFolder) : fixedFolder (sharedFolder) {}
+
+    /** The store that everything in this process uses. */
+    static jPresetManager& getInstance();
+
+    std::vector<bankinfo> getBanks();
+    std::vector<presetinfo> getPresets (const juce::String& bankId);
+    std::optional<bankinfo> findBank (const juce::String& bankId);
+    juce::String getBankName (const juce::String& bankId);
+    juce::String getPresetName (const juce::String& bankId, const juce::String& presetId);
+
+    /** Empty outside the list. */
+    juce::String getPresetIdAt (const juce::String& bankId, int index);
+    juce::String getPresetIdRelative (const juce::String& bankId, const juce::String& presetId, int offset);
+
+    juce::Image getPresetScreenshot (const bankinfo& bank, const juce::String& presetId);
+
+    /** Reads a preset's state; an empty id means the bank's first preset. Returns the id that was used. */
+    juce::String loadPresetData (const juce::String& bankId, const juce::String& presetId, juce::MemoryBlock& data);
+    bool savePreset (const juce::String& bankId, const juce::String& presetId, const juce::String& name,
+                     const juce::MemoryBlock& data, const juce::Image& screenshot);
+    bool deletePreset (const juce::String& bankId, const juce::String& presetId);
+
+    /** Puts the preset before another one, or at the end. In another bank it gets a new id. */
+    bool copyOrMovePreset (const juce::String& sourceBankId, const juce::String& presetId,
+                           const juce::String& targetBankId, const juce::String& beforeId, bool move);
+
+    /** Moves an id within the order of a folder: a bank's presets, or the banks themselves. */
+    bool setOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId);
+
+    /** Returns the new bank's id, or an empty text. */
+    juce::String createBank (const juce::String& name);
+    bool deleteBank (const juce::File& path);
+    bool renameBank (const bankinfo& bank, const juce::String& newName);
+
+    bool setPresetName (presetinfo& preset, const juce::String& name);
+    bool setPresetDescription (presetinfo& preset, const juce::String& text);
+    bool setPresetMetaProperty (presetinfo& preset, const juce::Identifier& key, const juce::String& value);
+
+    bool exportBank (const juce::String& bankId, const juce::File& target);
+    bool exportPreset (const juce::String& bankId, const juce::String& presetId, const juce::File& target);
+
+    /** Imports go on after the call when the player has to be asked about something that is already there. The callback
+        then tells on the message thread whether something was imported. */
+    void importBank (const juce::File& archive, std::function<void (bool)> done = {});
+    void importPreset (const juce::String& bankId, const juce::File& archive, std::function<void (bool)> done = {});
+
+    /** Notes which single modules and which pictures of the player's own a preset needs. */
+    bool setCustomizationLists (const juce::String& bankId, const juce::String& presetId,
+                                const juce::StringArray& modules, const juce::StringArray& images);
+
+    /** Keeps a copy of a picture and returns the name by which presets refer to it, or an empty text. */
+    juce::String importCustomizationImage (const juce::File& image);
+
+    /** The picture at the asked width or height. Where one of them is -1 it follows from the picture's shape; both -1
+        leave the picture as it is. */
+    juce::Image loadCustomizationImage (const juce::String& name, int& width, int& height);
+
+    /** Reads the folders again: at once, or when the next question is asked. */
+    void refresh();
+    void markDirty();
+
+private:
+    juce::File fixedFolder;
+    juce::CriticalSection lock;
+    std::vector<bankinfo> banks;
+};
