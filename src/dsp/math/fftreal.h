@@ -17,7 +17,7 @@ template <typename T>
 class FFTReal
 {
 public:
-    /** A length that is no power of two is raised to the next one. */
+    /** A length that is no power of two is lowered to the next one, so that buffers of `length` values stay enough. */
     explicit FFTReal (int length);
     virtual ~FFTReal() = default;
 
@@ -33,9 +33,11 @@ private:
     void computeFftGeneral (T* f, const T* x);
     void computeIfftGeneral (const T* f, T* x);
 
-    int length, bits;
+    const T* cosinesOfStage (int stage) const;
+
+    int bits = 0, length = 1;
     std::vector<int> bitReversal;
-    std::vector<T> cosines;
+    std::vector<T> cosines; // of all merging stages, one after the other
     std::vector<T> work;
 };
 
