@@ -1,0 +1,135 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+#include <array>
+#include <string_view>
+
+struct genfilterType
+{
+    std::string_view code;
+    const char* displayName;
+};
+
+/** All filter types, in the order of the menus. */
+const std::array<genfilterType, 13>& genfilterTypes();
+
+/** The general-purpose filter of the system: one design and the history of two channels. The same settings give a
+    second-order section and a first-order one; an owner runs one of them.
+
+    Change the settings, then call updateCoefficients(), or use one of the setters, which do both. */
+template <typename T>
+class genfilter
+{
+public:
+    double sampleRate = -1.0;    ///< Hz. Nothing is designed until it is known.
+    double frequency = 1000.0;   ///< Hz
+    double q = 0.7f;             ///< quality factor, or the slope of the shelves "lsm", "hs" and "hsm"
+    double gainDb = 0.0;         ///< gain of the shelf or peak
+    double outputGainDb = 0.0;   ///< gain of the whole section
+    juce::String type{ "none" }; ///< code ("lp") or display name ("Low Pass"), in any case
+
+    /** Designs both sections from the settings. The history stays. */
+    void updateCoefficients();
+
+    void setLowPass (double rate, double hz, double newQ) { set ("lp", rate, hz, 0.0, newQ); }
+    void setHighPass (double rate, double hz, double newQ) { set ("hp", rate, hz, 0.0, newQ); }
+    void setLowShelf (double rate, double hz, double dB, double newQ) { set ("ls", rate, hz, dB, newQ); }
+    void setLowShelfV2 (double rate, double hz, double dB, double newQ) { set ("lsm", rate, hz, dB, newQ); }
+    void setHighShelf (double rate, double hz, double dB, double newQ) { set ("hs", rate, hz, dB, newQ); }
+    void setPeak (double rate, double hz, double dB, double newQ) { set ("eq", rate, hz, dB, newQ); }
+
+    /** Takes "t=eq f=1000 q=0.5 db=6", in any order, with the gain scaled. What is missing is 1000 Hz, 0.5 and 0 dB. */
+    void applySpec (double rate, const juce::String& specification, double gainScale);
+
+    /** Passes the signal unchanged. */
+    void resetToNone() { set ("none", 44100.0, 1000.0, 0.0, 0.5); }
+
+    /** Changes the type; a new text clears the history. */
+    void setType (const juce::String& newType);
+
+    /** Designs for a sample rate and starts both channels in the steady state of a constant signal. */
+    void prepare (double rate, T outputHistory = 0, T inputHistory = 0);
+
+    void clearHistory() { history = {}; }
+
+    /** One sample through the second-order section. */
+    T processSample (T x, int channel)
+    {
+        auto& h = history[(size_t) channel];
+        const T y = flush (target.b0 * x + target.b1 * h.x1 + target.b2 * h.x2 - target.a1 * h.y1 - target.a2 * h.y2);
+        h.x2 = h.x1;
+        h.x1 = x;
+        h.y2 = h.y1;
+        h.y1 = y;
+        return y;
+    }
+
+    /** One sample through the first-order section. */
+    T onePoleStep (T x, int channel)
+    {
+        auto& h = history[(size_t) channel];
+        h.y1 = flush (target.c0 * x + target.c1 * h.x1 + target.p * h.y1);
+        h.x1 = x;
+        return h.y1;
+    }
+
+    /** Lets processFirstOrder() glide from the coefficients it uses to those of the last design. 0 ms jumps. */
+    void startGlide (double milliseconds);
+
+    /** One sample through the first-order section that glides. It is silent until the first startGlide(), and a glide
+        advances with every call, whatever the channel. */
+    T processFirstOrder (T x, int channel)
+    {
+        auto& h = history[(size_t) channel];
+        h.y1 = flush (current.p * h.y1 + current.c0 * x + current.c1 * h.x1);
+        h.x1 = x;
+
+        if (glideSteps > 0)
+            advanceGlide();
+        return h.y1;
+    }
+
+    /** The first-order section is y = c0 x + c1 x1 + p y1. */
+    struct FirstOrder
+    {
+        T p = 0, c0 = 0, c1 = 0;
+    };
+
+    struct Coefficients : FirstOrder
+    {
+        T b0 = 0, b1 = 0, b2 = 0, a1 = 0, a2 = 0;
+    };
+
+    const Coefficients& coefficients() const { return target; }
+
+private:
+    struct History
+    {
+        T x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+    };
+
+    /** Rounds to the spacing of numbers near 0.1, so that no denormal value stays in the history. */
+    static T flush (T y) { return (y + T (0.1)) - T (0.1); }
+
+    void advanceGlide()
+    {
+        current.p += increment.p;
+        current.c0 += increment.c0;
+        current.c1 += increment.c1;
+        if (--glideSteps == 0)
+            current = target;
+    }
+
+    void set (const juce::String& newType, double rate, double hz, double dB, double newQ);
+    void designFirstOrder (std::string_view code, double outputGain);
+    void designSecondOrder (std::string_view code, double outputGain);
+
+    Coefficients target;
+    FirstOrder current, increment;
+    int glideSteps = 0;
+    std::array<History, 2> history;
+};
+
+extern template class genfilter<float>;
+extern template class genfilter<double>;

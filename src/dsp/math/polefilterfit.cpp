@@ -1,0 +1,186 @@
+#include "dsp/math/plotimage.h"
+#include "dsp/math/polefilter.h"
+
+#include <numbers>
+
+void polefilter_base::clear()
+{
+    for (auto* set : { &analogSet, &digitalSet })
+    {
+        set->pairedPoles.clear();
+        set->pairedZeros.clear();
+    }
+    referenceFrequencies.clear();
+    referenceMagnitudes.clear();
+    referencePhasors.clear();
+}
+
+void polefilter_base::setFromPathResult (double rate, const complexList& poles, const complexList& zeros,
+                                         const std::vector<double>& frequencies, const complexList& responses,
+                                         int tolerance)
+{
+    // The analysis reports roots at infinity as huge numbers.
+    const auto isFinite = [] (std::complex<double> root)
+    { return std::abs (root.real()) <= 1e15 && std::abs (root.imag()) <= 1e15; };
+
+    clear();
+    analogSet.poles.clear();
+    analogSet.zeros.clear();
+    std::copy_if (poles.begin(), poles.end(), std::back_inserter (analogSet.poles), isFinite);
+    std::copy_if (zeros.begin(), zeros.end(), std::back_inserter (analogSet.zeros),
+                  [&] (auto zero) { return isFinite (zero) && zero.real() <= 1e6; });
+
+    for (size_t i = 0; i < std::min (frequencies.size(), responses.size()); ++i)
+    {
+        if (frequencies[i] > rate * 0.25)
+            continue;
+        const double magnitude = std::abs (responses[i]);
+        referenceFrequencies.push_back (frequencies[i]);
+        referenceMagnitudes.push_back (magnitude);
+        referencePhasors.push_back (responses[i] / magnitude);
+    }
+
+    sampleRate = rate;
+    analogSet.cancelNearPairs (rate);
+
+    fitValid = false;
+    for (int variant = 0; !fitValid && mapToZPlane (variant); ++variant)
+        buildSections (tolerance);
+}
+
+void polefilter_base::stageSilence()
+{
+    stagingBlock = { {}, 0.0, 0 };
+    structureChanged = fitValid = true;
+}
+
+bool polefilter_base::mapToZPlane (int variant)
+{
+    const auto& poles = analogSet.pairedPoles;
+    const auto isUnstable = [] (auto pole) { return pole.real() > 0.0 && pole.real() < 628000.0; };
+    const auto isStableReal = [] (auto pole) { return pole.real() < -0.01 && pole.imag() == 0.0; };
+
+    const auto unstable = std::find_if (poles.begin(), poles.end(), isUnstable);
+    if (unstable == poles.end() ? variant > 0 : std::count_if (poles.begin(), poles.end(), isStableReal) < variant)
+        return false;
+
+    const auto image = [this] (auto root) { return imageOfRoot (root, sampleRate); };
+    auto &digitalPoles = digitalSet.pairedPoles, &digitalZeros = digitalSet.pairedZeros;
+    digitalPoles.clear();
+    digitalZeros.clear();
+
+    int stableReals = 0;
+    for (auto pole = poles.begin(); pole != poles.end(); ++pole)
+    {
+        if (variant > 0 && pole == unstable)
+            continue;
+
+        if (variant > 0 && isStableReal (*pole) && ++stableReals == variant)
+        {
+            const std::complex<double> resonance (pole->real(), std::abs (pole->real()) + std::abs (unstable->real()));
+            digitalPoles.insert (digitalPoles.begin(), { image (std::conj (resonance)), image (resonance) });
+        }
+        else
+        {
+            digitalPoles.push_back (image (*pole));
+        }
+    }
+    std::transform (analogSet.pairedZeros.begin(), analogSet.pairedZeros.end(), std::back_inserter (digitalZeros),
+                    image);
+
+    for (auto pole = digitalPoles.begin(); pole != digitalPoles.end();)
+    {
+        const auto zero = std::find_if (digitalZeros.begin(), digitalZeros.end(),
+                                        [=] (auto z) { return std::abs (*pole - z) < 1e-10; });
+        if (zero == digitalZeros.end())
+        {
+            ++pole;
+            continue;
+        }
+        digitalZeros.erase (zero);
+        pole = digitalPoles.erase (pole);
+    }
+
+    const auto count = std::max (digitalPoles.size(), digitalZeros.size());
+    digitalPoles.resize (count);
+    digitalZeros.resize (count);
+    std::replace_if (
+        digitalPoles.begin(), digitalPoles.end(), [] (auto pole) { return std::abs (pole) > 1.0; },
+        std::complex<double>());
+    return true;
+}
+
+void polefilter_base::buildSections (int tolerance)
+{
+    stagingBlock = {};
+    stagingBlock.zPoleCount = (int) digitalSet.pairedPoles.size();
+    fitDeviation = 0.0;
+
+    auto poles = digitalSet.pairedPoles, zeros = digitalSet.pairedZeros;
+    while (!poles.empty())
+    {
+        const auto numerator = polynomialFromRoots (zeros), denominator = polynomialFromRoots (poles);
+        auto& section = stagingBlock.sections.emplace_back();
+        for (size_t i = 0; i + 1 < denominator.size(); ++i)
+        {
+            section[i] = numerator[i].real();
+            section[2 + i] = -denominator[i].real();
+        }
+    }
+
+    fitValid = (int) stagingBlock.sections.size() <= sectionCapacity;
+    if (fitValid && !referenceMagnitudes.empty())
+        fitGain (tolerance);
+    lastFitDeviation = fitDeviation;
+
+    if (fitValid)
+    {
+        structureChanged = installedSet.pairedPoles.size() != digitalSet.pairedPoles.size() ||
+                           maxRelativeCoefficientChange (digitalSet.pairedPoles, installedSet.pairedPoles) > 1.0 ||
+                           maxRelativeCoefficientChange (digitalSet.pairedZeros, installedSet.pairedZeros) > 1.0;
+        installedSet = digitalSet;
+    }
+}
+
+/** Takes gain and polarity from the reference response and checks how well the rest agrees with it. */
+void polefilter_base::fitGain (int tolerance)
+{
+    constexpr double pi = std::numbers::pi;
+    std::vector<double> ratios;
+    double distance = 0.0, distanceInverted = 0.0;
+
+    for (size_t i = 0; i < referenceFrequencies.size(); ++i)
+    {
+        const auto z = std::polar (1.0, pi * std::tanh (2.0 * referenceFrequencies[i] / sampleRate));
+        double magnitude = 1.0;
+        std::complex<double> phasor = 1.0;
+
+        auto poles = digitalSet.pairedPoles, zeros = digitalSet.pairedZeros;
+        while (!poles.empty())
+        {
+            const auto numerator = evaluatePolynomialComplex (polynomialFromRoots (zeros), z);
+            const auto response = numerator / evaluatePolynomialComplex (polynomialFromRoots (poles), z);
+            magnitude *= std::abs (response);
+            phasor *= response / std::abs (response);
+        }
+
+        ratios.push_back (referenceMagnitudes[i] / magnitude);
+        distance += std::abs (phasor - referencePhasors[i]);
+        distanceInverted += std::abs (-phasor - referencePhasors[i]);
+    }
+
+    double gain = 0.0;
+    for (const double ratio : ratios)
+        gain += ratio / (double) ratios.size();
+    for (const double ratio : ratios)
+        fitDeviation = std::max ({ fitDeviation, ratio / gain, gain / ratio });
+
+    // The bound has single precision: a deviation of exactly 1.05 fails.
+    fitValid = std::isfinite (gain) && fitDeviation <= (double) (float) std::pow (1.05, tolerance + 1);
+    stagingBlock.gain = distanceInverted < distance ? -gain : gain;
+}
+
+void polefilter_base::appendPlotImage (std::vector<plotImageEntry>& list, int width, int height, const plotPanel&)
+{
+    list.push_back ({ renderRootsImage (digitalSet.pairedPoles, digitalSet.pairedZeros, width, height), {}, {} });
+}
