@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_core/juce_core.h>
+#include "common/numbers.h"
 
 #include <array>
 #include <string_view>
@@ -57,7 +57,8 @@ public:
     T processSample (T x, int channel)
     {
         auto& h = history[(size_t) channel];
-        const T y = flush (target.b0 * x + target.b1 * h.x1 + target.b2 * h.x2 - target.a1 * h.y1 - target.a2 * h.y2);
+        const T y = withoutDenormals (target.b0 * x + target.b1 * h.x1 + target.b2 * h.x2 - target.a1 * h.y1 -
+                                      target.a2 * h.y2);
         h.x2 = h.x1;
         h.x1 = x;
         h.y2 = h.y1;
@@ -69,7 +70,7 @@ public:
     T onePoleStep (T x, int channel)
     {
         auto& h = history[(size_t) channel];
-        h.y1 = flush (target.c0 * x + target.c1 * h.x1 + target.p * h.y1);
+        h.y1 = withoutDenormals (target.c0 * x + target.c1 * h.x1 + target.p * h.y1);
         h.x1 = x;
         return h.y1;
     }
@@ -82,7 +83,7 @@ public:
     T processFirstOrder (T x, int channel)
     {
         auto& h = history[(size_t) channel];
-        h.y1 = flush (current.p * h.y1 + current.c0 * x + current.c1 * h.x1);
+        h.y1 = withoutDenormals (current.p * h.y1 + current.c0 * x + current.c1 * h.x1);
         h.x1 = x;
 
         if (glideSteps > 0)
@@ -108,9 +109,6 @@ private:
     {
         T x1 = 0, x2 = 0, y1 = 0, y2 = 0;
     };
-
-    /** Rounds to the spacing of numbers near 0.1, so that no denormal value stays in the history. */
-    static T flush (T y) { return (y + T (0.1)) - T (0.1); }
 
     void advanceGlide()
     {
