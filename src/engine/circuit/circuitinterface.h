@@ -254,6 +254,9 @@ protected:
     float* rightBuffer = nullptr;
 
 private:
+    circuitresampler& getResampler();
+    juce::var transformed (const juce::String& name, const juce::var& raw);
+
     std::array<inputPin, numPins> inputPins;
     std::array<outputPin, numPins> outputPins;
 

@@ -68,7 +68,9 @@ public:
 
     // Texts, files and the view
     virtual juce::String getDisplayText() = 0;
-    virtual bool saveModulePreset (const juce::File& file) = 0;
+    /** Saves the module as a module preset in the folder of its kind: "module presets/<display text without
+        " Player">/<name>.k4module" in the shared folder. Reports a folder that can't be created. */
+    virtual bool createFolderModule (const juce::String& name) = 0;
     virtual void showNotification (const juce::String& text) = 0;
     virtual juce::Component* getGuiParentComponent() = 0;
     virtual void refreshGUI() = 0;
