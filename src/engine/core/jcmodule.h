@@ -1,14 +1,17 @@
 #pragma once
 
-#include "engine/circuit/circuitinterface.h"
+#include "engine/core/automationmap.h"
 #include "engine/core/engineeditor.h"
+#include "engine/core/measurementprobe.h"
+#include "engine/core/midimap.h"
 #include "engine/core/modulehost.h"
+#include "engine/core/moduleresampler.h"
+#include "engine/core/processingorder.h"
+#include "engine/core/stereobuffer.h"
+#include "engine/storage/simplearchive.h"
 #include <atomic>
-#include <juce_audio_basics/juce_audio_basics.h>
 
-class jSimpleArchive;
-class measurementProbe;
-struct stereobuffer;
+class engineoperation;
 
 /** One amplifier, pedal, cabinet or effect in a chain: the circuits that its module archive describes, wired, prepared
     and run block by block. The engine owns it. */
@@ -59,7 +62,7 @@ public:
     /** True when the second input takes what enters the chain. */
     bool takesChainInput() const { return splitRole == 1; }
     /** How many buffers the module reads: the branches that a merge mixes. */
-    int getInputCount() const;
+    int getInputCount() const { return (int) order.getInputs().size(); }
 
     /** Where the engine found the module when it walked the splits: the role of the last split module up to here, and
         the number of the split (-1 for none). */
@@ -167,17 +170,90 @@ public:
     void showRealtimeMessage (const juce::String& id, const juce::String& text) override;
 
 private:
+    /** Makes the view's controls ask again when another thread has changed something. */
+    struct viewrefresher : juce::Timer
+    {
+        explicit viewrefresher (jcModule& m) : module (m) {}
+        void timerCallback() override;
+
+        jcModule& module;
+        std::atomic<bool> isDue{ false };
+    };
+
+    struct probeEntry
+    {
+        measurementProbe* probe;
+        II_circuit* circuit;
+        int outputIndex;
+        bool isActive;
+    };
+
+    // Loading
+    void loadCircuitNetwork();
+    std::unique_ptr<II_circuit> createCircuit (const juce::XmlElement& element, const juce::ValueTree& defaultPreset);
+    juce::ValueTree getCircuitState (const juce::String& typeName, int suid, const juce::ValueTree& defaultPreset);
+    void connectCircuits();
+    int findSplitRole() const;
+    void restoreCircuitStates (const juce::MemoryBlock& source);
+    void takeMapsOutOfState();
+
+    // Playing
+    resamplemode chooseResampleMode() const;
+    void enterPhase (int phase);
+    void followTempo();
+    void bindBuffers (const moduleresampler::channels& block, std::initializer_list<stereobuffer*> sides, bool mono);
+    void trackEnvelope (const stereobuffer& block, int count, int channelCount, float& envelope) const;
+    bool isSilent() const;
+
+    // Parameters
+    juce::var getStateProperty (const juce::String& name, const juce::var& valueWhenAbsent = {}) const;
+    bool setModuleValue (const juce::String& name, const juce::var& value);
+    std::optional<mappingtarget> findMappingTarget (const juce::String& name) const;
+    std::optional<automationMapEntry> readAutomationSlot (int slot);
+    void chooseUserImpulses();
+    void tellEditor (std::function<void (engineeditor&)> message);
+
     modulehost& engine;
+    const std::unique_ptr<jSimpleArchive> moduleArchive;
     const juce::String moduleUuid;
     juce::String moduleName;
     juce::NamedValueSet metaAttributes;
+    const int subChain;
+    const bool disableWhenOutputAct;
+    const int defaultResamplePreference;
+    std::atomic<int> resamplePreference;
+
+    /** Guards what stands below it. The last lock of all: whoever holds it takes no lock of the engine. */
+    mutable juce::CriticalSection moduleLock;
+    juce::ValueTree moduleState; ///< the parameters of all circuits are children of it
+    std::vector<automationMapEntry> automationMap;
+    std::vector<midiMapEntry> midiMap;
+    std::vector<std::pair<juce::String, juce::var>> moduleMetaValues;
+    juce::StringArray metaSubscriptions;
+
+    std::vector<std::unique_ptr<II_circuit>> circuits;
+    processingorder order;
+    bool tempoSynced = false;
     int splitRole = 0;
 
     std::atomic<bool> needsRebuild{ true };
     std::atomic<bool> wakeFlag{ false };
-    std::atomic<bool> brokenFlag{ false };
+    std::atomic<bool> brokenFlag{ false }; ///< for good: the circuits don't lead from an input to an output
     std::atomic<bool> enabledFlag{ true };
     std::atomic<bool> foldedUp{ false };
     std::atomic<bool> notifyAlways{ false };
     std::atomic<int> channelsInUse{ 1 };
+
+    moduleresampler resampler;
+    float lastTempo = 0;
+    float inputEnvelope = 0, outputEnvelope = 0;
+    float envelopeDecay = 0; ///< a sample
+
+    std::vector<probeEntry> probes;
+    std::vector<std::unique_ptr<engineoperation>> holds; ///< of circuits that silence the engine
+
+    std::unique_ptr<moduleview> moduleGui;
+    viewrefresher refresher{ *this };
+    std::unique_ptr<juce::FileChooser> impulseChooser;
+    const std::shared_ptr<jcModule*> self = std::make_shared<jcModule*> (this); ///< for messages that may come too late
 };
