@@ -219,29 +219,29 @@ public:
     bool isLockedInSchematic() const { return lockedInSchematic; }
 
 protected:
-    /** Holds the engine's audio lock, when there is one, until it goes out of scope. */
-    class AudioLock
+    /** Holds a lock of the module, when there is one, until it goes out of scope. */
+    class ModuleLock
     {
     public:
-        explicit AudioLock (juce::CriticalSection* lockToHold) : lock (lockToHold)
+        explicit ModuleLock (juce::CriticalSection* lockToHold) : lock (lockToHold)
         {
             if (lock != nullptr)
                 lock->enter();
         }
-        ~AudioLock()
+        ~ModuleLock()
         {
             if (lock != nullptr)
                 lock->exit();
         }
-        AudioLock (const AudioLock&) = delete;
-        AudioLock& operator= (const AudioLock&) = delete;
+        ModuleLock (const ModuleLock&) = delete;
+        ModuleLock& operator= (const ModuleLock&) = delete;
 
     private:
         juce::CriticalSection* lock;
     };
 
     /** Taken while changing what the routines read: auto lock = this->lockAudio(); */
-    [[nodiscard]] AudioLock lockAudio() const { return AudioLock (engineAudioLock); }
+    [[nodiscard]] ModuleLock lockAudio() const { return ModuleLock (engineAudioLock); }
 
     /** The pair that feeds an input, and the pair that an output offers, for the sample loop. */
     const samplePair& in (int index) const { return *inputPins[static_cast<size_t> (index)].source; }
@@ -254,6 +254,11 @@ protected:
     float* rightBuffer = nullptr;
 
 private:
+    /** Taken around each access to the parameter tree. */
+    [[nodiscard]] ModuleLock lockState() const
+    {
+        return ModuleLock (module != nullptr ? module->getStateLock() : nullptr);
+    }
     circuitresampler& getResampler();
     juce::var transformed (const juce::String& name, const juce::var& raw);
 

@@ -31,6 +31,7 @@ std::pair<juce::ValueTree, juce::Identifier> II_circuit::resolveParameterPath (c
 
 void II_circuit::declareParameter (const juce::String& name, const juce::var& value, bool overwrite)
 {
+    const auto lock = lockState();
     auto [node, property] = resolveParameterPath (name);
     if (!node.isValid() || property.isNull())
         return;
@@ -44,12 +45,14 @@ void II_circuit::declareParameter (const juce::String& name, const juce::var& va
 
 void II_circuit::removeParameter (const juce::String& name)
 {
+    const auto lock = lockState();
     auto [node, property] = resolveParameterPath (name);
     node.removeProperty (property, nullptr);
 }
 
 juce::var II_circuit::getParameterRaw (const juce::String& name)
 {
+    const auto lock = lockState();
     const auto [node, property] = resolveParameterPath (name);
     return property.isNull() ? juce::var() : node.getProperty (property);
 }
@@ -86,14 +89,17 @@ bool II_circuit::parameterChanged (const juce::String&, const juce::var&) { retu
 
 void II_circuit::reapplyStoredParameters()
 {
-    // A handler may store values of its own, so the names are taken first.
-    juce::StringArray names;
-    for (int i = 0; i < parameters.getNumProperties(); ++i)
-        names.add (parameters.getPropertyName (i).toString());
+    // A handler may store values of its own, so they are taken first.
+    juce::NamedValueSet stored;
+    {
+        const auto lock = lockState();
+        for (int i = 0; i < parameters.getNumProperties(); ++i)
+            stored.set (parameters.getPropertyName (i), parameters[parameters.getPropertyName (i)]);
+    }
 
-    for (const auto& name : names)
-        if (!name.equalsIgnoreCase ("circuitname") && !name.equalsIgnoreCase ("suid"))
-            parameterChanged (name, parameters.getProperty (name));
+    for (const auto& [name, value] : stored)
+        if (!name.toString().equalsIgnoreCase ("circuitname") && !name.toString().equalsIgnoreCase ("suid"))
+            parameterChanged (name.toString(), value);
 }
 
 // Parameters under the names that the module's controls use

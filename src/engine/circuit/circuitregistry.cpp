@@ -55,6 +55,8 @@ std::unique_ptr<II_circuit> createCircuitDouble (const circuitSetup& setup)
 
 juce::String getCircuitTypeDate (const juce::String& typeName)
 {
-    const auto* entry = circuitTypeRegistry::getInstance().find (typeName);
-    return entry != nullptr ? entry->dateCode : "000000";
+    for (const auto& entry : circuitTypeRegistry::getInstance().getEntries())
+        if (entry.typeName.equalsIgnoreCase (typeName))
+            return entry.dateCode;
+    return "000000";
 }

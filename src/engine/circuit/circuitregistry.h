@@ -70,5 +70,5 @@ private:
 std::unique_ptr<II_circuit> createCircuitFloat (const circuitSetup& setup);
 std::unique_ptr<II_circuit> createCircuitDouble (const circuitSetup& setup);
 
-/** The date code of a type, "000000" for a name that isn't registered. */
+/** The date code of a type, whose name may differ in case; "000000" for a name that isn't registered. */
 juce::String getCircuitTypeDate (const juce::String& typeName);

@@ -26,6 +26,9 @@ public:
     // Locks
     /** The lock that block processing holds. Circuits hold it while they change what their routines read. */
     virtual juce::CriticalSection* getEngineAudioLock() = 0;
+    /** Guards the module's state, which the parameters of all circuits are part of: a preset may be saved while a knob
+        moves. Held for one access at a time, and never while another lock is taken. */
+    virtual juce::CriticalSection* getStateLock() = 0;
     /** Silences the engine and keeps its blocks out until release: counter first, then the audio lock. Use engineHold.
      */
     virtual void holdEngine() = 0;

@@ -56,9 +56,10 @@ public:
     int rewireRequests = 0, preparations = 0;
     juce::StringArray notifications, realtimeCalls;
     std::map<juce::String, juce::var> values;
-    juce::CriticalSection audioLock;
+    juce::CriticalSection audioLock, stateLock;
 
     juce::CriticalSection* getEngineAudioLock() override { return &audioLock; }
+    juce::CriticalSection* getStateLock() override { return &stateLock; }
     void holdEngine() override { audioLock.enter(); }
     void releaseEngine() override { audioLock.exit(); }
     void prepare (bool, bool, bool) override { ++preparations; }
