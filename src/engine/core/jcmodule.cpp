@@ -1,6 +1,8 @@
 #include "engine/core/jcmodule.h"
 
+#include "common/safepaths.h"
 #include "engine/core/enginelocks.h"
+#include "engine/storage/sharedfolder.h"
 
 jcModule::jcModule (modulehost& host, std::unique_ptr<jSimpleArchive> archive, juce::ValueTree state,
                     const juce::MemoryBlock& circuitStates, const juce::String& uuid, int cataloguePreference,
@@ -212,4 +214,20 @@ void jcModule::releaseEngine()
 void jcModule::setEngineValue (const juce::String& name, const juce::var& value)
 {
     engine.setValue (name, value, true, true);
+}
+
+bool jcModule::createFolderModule (const juce::String& name)
+{
+    const auto kind = safeName (getDisplayText().replace (" Player", "", true));
+    const auto fileName = safeName (name + ".k4module");
+    if (kind.isEmpty() || name.isEmpty() || fileName.isEmpty())
+        return false;
+
+    const auto folder = getSharedFolder().getChildFile ("module presets").getChildFile (kind);
+    if (const auto created = folder.createDirectory(); created.failed())
+    {
+        showNotification ("Could not create folder for module presets.\n" + created.getErrorMessage());
+        return false;
+    }
+    return engine.saveModulePreset (this, folder.getChildFile (fileName));
 }

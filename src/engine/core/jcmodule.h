@@ -148,6 +148,7 @@ public:
 
     // What circuits reach through their module
     juce::CriticalSection* getEngineAudioLock() override;
+    juce::CriticalSection* getStateLock() override { return &moduleLock; }
     void holdEngine() override;
     void releaseEngine() override;
     bool notifiesAlways() const override { return notifyAlways; }
@@ -159,7 +160,7 @@ public:
     void startFreeRunning() override { engine.startFreeRunning (this); }
     void stopFreeRunning() override { engine.stopFreeRunning (this); }
     void setSolo (bool shouldBeSolo) override { engine.setSoloModule (shouldBeSolo ? this : nullptr); }
-    bool saveModulePreset (const juce::File& file) override { return engine.saveModulePreset (this, file); }
+    bool createFolderModule (const juce::String& name) override;
     void showNotification (const juce::String& text) override { engine.showNotification (text); }
     void customiseBackground (int index) override;
     void customiseControls (int index) override;
