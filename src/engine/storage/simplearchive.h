@@ -49,8 +49,8 @@ public:
         asked to. */
     virtual void findFiles (const juce::String& wildcard, juce::StringArray& results, bool recursive = false) const;
 
-    /** Null when no archive of the chain has the entry. The name is taken as it stands; all loaders below accept
-        backslashes too. */
+    /** Null when no archive of the chain has the entry. The name is taken as it stands; loaders of files, texts,
+        XML and pictures accept backslashes too. */
     virtual std::unique_ptr<juce::InputStream> createInputStream (const juce::String& name) const;
     std::unique_ptr<juce::InputStream> createInputStreamForFirst (const juce::StringArray& names) const;
 
@@ -89,6 +89,8 @@ private:
     };
 
     void openFile (const juce::String& path);
+    bool readIndex (juce::InputStream& stream);
+    bool readEntry (size_t index, juce::MemoryBlock& data) const;
 
     juce::String archivePath;
     int version = -1;

@@ -19,6 +19,7 @@ public:
 
 private:
     void openFolder (const juce::String& path);
+    juce::File findFile (const juce::String& name) const;
 
     juce::String folderPath;
     juce::File folder;

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <juce_data_structures/juce_data_structures.h>
+
+/** Reads a value tree in JUCE's binary form from a file that may come from anywhere. Takes what is there of a damaged
+    one, but never more elements than the data can hold. */
+juce::ValueTree readValueTree (const juce::MemoryBlock& data);
+juce::ValueTree readValueTree (const juce::File& file);
+
+juce::MemoryBlock writeValueTree (const juce::ValueTree& tree);
