@@ -81,6 +81,13 @@ public:
         return banks[0][(size_t) i].valueAt (x - breakpoints[(size_t) i]);
     }
 
+    /** The same without remembering the segment, so that any number of threads may ask at once. */
+    T evaluateShared (T x) const
+    {
+        const auto i = (size_t) search (x);
+        return banks[0][i].valueAt (x - breakpoints[i]);
+    }
+
     /** weight x first bank + (1 - weight) x second bank. */
     T evaluateBlend (T x, T weight)
     {

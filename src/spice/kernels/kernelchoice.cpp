@@ -1,0 +1,265 @@
+#include "spice/kernels/kernelchoice.h"
+
+#include <vector>
+
+namespace
+{
+enum port : unsigned
+{
+    inA = 1,
+    inB = 2,
+    outA = 4,
+    outB = 8,
+    outC = 16,
+    outD = 32,
+    outE = 64
+};
+
+/** The shapes that a stage with a curve can have. Those without outC, outD and outE serve linear stages too. */
+constexpr std::array<unsigned, 10> knownPorts{
+    inA | outA,
+    inA | outA | outC,
+    inA | outA | outB,
+    inA | outA | outB | outD,
+    inA | outA | outB | outC | outD,
+    inA | inB | outA,
+    inA | inB | outA | outC,
+    inA | inB | outA | outB,
+    inA | inB | outA | outB | outC | outD,
+    inA | inB | outA | outB | outE,
+};
+
+/** What a stage kernel is chosen by. The option tells that the netlist has direct inputs. */
+struct stageRequest
+{
+    int kind = 0;
+    unsigned ports = 0;
+    bool option = false, acOnly = false, sag = false, slew = false;
+};
+
+constexpr bool isLinear (int kind) { return kind == linearNetwork || kind == followerStage; }
+
+/** The chain without its nonlinear part. */
+constexpr stageDesign shapeOf (const stageRequest& request)
+{
+    const auto has = [&] (unsigned port) { return (request.ports & port) != 0; };
+
+    stageDesign design;
+    design.dual = has (inB);
+    design.twin = has (outB);
+    design.poleA = has (outC);
+    design.poleB = has (outD);
+    design.merge = has (outE);
+    design.direct = design.merge && request.option;
+    if (design.dual && !isLinear (request.kind))
+    {
+        design.flushInB = design.twin;
+        design.sum = design.twin ? nodeSum::once : nodeSum::eachInput;
+    }
+    return design;
+}
+
+/** False when no kernel fits, which makes the stage a plain wire. */
+constexpr bool findStageDesign (const stageRequest& request, stageDesign& design)
+{
+    design = {};
+    switch (request.kind)
+    {
+        case clipperStage: // whatever its ports and flags
+            design.slew = request.slew;
+            design.curve = stageCurve::tableDryClamp;
+            return true;
+
+        case opampStage: // of the ports only the second input counts
+            design.dual = (request.ports & inB) != 0;
+            design.sum = design.dual ? nodeSum::firstInput : nodeSum::once;
+            design.slew = request.slew && !request.acOnly;
+            design.curve = request.acOnly ? stageCurve::none : stageCurve::clamp;
+            return true;
+
+        case linearNetwork:
+        case followerStage:
+        case tubeStage:
+        case diodeStage:
+        case transistorStage:
+            break;
+
+        default:
+            return false;
+    }
+
+    if (std::find (knownPorts.begin(), knownPorts.end(), request.ports) == knownPorts.end())
+        return false;
+
+    design = shapeOf (request);
+    if (isLinear (request.kind))
+        return !design.poleA && !design.poleB && !design.merge;
+
+    if (!request.acOnly)
+    {
+        design.slew = request.slew;
+        design.curve = request.sag ? stageCurve::table2D : stageCurve::table;
+    }
+    return true;
+}
+
+/** Calls back with every design that a stage can ask for, some of them more than once. */
+template <typename Callback>
+constexpr void forEachStageDesign (Callback callback)
+{
+    for (int kind : { linearNetwork, tubeStage, clipperStage, opampStage })
+        for (unsigned ports : knownPorts)
+            for (unsigned flags = 0; flags < 16; ++flags)
+            {
+                stageDesign design;
+                if (findStageDesign (
+                        { kind, ports, (flags & 1) != 0, (flags & 2) != 0, (flags & 4) != 0, (flags & 8) != 0 },
+                        design))
+                    callback (design);
+            }
+}
+
+struct StageDesigns
+{
+    std::array<stageDesign, 128> list{};
+    size_t count = 0;
+};
+
+constexpr StageDesigns stageDesigns = []
+{
+    StageDesigns all;
+    forEachStageDesign (
+        [&all] (const stageDesign& design)
+        {
+            const auto end = all.list.begin() + all.count;
+            if (std::find (all.list.begin(), end, design) == end)
+                all.list[all.count++] = design;
+        });
+    return all;
+}();
+
+constexpr std::array curves{ stageCurve::none, stageCurve::table, stageCurve::table2D };
+
+constexpr pushPullDesign pushPullNumber (size_t n) { return { curves[n / 8], loadPlacement (n / 2 % 4), n % 2 == 1 }; }
+
+template <typename T, int channels, size_t... n>
+constexpr auto makeStageTable (std::index_sequence<n...>)
+{
+    return std::array<processRoutine::Function, sizeof...(n)>{ runStage<stageDesigns.list[n], T, channels>... };
+}
+
+template <typename T, int channels, size_t... n>
+constexpr auto makePushPullTable (std::index_sequence<n...>)
+{
+    return std::array<processRoutine::Function, sizeof...(n)>{ runPushPull<pushPullNumber (n), T, channels>... };
+}
+
+template <typename T, int channels>
+void runWire (void* object)
+{
+    auto& stage = *static_cast<kernelStage<T>*> (object);
+    const auto sample = *stage.inputs[0].source;
+    stage.outputs[0].sample.set (sample.left, channels == 1 ? sample.left : sample.right);
+}
+
+/** Turns a design into its function, for one precision and number of channels. */
+template <typename T, int channels>
+struct KernelTable
+{
+    processRoutine::Function operator() (std::monostate) const { return runWire<T, channels>; }
+
+    processRoutine::Function operator() (const stageDesign& design) const
+    {
+        static constexpr auto table = makeStageTable<T, channels> (std::make_index_sequence<stageDesigns.count>());
+        const auto end = stageDesigns.list.begin() + stageDesigns.count;
+        const auto found = std::find (stageDesigns.list.begin(), end, design);
+        return found == end ? runWire<T, channels> : table[size_t (found - stageDesigns.list.begin())];
+    }
+
+    processRoutine::Function operator() (const pushPullDesign& design) const
+    {
+        static constexpr auto table = makePushPullTable<T, channels> (std::make_index_sequence<24>());
+        for (size_t n = 0; n < table.size(); ++n)
+            if (pushPullNumber (n) == design)
+                return table[n];
+        return runWire<T, channels>;
+    }
+
+    processRoutine::Function operator() (gateDesign) const { return runGate<T>; }
+
+    processRoutine::Function operator() (phaserDesign design) const
+    {
+        return design.sine ? runPhaser<true, T, channels> : runPhaser<false, T, channels>;
+    }
+};
+
+struct KernelNames
+{
+    juce::String operator() (std::monostate) const { return "bypass"; }
+    juce::String operator() (gateDesign) const { return "kernelGateBlend"; }
+    juce::String operator() (phaserDesign d) const { return d.sine ? "kernelPhaserSine" : "kernelPhaserTriangle"; }
+
+    juce::String operator() (const stageDesign& d) const
+    {
+        const char* curve[]{ "", "Table", "Table2D", "Clamp", "TableDryClamp" };
+        juce::String name ("kernel");
+        name << (d.twin ? "Twin" : "") << (d.dual ? "Dual" : "") << "Pole" << (d.direct ? "Direct" : "")
+             << (d.slew ? "Slew" : "") << curve[int (d.curve)] << (d.poleA ? "Pole" : "") << (d.poleB ? "PoleB" : "")
+             << (d.merge ? "Merge" : "");
+        return name == "kernelPole" ? "kernelPoleOnly" : name;
+    }
+
+    juce::String operator() (const pushPullDesign& d) const
+    {
+        const char* curve[]{ "Linear", "Table", "Table2D" };
+        const char* placement[]{ "IronLoad", "SplitLoad", "LoadIron", "IronTapLoad" };
+        juce::String name ("kernelPushPull");
+        return name << curve[int (d.curve)] << placement[int (d.placement)] << (d.fourFilters ? "4" : "2");
+    }
+};
+
+unsigned portsOf (const stageDefinition& stage)
+{
+    return (stage.hasInA ? inA : 0u) | (stage.hasInB ? inB : 0u) | (stage.hasOutA ? outA : 0u) |
+           (stage.hasOutB ? outB : 0u) | (stage.hasOutC ? outC : 0u) | (stage.hasOutD ? outD : 0u) |
+           (stage.hasOutE ? outE : 0u);
+}
+} // namespace
+
+kernelDesign chooseKernel (const stageDefinition& stage, const kernelSettings& settings)
+{
+    switch (stage.kind)
+    {
+        case diodeNoiseGate:
+            return gateDesign{};
+        case phaserStage:
+            return phaserDesign{ settings.oscillatorType == 1 };
+
+        case powerStage:
+            if (!juce::isPositiveAndBelow (settings.impedanceAlgorithm, 4))
+                return {};
+            return pushPullDesign{ settings.acOnly ? stageCurve::none
+                                   : settings.sag  ? stageCurve::table2D
+                                                   : stageCurve::table,
+                                   loadPlacement (settings.impedanceAlgorithm), settings.fourFilters };
+        default:
+            break;
+    }
+
+    stageDesign design;
+    const auto option = stage.kernelOptionA || stage.kernelOptionB;
+    if (findStageDesign ({ stage.kind, portsOf (stage), option, settings.acOnly, settings.sag, settings.slew }, design))
+        return design;
+    return {};
+}
+
+juce::String kernelName (const kernelDesign& design) { return std::visit (KernelNames{}, design); }
+
+template <typename T>
+processRoutine makeKernelRoutine (kernelStage<T>& stage, const kernelDesign& design, bool mono)
+{
+    return { mono ? std::visit (KernelTable<T, 1>{}, design) : std::visit (KernelTable<T, 2>{}, design), &stage };
+}
+
+template processRoutine makeKernelRoutine (kernelStage<float>&, const kernelDesign&, bool);
+template processRoutine makeKernelRoutine (kernelStage<double>&, const kernelDesign&, bool);

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "dsp/math/alut.h"
+#include "dsp/math/genfilter.h"
+#include "dsp/math/polefilter.h"
+#include "engine/circuit/pins.h"
+#include "spice/kernels/irontransformer.h"
+#include "spice/kernels/phaserworkblock.h"
+#include "spice/kernels/slewratelimiter.h"
+
+#include <array>
+#include <memory>
+
+/** What the analyses of one netlist leave for the audio thread: the small-signal responses between its nodes, the
+    curves that bend the signal, and the slew-rate limits of its op-amps. */
+template <typename T>
+struct stageSignalPath
+{
+    using pathfilter = polefilter<double, 24>;
+
+    pathfilter pathInA_OutA, pathInB_OutA, pathInA_OutB, pathInB_OutB;
+    pathfilter pathOutA_OutC, pathOutB_OutD, pathOutA_OutE, pathOutB_OutE;
+    pathfilter pathInA_DcIn, pathDcIn_DcOut;
+
+    slewRateLimiter<T> slewLimiterA, slewLimiterB;
+    alut<T, 256> transferTableA, transferTableB; // the second bank holds the curve of the sagged supply
+    T dcInputHalfRange = T (4.5);                // volts
+};
+
+/** Everything that a kernel reads and writes for one sample of one stage. The circuit that owns the stage derives from
+    it, fills it while preparing and hands out a kernel that runs on it. */
+template <typename T>
+struct kernelStage
+{
+    /** The two signal paths belong to the owner: one at the nominal supply, one for the sagged supply, or for the other
+        switch position of a noise gate. */
+    kernelStage (inputPin* in, outputPin* out, stageSignalPath<T>& nominal, stageSignalPath<T>& sag)
+        : inputs (in), outputs (out), nominalPath (nominal), sagPath (sag)
+    {
+    }
+
+    inputPin* const inputs; // eight of each
+    outputPin* const outputs;
+    stageSignalPath<T>&nominalPath, &sagPath;
+    bool sagActive = false; // the tables hold the curves of a sagged supply
+
+    // Power stages.
+    irontransformer<T> outputTransformer;
+    T transformerGain = 1, feedbackGain = 1;
+    std::array<std::array<genfilter<T>, 4>, 2> speakerFilters; // for the left and the right channel
+    bool speakerFiltersActive = false;                         // all four of a channel shape the sound, not only two
+    genfilter<T> postLowPass;
+
+    // Noise gates.
+    T gateState = 0; // 0 closed, 1 open
+    genfilter<T> gateLowPass;
+    bool gateBypassed = false;
+
+    std::unique_ptr<phaserWorkBlock<T>> phaserBlock; // phasers only
+};

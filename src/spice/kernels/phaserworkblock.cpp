@@ -1,0 +1,55 @@
+#include "spice/kernels/phaserworkblock.h"
+
+namespace
+{
+/** Every frequency of the phaser is turned into rad/s with this rounded 2 pi; stored sweeps rely on it. */
+constexpr double roundedTwoPi = 6.28;
+} // namespace
+
+template <typename T>
+void phaserWorkBlock<T>::restart (double hz, double sampleRate)
+{
+    sinePhase = 0;
+    triangle = 0.5f;
+    chains = {};
+    setSpeed (hz, sampleRate);
+}
+
+template <typename T>
+void phaserWorkBlock<T>::setSpeed (double hz, double sampleRate)
+{
+    if (!std::isfinite (hz) || sampleRate <= 0.0)
+        return;
+
+    sineIncrement = hz * roundedTwoPi / sampleRate;
+    triangleIncrement = std::copysign (float (hz * 4.0 / sampleRate), triangleIncrement);
+}
+
+template <typename T>
+void phaserWorkBlock<T>::setSweepRange (double fromHz, double toHz)
+{
+    const auto positionOf = [this] (double hz)
+    {
+        const auto position = positionTable.evaluate (float (roundedTwoPi * hz));
+        return std::isfinite (position) ? std::clamp (position, 0.01, 0.99) : 0.5;
+    };
+    const auto [low, high] = std::minmax ({ positionOf (fromHz), positionOf (toHz) });
+    centre = T ((low + high) / 2);
+    depth = T ((high - low) / 2);
+}
+
+template <typename T>
+void phaserWorkBlock<T>::setFeedback (int stage, T gain)
+{
+    feedbackGain = gain;
+    if (stage == feedbackStage)
+        return;
+
+    feedbackStage = std::clamp (stage, 0, maxStages - 1);
+    for (auto& chain : chains)
+        for (auto& s : chain)
+            s.feedback = 0;
+}
+
+template struct phaserWorkBlock<float>;
+template struct phaserWorkBlock<double>;

@@ -1,0 +1,45 @@
+#include "spice/diodemodels.h"
+#include "spice/tubemodels.h"
+
+#include <gtest/gtest.h>
+
+TEST (TubeModels, StandInTheirOrderWithBothVariants)
+{
+    ASSERT_EQ (tubeModelLibrary().size(), 42u);
+    EXPECT_EQ (getTubeModelByIndex (42), nullptr);
+    EXPECT_EQ (getTubeModelByIndex (-1), nullptr);
+
+    const auto& last = *getTubeModelByIndex (41);
+    EXPECT_EQ (last.name + last.variant, "tl071pz");
+    EXPECT_EQ (last.pins.joinIntoString (" "), "1 2 3");
+    EXPECT_EQ (last.lines.joinIntoString ("|"), "G1 0 3 2 1 {AOL}|R3 3 0 1|C3 3 0 {AOL/GBW/6.28318530717959}");
+    EXPECT_EQ (last.parameters["SlewRate"], "1500000");
+
+    for (const auto& model : tubeModelLibrary())
+        for (const auto& line : model.lines)
+            EXPECT_GE (juce::StringArray::fromTokens (line, false).size(), 4) << model.name << ": " << line;
+}
+
+TEST (TubeModels, AreFoundByEitherName)
+{
+    EXPECT_EQ (getTubeModelDisplayName ("el34_kv"), "EL34");
+    EXPECT_EQ (getTubeModelDisplayName ("12AT7_KV"), "12AT7_KV");
+    EXPECT_EQ (getTubeModelDisplayName ("el35"), "");
+    ASSERT_NE (findTubeModelByDisplayName ("el84"), nullptr);
+    EXPECT_EQ (findTubeModelByDisplayName ("el84")->name, "el84_kv");
+    EXPECT_TRUE (getTubeModelNetlist ("LM308").startsWith ("Classic opamp"));
+    EXPECT_EQ (getTubeModelNetlist ("12AT7_KV"), "");
+}
+
+TEST (DiodeModels, TakeBothNamesOfTheSwitchingDiode)
+{
+    ASSERT_NE (findDiodeModel ("1n4148"), nullptr);
+    for (const auto* name : { "1N914", "1N4148", "REDLED1", "1n4007", "D" })
+    {
+        const auto* row = findDiodeModel (name);
+        ASSERT_NE (row, nullptr) << name;
+        EXPECT_TRUE (row->modelLine.startsWith (".model " + row->modelName + " ")) << name;
+    }
+    EXPECT_EQ (findDiodeModel ("1N914 / 1N4148"), nullptr);
+    EXPECT_EQ (getDiodeModelRow (4), nullptr);
+}
