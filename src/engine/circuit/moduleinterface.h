@@ -13,7 +13,8 @@ class Component;
 /** The texts of a dialog that a circuit opens while it works for a long time. An empty button label shows no button. */
 struct realtimeDialogTexts
 {
-    juce::String id, title, text, button1, button2, button3;
+    juce::String id{}, title{}, text{};
+    juce::String button1{}, button2{}, button3{};
 };
 
 /** What a circuit may ask of the module that owns it, and through it of the engine and the editor. The module
