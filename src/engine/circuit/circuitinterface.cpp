@@ -6,10 +6,9 @@
 #include <algorithm>
 
 II_circuit::II_circuit (const circuitSetup& setup, bool usesDouble)
-    : isDouble (usesDouble), typeName (setup.typeName), instanceIndex (setup.instanceIndex),
-      parameters (setup.parameters), archive (setup.archive), module (setup.module),
-      engineAudioLock (module != nullptr ? module->getEngineAudioLock() : nullptr),
-      report (std::make_unique<realtimereport>())
+    : isDouble (usesDouble), origin (setup),
+      engineAudioLock (setup.module != nullptr ? setup.module->getEngineAudioLock() : nullptr),
+      dialogReport (std::make_unique<realtimereport>())
 {
     for (int i = 0; i < numPins; ++i)
     {
@@ -81,90 +80,96 @@ void II_circuit::processWithTestSweep()
 
 void II_circuit::notifyModule()
 {
-    if (module != nullptr)
-        module->prepare (true, true, true);
+    if (origin.module != nullptr)
+        origin.module->prepare (true, true, true);
 }
 
 void II_circuit::refreshModulePanel()
 {
-    if (module != nullptr)
-        module->refreshGUI();
+    if (origin.module != nullptr)
+        origin.module->refreshGUI();
 }
 
 void II_circuit::setModuleParameter (const juce::String& name, const juce::var& value, bool refreshView,
                                      bool moduleLevel)
 {
-    if (module == nullptr)
+    if (origin.module == nullptr)
         return;
     if (moduleLevel)
-        module->handleParameter (name, value, refreshView);
+        origin.module->handleParameter (name, value, refreshView);
     else
-        module->setParameterOnAllCircuits (name, value, refreshView);
+        origin.module->setParameterOnAllCircuits (name, value, refreshView);
 }
 
 juce::var II_circuit::getModuleParameter (const juce::String& name)
 {
-    return module != nullptr ? module->getParameter (name) : juce::var();
+    return origin.module != nullptr ? origin.module->getParameter (name) : juce::var();
 }
 
 juce::var II_circuit::getEngineValue (const juce::String& name)
 {
-    return module != nullptr ? module->getEngineValue (name) : juce::var();
+    return origin.module != nullptr ? origin.module->getEngineValue (name) : juce::var();
 }
 
 void II_circuit::setEngineValue (const juce::String& name, const juce::var& value)
 {
-    if (module != nullptr)
-        module->setEngineValue (name, value);
+    if (origin.module != nullptr)
+        origin.module->setEngineValue (name, value);
 }
 
-genericlistener* II_circuit::getEngineListener() { return module != nullptr ? module->getEngineListener() : nullptr; }
+genericlistener* II_circuit::getEngineListener()
+{
+    return origin.module != nullptr ? origin.module->getEngineListener() : nullptr;
+}
 
 void II_circuit::startFreeRunning()
 {
-    if (module != nullptr)
-        module->startFreeRunning();
+    if (origin.module != nullptr)
+        origin.module->startFreeRunning();
 }
 
 void II_circuit::stopFreeRunning()
 {
-    if (module != nullptr)
-        module->stopFreeRunning();
+    if (origin.module != nullptr)
+        origin.module->stopFreeRunning();
 }
 
 void II_circuit::setSolo (bool shouldBeSolo)
 {
-    if (module != nullptr)
-        module->setSolo (shouldBeSolo);
+    if (origin.module != nullptr)
+        origin.module->setSolo (shouldBeSolo);
 }
 
 bool II_circuit::createFolderModule (const juce::String& name)
 {
-    return module != nullptr && module->createFolderModule (name);
+    return origin.module != nullptr && origin.module->createFolderModule (name);
 }
 
-juce::Component* II_circuit::getGuiComponent() { return module != nullptr ? module->getGuiParentComponent() : nullptr; }
+juce::Component* II_circuit::getGuiComponent()
+{
+    return origin.module != nullptr ? origin.module->getGuiParentComponent() : nullptr;
+}
 
 void II_circuit::customiseBackground (int index)
 {
-    if (module != nullptr)
-        module->customiseBackground (index);
+    if (origin.module != nullptr)
+        origin.module->customiseBackground (index);
 }
 
 void II_circuit::customiseControls (int index)
 {
-    if (module != nullptr)
-        module->customiseControls (index);
+    if (origin.module != nullptr)
+        origin.module->customiseControls (index);
 }
 
 void II_circuit::customiseSkin (int index)
 {
-    if (module != nullptr)
-        module->customiseSkin (index);
+    if (origin.module != nullptr)
+        origin.module->customiseSkin (index);
 }
 
 void II_circuit::setTextAndVectorColour (juce::uint32 argb)
 {
-    if (module != nullptr)
-        module->setStateProperty ("text_and_vector_colour", juce::String::toHexString (argb));
+    if (origin.module != nullptr)
+        origin.module->setStateProperty ("text_and_vector_colour", juce::String::toHexString (argb));
 }

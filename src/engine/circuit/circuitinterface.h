@@ -61,15 +61,15 @@ public:
     const bool isDouble;
 
     // Identity
-    const juce::String& getTypeName() const { return typeName; }
-    int getInstanceIndex() const { return instanceIndex; }
-    II_module* getModule() const { return module; }
-    jSimpleArchive* getUserData() const { return archive; }
+    const juce::String& getTypeName() const { return origin.typeName; }
+    int getInstanceIndex() const { return origin.instanceIndex; }
+    II_module* getModule() const { return origin.module; }
+    jSimpleArchive* getUserData() const { return origin.archive; }
     virtual bool isDigital() const { return false; }
     virtual bool isSpiceCircuit() const { return false; }
     virtual int countNetlistEntries() const { return 0; }
-    void setSchematicPosition (schematicPosition newPosition) { position = newPosition; }
-    schematicPosition getSchematicPosition() const { return position; }
+    void setSchematicPosition (schematicPosition newPosition) { schematicPlace = newPosition; }
+    schematicPosition getSchematicPosition() const { return schematicPlace; }
 
     // Life: initModel and declareParameters once after creation, then whenever the module prepares, for all circuits:
     // stages 1, 2 and 3, then at a known rate applyParameters, then initFromParameters.
@@ -136,7 +136,7 @@ public:
     virtual bool acceptsParameter (const juce::String& /*name*/) { return true; }
     /** True when a change takes long, so that the module hands it to the engine's worker. */
     virtual bool needsAsyncRefresh() const { return false; }
-    juce::ValueTree getParameterTree() const { return parameters; }
+    juce::ValueTree getParameterTree() const { return origin.parameters; }
     void declareParameter (const juce::String& name, const juce::var& value, bool overwrite);
     void removeParameter (const juce::String& name);
     bool setParameter (const juce::String& name, const juce::var& value, bool transform);
@@ -213,7 +213,7 @@ public:
     {
         shownInSchematic = true;
         lockedInSchematic = lockedInSchematic || locked;
-        return std::make_unique<Panel> (typeName, this, std::forward<Arguments> (arguments)...);
+        return std::make_unique<Panel> (origin.typeName, this, std::forward<Arguments> (arguments)...);
     }
     bool isShownInSchematic() const { return shownInSchematic; }
     bool isLockedInSchematic() const { return lockedInSchematic; }
@@ -257,7 +257,7 @@ private:
     /** Taken around each access to the parameter tree. */
     [[nodiscard]] ModuleLock lockState() const
     {
-        return ModuleLock (module != nullptr ? module->getStateLock() : nullptr);
+        return ModuleLock (origin.module != nullptr ? origin.module->getStateLock() : nullptr);
     }
     circuitresampler& getResampler();
     juce::var transformed (const juce::String& name, const juce::var& raw);
@@ -265,19 +265,15 @@ private:
     std::array<inputPin, numPins> inputPins;
     std::array<outputPin, numPins> outputPins;
 
-    juce::String typeName;
-    int instanceIndex;
-    juce::ValueTree parameters;
-    jSimpleArchive* archive;
-    II_module* module;
+    circuitSetup origin;
     juce::CriticalSection* engineAudioLock;
 
     NamePairs parameterMap;
     NamePairs transformations;
-    schematicPosition position;
+    schematicPosition schematicPlace;
     bool shownInSchematic = false;
     bool lockedInSchematic = false;
     int testOutput = -1;
     std::unique_ptr<circuitresampler> resampler; ///< only in circuits that are oversampled or low-passed
-    std::unique_ptr<realtimereport> report;
+    std::unique_ptr<realtimereport> dialogReport;
 };

@@ -12,7 +12,7 @@ std::pair<juce::ValueTree, juce::Identifier> II_circuit::resolveParameterPath (c
     static const juce::Identifier instanceName ("instname");
 
     auto names = juce::StringArray::fromTokens (path, ":|-", {});
-    auto node = parameters;
+    auto node = origin.parameters;
     for (int i = 0; i < names.size() - 1; ++i)
     {
         auto child = node.getChildWithProperty (instanceName, names[i]);
@@ -62,8 +62,8 @@ juce::var II_circuit::transformed (const juce::String& name, const juce::var& ra
     return transformParameter (getParameterTransformation (name), raw,
                                [this] (const juce::String& message)
                                {
-                                   if (module != nullptr)
-                                       module->showNotification (message);
+                                   if (origin.module != nullptr)
+                                       origin.module->showNotification (message);
                                    else
                                        notifyUser (message);
                                });
@@ -80,7 +80,7 @@ bool II_circuit::setParameter (const juce::String& name, const juce::var& value,
         return false;
 
     declareParameter (name, value, true);
-    if (module == nullptr || !module->isAudioStreaming())
+    if (origin.module == nullptr || !origin.module->isAudioStreaming())
         return true;
     return parameterChanged (name, transform ? transformed (name, value) : value);
 }
@@ -93,8 +93,9 @@ void II_circuit::reapplyStoredParameters()
     juce::NamedValueSet stored;
     {
         const auto lock = lockState();
-        for (int i = 0; i < parameters.getNumProperties(); ++i)
-            stored.set (parameters.getPropertyName (i), parameters[parameters.getPropertyName (i)]);
+        for (int i = 0; i < origin.parameters.getNumProperties(); ++i)
+            stored.set (origin.parameters.getPropertyName (i),
+                        origin.parameters[origin.parameters.getPropertyName (i)]);
     }
 
     for (const auto& [name, value] : stored)
@@ -133,7 +134,7 @@ bool II_circuit::setMappedParameter (const juce::String& externalName, const juc
         }
 
         declareParameter (parameter, newValue, true);
-        if (module != nullptr && (module->isAudioStreaming() || module->notifiesAlways()))
+        if (origin.module != nullptr && (origin.module->isAudioStreaming() || origin.module->notifiesAlways()))
             needsRewire |= parameterChanged (parameter, transformed (parameter, newValue));
     }
     return needsRewire;

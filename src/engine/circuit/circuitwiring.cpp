@@ -102,7 +102,7 @@ bool II_circuit::collectUpstreamCircuits (std::vector<II_circuit*>& workList)
         if (source->orderMark)
             continue;
 
-        if (source->typeName.contains ("moduleinput"))
+        if (source->getTypeName().contains ("moduleinput"))
         {
             reachedModuleInput = true;
         }

@@ -24,17 +24,16 @@ void moduleiocircuit<T>::declareParameters()
 template <typename T>
 void moduleiocircuit<T>::initFromParameters()
 {
-    gain = static_cast<T> (decibels::toGain (this->getParameter (gainParameter)));
+    const double newGain = decibels::toGain (this->getParameter (gainParameter));
+    const auto lock = this->lockAudio();
+    gain = static_cast<T> (newGain);
 }
 
 template <typename T>
 bool moduleiocircuit<T>::parameterChanged (const juce::String& name, const juce::var&)
 {
     if (name.equalsIgnoreCase (gainParameter))
-    {
-        const auto lock = this->lockAudio();
         initFromParameters();
-    }
     return false;
 }
 

@@ -22,7 +22,7 @@ TEST (Registry, CreatesBothPrecisionsWithTheirDefaults)
     if (registry.find ("moduleinput") == nullptr)
         registerIoCircuits (registry);
     EXPECT_EQ (getCircuitTypeDate ("moduleinput third"), "150511");
-    EXPECT_EQ (getCircuitTypeDate ("moduleinput Third"), "000000");
+    EXPECT_EQ (getCircuitTypeDate ("moduleinput sixth"), "000000");
 
     const auto single = createCircuitFloat ({ .typeName = "moduleoutput secondary", .instanceIndex = 7 });
     const auto twin = createCircuitDouble ({ .typeName = "moduleoutput secondary" });

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "common/decibels.h"
+
+/** How a circuit's parameter states a gain: as a factor ... */
+struct factorUnit
+{
+    static constexpr double unity = 1;
+    static double toGain (double factor) { return factor; }
+};
+
+/** ... or in decibels. */
+struct decibelUnit
+{
+    static constexpr double unity = 0;
+    static double toGain (double dB) { return decibels::toGain (dB); }
+};

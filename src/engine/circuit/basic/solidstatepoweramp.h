@@ -1,0 +1,70 @@
+#pragma once
+
+#include "dsp/math/genfilter.h"
+#include "engine/circuit/standard_digital.h"
+
+#include <algorithm>
+
+/** A transistor power amplifier: clean up to the voltage of its rating, then a hard clip. */
+template <typename T>
+class solidstate_poweramp : public standard_digital<T>
+{
+public:
+    explicit solidstate_poweramp (const circuitSetup& setup) : standard_digital<T> (setup)
+    {
+        this->nameInputs ({ "In" });
+        this->nameOutputs ({ "Out" });
+    }
+
+    void declareParameters() override
+    {
+        this->declareParameter ("fWatts", 500.0, false);
+        this->declareParameter ("fHpHz", 10.0, false);
+        this->declareParameter ("fLpHz", 100000.0, false);
+        this->declareParameter ("fAmplificationDb", 34.0, false);
+    }
+
+    void initFromParameters() override
+    {
+        const double watts = this->getParameter ("fWatts"), amplification = this->getParameter ("fAmplificationDb");
+        const double hpHz = this->getParameter ("fHpHz"), lpHz = this->getParameter ("fLpHz");
+
+        const auto lock = this->lockAudio();
+        highPass.setHighPass (this->sampleRate, hpHz, 0.5);
+        highPass.outputGainDb = amplification;
+        highPass.updateCoefficients();
+        lowPass.setLowPass (this->sampleRate, std::min (lpHz, 15000.0), 0.5);
+        clipLevel = static_cast<T> (std::max (0.0, watts) * 1.41 * 0.125);
+    }
+
+    bool parameterChanged (const juce::String& name, const juce::var&) override
+    {
+        if (name == "fWatts" || name == "fHpHz" || name == "fLpHz" || name == "fAmplificationDb")
+            initFromParameters();
+        return false;
+    }
+
+    void reset() override
+    {
+        highPass.clearHistory();
+        lowPass.clearHistory();
+    }
+
+    void processMono() override { this->out (0).set (processChannel (this->in (0).left, 0)); }
+    void processStereo() override
+    {
+        const auto x = this->in (0);
+        const T left = processChannel (x.left, 0);
+        this->out (0).set (left, processChannel (x.right, 1));
+    }
+
+private:
+    T processChannel (T x, int channel)
+    {
+        const T amplified = highPass.onePoleStep (x, channel);
+        return lowPass.onePoleStep (std::clamp (amplified, -clipLevel, clipLevel), channel);
+    }
+
+    genfilter<T> highPass, lowPass;
+    T clipLevel = 0;
+};

@@ -1,0 +1,26 @@
+#include "engine/core/registration.h"
+
+#include "engine/circuit/basic/digitalbasic.h"
+#include "engine/circuit/basic/summation.h"
+#include "engine/circuit/moduleio.h"
+
+#include <mutex>
+
+// Every family of circuits has one row. The order is that of the lists that people choose circuits from, and of two
+// types with one name the first is found, so a new family goes where its kin stand.
+static constexpr void (*families[]) (circuitTypeRegistry&) = {
+    registerIoCircuits,
+    registerDigitalBasicCircuits,
+    registerSummationCircuits,
+};
+
+void registerAllCircuitTypes()
+{
+    static std::once_flag done;
+    std::call_once (done,
+                    []
+                    {
+                        for (auto* registerFamily : families)
+                            registerFamily (circuitTypeRegistry::getInstance());
+                    });
+}
