@@ -9,6 +9,15 @@ function(corvane_target_name OUT ROOM)
     set(${OUT} "corvane_${name}" PARENT_SCOPE)
 endfunction()
 
+function(corvane_test_program TEST PREFIX LIBRARY)
+    add_executable(${TEST} ${ARGN} "${CMAKE_SOURCE_DIR}/tests/main.cpp")
+    target_include_directories(${TEST} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
+    target_compile_definitions(${TEST} PRIVATE CORVANE_SOURCE_DIR="${CMAKE_SOURCE_DIR}"
+                               CORVANE_BUILD_DIR="${CMAKE_BINARY_DIR}")
+    target_link_libraries(${TEST} PRIVATE ${LIBRARY} corvane_warnings GTest::gtest)
+    gtest_discover_tests(${TEST} TEST_PREFIX "${PREFIX}: " DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 600)
+endfunction()
+
 # What a room needs besides JUCE and the rooms below stands in a file "needs.cmake" of its own folder, which may use
 # the variable TARGET.
 function(corvane_room ROOM BELOW)
@@ -44,13 +53,7 @@ function(corvane_room ROOM BELOW)
 
     file(GLOB_RECURSE tests CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/tests/${ROOM}/*.cpp")
     if(tests)
-        add_executable(test_${TARGET} ${tests} "${CMAKE_SOURCE_DIR}/tests/main.cpp")
-        target_include_directories(test_${TARGET} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
-        target_compile_definitions(test_${TARGET} PRIVATE CORVANE_SOURCE_DIR="${CMAKE_SOURCE_DIR}"
-                                   CORVANE_BUILD_DIR="${CMAKE_BINARY_DIR}")
-        target_link_libraries(test_${TARGET} PRIVATE ${TARGET} corvane_warnings GTest::gtest)
-        gtest_discover_tests(test_${TARGET} TEST_PREFIX "${ROOM}: " DISCOVERY_MODE PRE_TEST
-                             PROPERTIES TIMEOUT 600)
+        corvane_test_program(test_${TARGET} "${ROOM}" ${TARGET} ${tests})
     endif()
 endfunction()
 
@@ -60,7 +63,7 @@ function(corvane_link_rooms TARGET HIGHEST)
     foreach(room IN LISTS CORVANE_ROOMS)
         corvane_target_name(library "${room}")
         if(TARGET ${library})
-            target_link_libraries(${TARGET} PRIVATE ${library})
+            target_link_libraries(${TARGET} PUBLIC ${library})
         endif()
         if(room STREQUAL HIGHEST)
             break()

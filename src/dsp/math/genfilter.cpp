@@ -117,8 +117,11 @@ void genfilter<T>::designSecondOrder (std::string_view code, double outputGain)
     const double limitedQ = limit (q, 0.01, 100.0);
     const double a = s * 0.5 / limitedQ;
     const double A = std::sqrt (std::pow (10.0, limit (gainDb, -64.0, 64.0) * 0.05));
+
+    // A shelf that is steep for its gain has no damping left in the slope form; it keeps that of the highest Q.
     const double slope = q == 0.0 ? limitedQ : q;
-    const double slopeForm = s * std::sqrt (std::max (0.0, (A * A + 1.0) / slope - (A - 1.0) * (A - 1.0)));
+    const double slopeTerm = (A * A + 1.0) / slope - (A - 1.0) * (A - 1.0);
+    const double slopeForm = s * std::sqrt (std::max (1e-4 * A, slopeTerm));
 
     double b0, b1, b2, a0 = 1.0 + a, a1 = -2.0 * c, a2 = 1.0 - a;
 

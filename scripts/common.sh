@@ -1,0 +1,42 @@
+# What ./run and ./test share: a word on each step, the packages, the build.
+
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+say() { printf '\n== %s\n' "$*"; }
+stop() { printf '\n%s\n' "$*" >&2; exit 1; }
+
+# Debian packages that building, playing and testing need.
+packages=(
+    build-essential cmake ninja-build ccache pkg-config
+    juce-modules-source libasound2-dev libjack-jackd2-dev libfreetype-dev libflac-dev libvorbis-dev libogg-dev
+    libopusfile-dev libpng-dev libjpeg-dev zlib1g-dev libx11-dev libxext-dev libxinerama-dev libxrandr-dev libxcursor-dev
+    libngspice0 libngspice0-dev libeigen3-dev xdg-utils fonts-dejavu-core
+    libgtest-dev libbenchmark-dev libfftw3-dev libzita-convolver-dev xvfb xauth)
+
+install_packages() {
+    local missing=() package
+    for package in "${packages[@]}"; do
+        [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
+    done
+    [ ${#missing[@]} -gt 0 ] || return 0
+
+    say "Installing ${#missing[@]} Debian packages: ${missing[*]}"
+    command -v apt-get >/dev/null || stop "This system has no apt-get: please install the packages named above by hand."
+    local root=()
+    if [ "$(id -u)" != 0 ]; then
+        command -v sudo >/dev/null || stop "Installing packages needs root rights, and there is no sudo: please run this once as root."
+        root=(sudo)
+    fi
+    "${root[@]}" apt-get update -q || stop "The list of packages could not be fetched: is there a network, and have you the right to install?"
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}" \
+        || stop "Some packages could not be installed: the lines above say why. Run the same command again to go on."
+}
+
+# build PRESET FOLDER [target ...]
+build() {
+    local preset=$1 folder=$2
+    shift 2
+    say "Building (the first time takes some minutes, and an interrupted build goes on where it was)"
+    cmake --preset "$preset" > "$folder.configure.log" 2>&1 || { tail -n 20 "$folder.configure.log" >&2; stop "The build could not be set up: see above."; }
+    ninja -C "$folder" "$@" || stop "The build failed: the first error above says where."
+}

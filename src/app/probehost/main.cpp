@@ -1,0 +1,62 @@
+#include "app/probehost/pluginscan.h"
+
+#include <iostream>
+#include <mutex>
+
+namespace
+{
+/** Both the scan and the heartbeat write to the standard output; each write is whole. */
+std::mutex outputLock;
+
+void writeOut (const juce::String& text)
+{
+    const std::lock_guard lock (outputLock);
+    std::cout << text << std::flush;
+}
+
+/** Tells the program that waits for us that we are still there: a "|" every 100 ms. */
+class ThreadKeepAlive : public juce::Thread
+{
+public:
+    ThreadKeepAlive() : juce::Thread ("KA Singleton") { startThread(); }
+    ~ThreadKeepAlive() override { stopThread (250); }
+
+    void run() override
+    {
+        while (!threadShouldExit())
+        {
+            writeOut ("|");
+            wait (100);
+        }
+    }
+};
+
+class theApp : public juce::JUCEApplication
+{
+public:
+    const juce::String getApplicationName() override { return "App"; }
+    const juce::String getApplicationVersion() override { return "0.99"; }
+    bool moreThanOneInstanceAllowed() override { return true; }
+
+    void initialise (const juce::String& commandLine) override
+    {
+        const auto folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
+        std::unique_ptr<ThreadKeepAlive> heartbeat;
+        pluginscan scan (folder,
+                         [&heartbeat] (const juce::String& line)
+                         {
+                             if (line == "Done")
+                                 heartbeat = nullptr;
+                             writeOut (line + "\n");
+                             if (heartbeat == nullptr && line != "Done")
+                                 heartbeat = std::make_unique<ThreadKeepAlive>();
+                         });
+        scan.run (juce::StringArray::fromTokens (commandLine, false));
+        quit();
+    }
+
+    void shutdown() override {}
+};
+} // namespace
+
+START_JUCE_APPLICATION (theApp)

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <juce_audio_processors/juce_audio_processors.h>
+
+/** Scans folders for plug-ins of other makers. It runs in a process of its own: a plug-in that crashes while it is
+   loaded takes only the scanner with it, and is blacklisted when the scanner starts again. */
+class pluginscan
+{
+public:
+    /** The folder holds the lists, the crash file and the quit marker; lines of progress go to printLine. */
+    pluginscan (const juce::File& folder, std::function<void (const juce::String&)> printLine);
+
+    /** Takes the words of the command line: a format ("VST", "AU") and "CLEAR_KNOWN", "CLEAR_BLACKLIST". */
+    void run (const juce::StringArray& words);
+
+    /** True, once, when the program that started the scan wants it to end. */
+    bool shallWeQuit() const;
+
+private:
+    struct options
+    {
+        bool clearKnown = false, clearBlacklist = false;
+    };
+
+    void scanForPluginType (const juce::String& type, options chosen);
+    bool scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFile& folders, const juce::File& crashFile,
+                     juce::KnownPluginList& known, const juce::File& listFile);
+
+    juce::File scannerFolder;
+    std::function<void (const juce::String&)> print;
+};

@@ -1,0 +1,60 @@
+#include "app/probehost/pluginscan.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+class PluginScan : public testing::Test
+{
+protected:
+    PluginScan() { folder.createDirectory(); }
+    ~PluginScan() override { folder.deleteRecursively(); }
+
+    void run (const juce::String& words)
+    {
+        lines.clear();
+        pluginscan (folder, [this] (const juce::String& line) { lines.add (line); })
+            .run (juce::StringArray::fromTokens (words, false));
+    }
+
+    juce::StringArray getBlacklist() const
+    {
+        juce::StringArray ids;
+        if (const auto list = juce::parseXML (folder.getChildFile ("VST_plugins_64bit.xml")))
+            for (const auto* entry : list->getChildWithTagNameIterator ("BLACKLISTED"))
+                ids.add (entry->getStringAttribute ("id"));
+        return ids;
+    }
+
+    juce::File folder = juce::File::createTempFile ("");
+    juce::StringArray lines;
+};
+} // namespace
+
+TEST_F (PluginScan, APluginThatCrashedIsBlacklistedOnTheNextRun)
+{
+    const auto crashFile = folder.getChildFile ("VST_crashed_64bit.txt");
+    crashFile.replaceWithText ("/plugins/Broken.vst3\r\n", true, true);
+    run ("vst SILENT");
+    EXPECT_EQ (lines[0], "Scanning plugins of type VST");
+    EXPECT_EQ (lines[lines.size() - 1], "Done");
+    EXPECT_TRUE (getBlacklist().contains ("/plugins/Broken.vst3"));
+    EXPECT_FALSE (crashFile.exists());
+
+    crashFile.replaceWithText ("/PLUGINS/broken.vst3\r\n", true, true);
+    run ("VST SILENT");
+    EXPECT_EQ (getBlacklist().size(), 1);
+    EXPECT_TRUE (crashFile.exists());
+}
+
+TEST_F (PluginScan, EndsOnRequestAndWithoutAFormat)
+{
+    const auto marker = folder.getChildFile ("quit_plugin_scan");
+    marker.create();
+    run ("VSTX CLEAR_KNOWN");
+    EXPECT_TRUE (lines.isEmpty());
+    EXPECT_FALSE (marker.exists());
+
+    run ("AU");
+    EXPECT_EQ (lines.joinIntoString ("|"), "Scanning plugins of type AU|Done");
+}
