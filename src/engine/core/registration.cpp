@@ -1,5 +1,6 @@
 #include "engine/core/registration.h"
 
+#include "dsp/filters/iirfiltercircuits.h"
 #include "engine/circuit/basic/digitalbasic.h"
 #include "engine/circuit/basic/summation.h"
 #include "engine/circuit/moduleio.h"
@@ -11,6 +12,7 @@
 static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerIoCircuits,
     registerDigitalBasicCircuits,
+    registerIirFilterCircuits,
     registerSummationCircuits,
 };
 
