@@ -26,18 +26,20 @@ void jcModule::loadCircuitNetwork()
     const auto defaultPreset = moduleArchive->loadValueTree ("default_preset.vt");
     juce::StringArray missing;
 
-    if (network->hasTagName ("circuitnetwork"))
-        for (auto* element : network->getChildWithTagNameIterator ("circuit"))
-        {
-            const int suid = element->getIntAttribute ("SUID");
-            if (std::any_of (circuits.begin(), circuits.end(),
-                             [suid] (auto& circuit) { return circuit->getInstanceIndex() == suid; }))
-                complain (moduleName, "The module has circuits with non-unique SUID's");
-            else if (auto circuit = createCircuit (*element, defaultPreset))
-                circuits.push_back (std::move (circuit));
-            else
-                missing.add (element->getStringAttribute ("stockname"));
-        }
+    for (auto* element : network->getChildIterator())
+    {
+        if (network->getTagName() != "circuitnetwork" || element->getTagName() != "circuit")
+            continue;
+
+        const int suid = element->getIntAttribute ("SUID");
+        if (std::any_of (circuits.begin(), circuits.end(),
+                         [suid] (auto& circuit) { return circuit->getInstanceIndex() == suid; }))
+            complain (moduleName, "The module has circuits with non-unique SUID's");
+        else if (auto circuit = createCircuit (*element, defaultPreset))
+            circuits.push_back (std::move (circuit));
+        else
+            missing.add (element->getStringAttribute ("stockname"));
+    }
 
     if (!missing.isEmpty())
     {

@@ -197,9 +197,8 @@ void jcModule::trackEnvelope (const stereobuffer& block, int count, int channelC
     {
         const float peak = std::max (std::abs (left[i]), std::abs (right[i]));
         level = peak > level ? peak : (1.0f - envelopeDecay) * peak + envelopeDecay * level;
-        level = withoutDenormals (level);
     }
-    envelope = level;
+    envelope = withoutDenormals (level);
 }
 
 bool jcModule::isSilent() const { return silenceThreshold > inputEnvelope && silenceThreshold > outputEnvelope; }

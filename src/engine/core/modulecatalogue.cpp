@@ -141,11 +141,13 @@ std::unique_ptr<jSimpleArchive> moduleCatalogue::openModuleArchive (const juce::
 bool moduleCatalogue::isCircuitNetworkSupported (const jSimpleArchive& archive)
 {
     const auto network = archive.loadXml ("circuitnetwork.xml", true);
-    if (network == nullptr || !network->hasTagName ("circuitnetwork"))
+    if (network == nullptr || network->getTagName() != "circuitnetwork")
         return false;
 
-    for (auto* circuit : network->getChildWithTagNameIterator ("circuit"))
+    for (auto* circuit : network->getChildIterator())
     {
+        if (circuit->getTagName() != "circuit")
+            continue;
         const auto dateCode = getCircuitTypeDate (circuit->getStringAttribute ("stockname"));
         if (dateCode == "000000" || programDateCode.compare (dateCode) < 0)
             return false;
