@@ -6,26 +6,27 @@
 
 #include "dsp/math/fftsimd.h"
 
-/** Allocator that puts floats on the boundary the four-lane transform wants. */
+/** Allocator that puts values on the boundary the four-lane transform wants. */
+template <typename T>
 struct FftAllocator
 {
-    using value_type = float;
+    using value_type = T;
 
-    float* allocate (std::size_t count)
+    T* allocate (std::size_t count)
     {
-        if (auto* block = fftAlignedMalloc (count * sizeof (float)))
-            return static_cast<float*> (block);
+        if (auto* block = fftAlignedMalloc (count * sizeof (T)))
+            return static_cast<T*> (block);
 
         throw std::bad_alloc();
     }
 
-    void deallocate (float* block, std::size_t) { fftAlignedFree (block); }
+    void deallocate (T* block, std::size_t) { fftAlignedFree (block); }
 
     bool operator== (const FftAllocator&) const { return true; }
 };
 
 /** Signals and spectra for the four-lane transform. */
-using FftBuffer = std::vector<float, FftAllocator>;
+using FftBuffer = std::vector<float, FftAllocator<float>>;
 
 struct FftSetupDeleter
 {

@@ -7,7 +7,8 @@
     A real transform of N floats gives a spectrum of N floats, a complex one of N pairs (re, im) gives 2N floats.
     Spectra are only multiplied and transformed back, so their bins stay where the transform leaves them: vectors of
     four real parts, each followed by its four imaginary parts. Two floats of a real spectrum have a fixed place:
-    float 0 is the DC term, float 4 the Nyquist term. Neither direction scales.
+    float 0 is the DC term, float 4 the Nyquist term; of the other bins, some stand there as their mirror image from
+    the upper half. Neither direction scales.
 
     Signals, spectra and work buffers are aligned to 16 bytes at least. A setup never changes, so threads may share it.
 */

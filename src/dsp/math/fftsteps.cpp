@@ -1,0 +1,3 @@
+#include "dsp/math/fftsteps.inc"
+
+const FftSteps fftStepsForAll = stepsOfThisProcessor;
