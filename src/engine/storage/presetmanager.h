@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <functional>
 #include <juce_core/juce_core.h>
 #include <juce_data_structures/juce_data_structures.h>
@@ -107,7 +108,37 @@ public:
     void markDirty();
 
 private:
+    enum class clash
+    {
+        merge,
+        replace,
+        keepBoth
+    };
+
+    juce::File getPresetsFolder() const;
+
+    /** These expect the lock. */
+    void rescanIfChanged();
+    void announceChange();
+    const bankinfo* findListedBank (const juce::String& bankId) const;
+    const bankinfo* findWritableBank (const juce::String& bankId) const;
+    juce::Result placeInOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId);
+
+    /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. */
+    bool change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle = "Corvane");
+
+    juce::Result gatherBankCustomizations (const juce::File& bankFolder, bool forced) const;
+    juce::Result installBankCustomizations (const juce::File& bankFolder) const;
+    juce::Result rebuildBankCustomizationLists (const juce::File& bankFolder) const;
+    bool installBank (const juce::File& file, const juce::String& id, clash how);
+    bool installPreset (const juce::String& bankId, const juce::File& file, const juce::String& id, clash how);
+
     juce::File fixedFolder;
     juce::CriticalSection lock;
     std::vector<bankinfo> banks;
+
+    /** The marker's time at the last look through the folders; nothing asks for another look. */
+    std::optional<std::filesystem::file_time_type> scannedTime;
+
+    JUCE_DECLARE_NON_COPYABLE (jPresetManager)
 };
