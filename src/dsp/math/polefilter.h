@@ -93,6 +93,9 @@ public:
 
     bool isChanging() const { return rampRemaining > 0; }
 
+    /** Forgets the signal. Coefficients and a change that is under way stay. */
+    void clearHistory() { activeState = crossfadeState = {}; }
+
 private:
     template <typename Number>
     struct Block
