@@ -1,0 +1,79 @@
+#include "spice/simulator/simulatorentry.h"
+
+#include "spice/simulator/dcsweep.h"
+#include "spice/simulator/polezero.h"
+#include "spice/simulator/smallsignal.h"
+
+#include <cmath>
+
+namespace
+{
+constexpr int deckRefused = 2, noSolution = 1;
+}
+
+void spiceInitialise() { simulatorRun::initialise(); }
+
+int getSpiceRunCount() { return simulatorRun::getRunCount(); }
+
+int spiceRunTransferFunctions (const juce::StringArray& deck, const juce::String& inputName, spiceAcResult& responses,
+                               spicePoleZeroResult& roots, const std::vector<spiceNodeAlias>& aliases)
+{
+    simulatorRun run (deck, aliases);
+    if (!run.isLoaded())
+        return deckRefused;
+    if (const int error = runAcNodePairs (run, inputName, responses); error != 0)
+        return error;
+    runPoleZeroSearch (run, inputName, responses, roots);
+    return 0;
+}
+
+int spiceRunPoleZero (const juce::StringArray& deck, spicePhaserSweep& sweep,
+                      const std::vector<spiceNodeAlias>& aliases)
+{
+    simulatorRun run (deck, aliases);
+    if (!run.isLoaded())
+        return deckRefused;
+    measureNodes (run, 1000); // brings the transistors to their operating point
+    return runPhaserSweep (run, sweep);
+}
+
+int spiceRunDcSweep (const juce::StringArray& deck, spiceDcSweep& sweep, const std::vector<spiceNodeAlias>& aliases)
+{
+    simulatorRun run (deck, aliases);
+    return run.isLoaded() ? runDcSweep (run, sweep) : deckRefused;
+}
+
+int spiceRunOperatingPoint (const juce::StringArray& deck, std::vector<spiceNamedValue>& results,
+                            const std::vector<spiceNodeAlias>& aliases)
+{
+    results.clear();
+    simulatorRun run (deck, aliases);
+    if (!run.isLoaded())
+        return deckRefused;
+    run.command ("op");
+
+    std::map<juce::String, double> voltages;
+    for (const auto& node : run.getNodes())
+    {
+        const auto values = run.getReal (node);
+        if (values.empty() || !std::isfinite (values.front()))
+            return noSolution;
+        voltages[node] = values.front();
+    }
+
+    for (const auto& node : run.getNodes())
+        results.push_back ({ "V" + node, voltages[node] });
+    for (const auto& element : run.getDeck().getElements())
+        if (element.type() == 'r')
+            if (const auto ohms = parseSpiceNumber (element.words[2]))
+                results.push_back (
+                    { "I" + element.name, std::abs (voltages[element.words[0]] - voltages[element.words[1]]) / *ohms });
+    return 0;
+}
+
+int spiceRunOutputImpedance (const juce::StringArray& deck, spiceOutputImpedanceRequest& request,
+                             const std::vector<spiceNodeAlias>& aliases)
+{
+    simulatorRun run (deck, aliases);
+    return run.isLoaded() ? runOutputImpedance (run, request) : deckRefused;
+}

@@ -1,0 +1,166 @@
+#include "spice/simulator/simulatorlibrary.h"
+
+#include <ngspice/sharedspice.h>
+
+struct simulatorLibrary::Functions
+{
+    decltype (&ngSpice_Init) init = nullptr;
+    decltype (&ngSpice_Command) command = nullptr;
+    decltype (&ngSpice_Circ) circ = nullptr;
+    decltype (&ngGet_Vec_Info) vectorInfo = nullptr;
+    decltype (&ngSpice_CurPlot) currentPlot = nullptr;
+    decltype (&ngSpice_AllVecs) allVectors = nullptr;
+};
+
+simulatorLibrary::simulatorLibrary() = default;
+
+simulatorLibrary::~simulatorLibrary() { close(); }
+
+bool simulatorLibrary::isAvailable()
+{
+    if (gaveUp)
+        close();
+    return functions != nullptr || open();
+}
+
+bool simulatorLibrary::open()
+{
+#if JUCE_WINDOWS
+    const juce::StringArray names{ "ngspice.dll" };
+#elif JUCE_MAC
+    const juce::StringArray names{ "libngspice.0.dylib", "libngspice.dylib" };
+#else
+    const juce::StringArray names{ "libngspice.so.0", "libngspice.so" };
+#endif
+    for (const auto& name : names)
+        if (library.open (name))
+            break;
+
+    auto found = std::make_unique<Functions>();
+    bool complete = true;
+    const auto bind = [&] (auto& function, const char* name)
+    {
+        function = reinterpret_cast<std::remove_reference_t<decltype (function)>> (library.getFunction (name));
+        complete = complete && function != nullptr;
+    };
+    bind (found->init, "ngSpice_Init");
+    bind (found->command, "ngSpice_Command");
+    bind (found->circ, "ngSpice_Circ");
+    bind (found->vectorInfo, "ngGet_Vec_Info");
+    bind (found->currentPlot, "ngSpice_CurPlot");
+    bind (found->allVectors, "ngSpice_AllVecs");
+
+    if (!complete)
+    {
+        library.close();
+        lastError = "The ngspice library was not found.";
+        return false;
+    }
+
+    SendChar* onText = [] (char* text, int, void* user) -> int
+    {
+        if (const juce::String line{ juce::CharPointer_UTF8 (text) }; line.containsIgnoreCase ("error"))
+            static_cast<simulatorLibrary*> (user)->lastError = line.fromFirstOccurrenceOf (" ", false, false);
+        return 0;
+    };
+    SendStat* onStatus = [] (char*, int, void*) -> int { return 0; };
+    ControlledExit* onExit = [] (int, NG_BOOL, NG_BOOL, int, void* user) -> int
+    {
+        static_cast<simulatorLibrary*> (user)->gaveUp = true;
+        return 0;
+    };
+    gaveUp = false;
+    found->init (onText, onStatus, onExit, nullptr, nullptr, nullptr, this);
+    functions = std::move (found);
+    return !gaveUp;
+}
+
+void simulatorLibrary::close()
+{
+    functions.reset();
+    library.close();
+    gaveUp = false;
+}
+
+bool simulatorLibrary::loadDeck (const std::vector<juce::String>& lines)
+{
+    if (!isAvailable())
+        return false;
+
+    std::vector<std::string> texts;
+    texts.reserve (lines.size());
+    for (const auto& line : lines)
+        texts.push_back (line.toStdString());
+
+    std::vector<char*> pointers;
+    pointers.reserve (texts.size() + 1);
+    for (auto& text : texts)
+        pointers.push_back (text.data());
+    pointers.push_back (nullptr);
+
+    lastError.clear();
+    return functions->circ (pointers.data()) == 0 && !gaveUp;
+}
+
+bool simulatorLibrary::command (const juce::String& text)
+{
+    if (functions == nullptr || gaveUp)
+        return false;
+    auto line = text.toStdString();
+    return functions->command (line.data()) == 0 && !gaveUp;
+}
+
+void simulatorLibrary::discardDeck()
+{
+    command ("destroy all");
+    command ("remcirc");
+}
+
+std::vector<juce::String> simulatorLibrary::getResultNames()
+{
+    std::vector<juce::String> names;
+    if (functions == nullptr || gaveUp)
+        return names;
+
+    if (char** vectors = functions->allVectors (functions->currentPlot()))
+        for (; *vectors != nullptr; ++vectors)
+        {
+            juce::String name{ juce::CharPointer_UTF8 (*vectors) };
+            if (name.startsWithIgnoreCase ("v(") && name.endsWithChar (')'))
+                name = name.substring (2, name.length() - 1); // how nodes with a digit in front are written
+            names.push_back (name);
+        }
+    return names;
+}
+
+const void* simulatorLibrary::findVector (const juce::String& name)
+{
+    if (functions == nullptr || gaveUp)
+        return nullptr;
+
+    const bool isNumber = juce::CharacterFunctions::isDigit (name[0]);
+    auto text = (isNumber ? "V(" + name + ")" : name).toStdString();
+    const auto* info = functions->vectorInfo (text.data());
+    return info != nullptr && info->v_length > 0 ? info : nullptr;
+}
+
+std::vector<double> simulatorLibrary::getReal (const juce::String& name)
+{
+    const auto* info = static_cast<const vector_info*> (findVector (name));
+    if (info == nullptr || info->v_realdata == nullptr)
+        return {};
+    return { info->v_realdata, info->v_realdata + info->v_length };
+}
+
+std::vector<std::complex<double>> simulatorLibrary::getComplex (const juce::String& name)
+{
+    const auto* info = static_cast<const vector_info*> (findVector (name));
+    if (info == nullptr || info->v_compdata == nullptr)
+        return {};
+
+    std::vector<std::complex<double>> values;
+    values.reserve ((size_t) info->v_length);
+    for (int i = 0; i < info->v_length; ++i)
+        values.emplace_back (info->v_compdata[i].cx_real, info->v_compdata[i].cx_imag);
+    return values;
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+#include <complex>
+#include <memory>
+#include <vector>
+
+/** The ngspice library behind a plain interface: load a deck, give a command, read the results back.
+
+    It is loaded while the program runs and only ever used by one thread at a time. An error that makes the simulator
+    give up never reaches the host: the library is closed and opened afresh for the next deck. */
+class simulatorLibrary
+{
+public:
+    simulatorLibrary();
+    ~simulatorLibrary();
+
+    /** Opens the library unless it is open and healthy. */
+    bool isAvailable();
+
+    /** Reads a deck, the title first. False when the library is missing or gave up. */
+    bool loadDeck (const std::vector<juce::String>& lines);
+
+    /** False when the simulator refused the command. True says little: look at the results. */
+    bool command (const juce::String& text);
+
+    /** Forgets the deck and all results. */
+    void discardDeck();
+
+    /** The names of the results of the last analysis, node voltages under the plain name of their node. */
+    std::vector<juce::String> getResultNames();
+
+    /** The values of one result, by node name, source current or device parameter ("@q1[gm]"); empty when missing. */
+    std::vector<double> getReal (const juce::String& name);
+    std::vector<std::complex<double>> getComplex (const juce::String& name);
+
+    /** The last complaint of the simulator. */
+    const juce::String& getLastError() const { return lastError; }
+
+private:
+    struct Functions;
+
+    bool open();
+    void close();
+    const void* findVector (const juce::String& name);
+
+    juce::DynamicLibrary library;
+    std::unique_ptr<Functions> functions;
+    bool gaveUp = false;
+    juce::String lastError;
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "spice/simulator/simulatorrecords.h"
+#include "spice/simulator/simulatorrun.h"
+
+#include <map>
+
+/** Every node's response to the test source of a deck, ground included. */
+using nodeResponses = std::map<juce::String, std::complex<double>>;
+
+/** Responses at one frequency; empty when the simulator found none. */
+nodeResponses measureNodes (simulatorRun& run, double hz);
+
+/** Fills the responses of all wanted paths from one input. */
+int runAcNodePairs (simulatorRun& run, const juce::String& inputName, spiceAcResult& result);
+
+int runOutputImpedance (simulatorRun& run, spiceOutputImpedanceRequest& request);
