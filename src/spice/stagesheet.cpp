@@ -7,18 +7,18 @@ namespace stageSheets
 {
 namespace
 {
-    struct library
-    {
-        std::deque<stageSheet> sheets;  // a deque never moves what it holds
-        std::unordered_map<juce::String, const stageSheet*> byName;
-    };
+struct library
+{
+    std::deque<stageSheet> sheets; // a deque never moves what it holds
+    std::unordered_map<juce::String, const stageSheet*> byName;
+};
 
-    library& theLibrary()
-    {
-        static library instance;
-        return instance;
-    }
+library& theLibrary()
+{
+    static library instance;
+    return instance;
 }
+} // namespace
 
 const stageSheet& add (stageSheet sheet)
 {
@@ -43,4 +43,4 @@ std::vector<const stageSheet*> all()
         sheets.push_back (&sheet);
     return sheets;
 }
-}
+} // namespace stageSheets

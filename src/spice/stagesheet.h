@@ -6,8 +6,8 @@
 struct stageSheet
 {
     juce::String typeName;
-    juce::String keywords, categories, description;  // categories: one a line
-    juce::String dateCode;                           // year, month, day, as in "140618"
+    juce::String keywords, categories, description; // categories: one a line
+    juce::String dateCode;                          // year, month, day, as in "140618"
     stageDefinition definition;
 };
 
@@ -15,11 +15,11 @@ struct stageSheet
     registered, only read afterwards. */
 namespace stageSheets
 {
-    /** The first sheet of a type name stays the one that is found. The sheet stays where it is for good. */
-    const stageSheet& add (stageSheet sheet);
+/** The first sheet of a type name stays the one that is found. The sheet stays where it is for good. */
+const stageSheet& add (stageSheet sheet);
 
-    const stageSheet* find (const juce::String& typeName);
+const stageSheet* find (const juce::String& typeName);
 
-    /** All sheets in the order in which they were added. */
-    std::vector<const stageSheet*> all();
-}
+/** All sheets in the order in which they were added. */
+std::vector<const stageSheet*> all();
+} // namespace stageSheets

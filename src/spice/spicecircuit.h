@@ -1,0 +1,113 @@
+#pragma once
+
+#include "engine/circuit/circuit.h"
+#include "engine/circuit/circuitregistry.h"
+#include "spice/deckcomposer.h"
+#include "spice/simulator/simulatorrecords.h"
+#include "spice/spicestagemodel.h"
+#include "spice/stagesheet.h"
+
+/** The two copies of a stage that every netlist circuit holds: as defined, and as it plays when the supply sags. The
+   sag copy of a noise gate holds the other position of the gate instead. */
+template <typename T>
+struct spiceStagePair
+{
+    spiceStageModel<T> nominalModel, sagModel;
+};
+
+/** The circuit of every analog stage: pedals, tube stages, tone stacks, power stages. It takes its netlists and values
+    from the sheet of its type, lets the simulator analyse them when the module prepares, and plays the resulting
+   filters and curves.
+
+    A moved pot runs the small-signal analysis again, on the engine's parameter thread. Only the new filters are
+    installed under the audio lock, and they glide in. */
+template <typename T>
+class spicecircuit : public jcCircuit<T>, public spiceStagePair<T>, public kernelStage<T>
+{
+public:
+    using spiceStagePair<T>::nominalModel;
+    using spiceStagePair<T>::sagModel;
+
+    explicit spicecircuit (const circuitSetup& setup);
+
+    /** Takes the definition from the sheet of the circuit's type. A class with a definition of its own fills
+        nominalModel instead and calls finishDefinition(). */
+    void initModel() override;
+    void declareParameters() override;
+    void prepareStage1() override;   ///< operating point
+    void prepareStage3() override;   ///< transfer curves, nominal and sagged
+    void applyParameters() override; ///< transfer functions
+    void initFromParameters() override;
+    void reset() override;
+
+    bool parameterChanged (const juce::String& name, const juce::var& value) override;
+    bool acceptsParameter (const juce::String& name) override;
+    bool needsAsyncRefresh() const override { return true; }
+    juce::var getParameterRaw (const juce::String& name) override; ///< also "textStats": idle current, voltages
+
+    juce::var getOutputProperty (int outputIndex, const juce::String& property) override; ///< "outz" in ohms
+    juce::var getInputProperty (int inputIndex, const juce::String& property) override;   ///< "InZ", "InZmin"
+
+    processRoutine getProcessRoutine (bool mono) override;
+
+    bool isSpiceCircuit() const override { return true; }
+    int countNetlistEntries() const override;
+    double getMeasure() override { return fitError; }
+    double updateMeasure() override;
+
+    // The steps of an analysis, for supplies and stages that add some of their own.
+
+    /** Composes a deck into the model. False when it is the deck that the hash stands for. */
+    bool buildAnalysisDeck (spiceStageModel<T>& model, unsigned flags, juce::uint64 previousHash, double supplyScale);
+    void runOperatingPoint (spiceStageModel<T>& model, double supplyScale);
+
+    /** Installs new filters for the transfer paths that the words select, all of them without words. Smooth changes
+        glide, others take place at once. */
+    void computeTransferFunctions (spiceStageModel<T>& model, bool smooth, const juce::String& paths);
+
+    /** Evaluates a measured value such as "<VPPInZ>". False when the stage has none of that name. */
+    bool evaluateMeasuredExpression (const juce::String& name, const spiceStageModel<T>& model, double& result);
+
+    /** Takes the voltage of the supply that feeds this stage into the supply parameters. */
+    void pullSupplyVoltages();
+
+    /** The pin that the supply feeds, or -1. */
+    int supplyInputIndex() const;
+
+protected:
+    /** The common end of every definition: both copies, the pins and the switches' parameters. */
+    void finishDefinition();
+
+private:
+    static constexpr const char* gateSwitch = "SWITCH_DIODE_OPENED_CLOSED";
+
+    void declareNetlistParameters();
+    juce::String pathsForParameter (const juce::String& name) const;
+    bool isControlOfNetlist (const juce::String& name, const juce::StringArray& deckLines) const;
+
+    bool sweepTubeStage (spiceStageModel<T>& model, double supplyScale, double inverseGainA, double inverseGainB);
+    void sweepDcStage (spiceStageModel<T>& model, sweepMode mode);
+    void updateMeasuredValues (spiceStageModel<T>& model);
+
+    bool analyseFrom (const char* input, spiceStageModel<T>& model, bool smooth, const juce::String& paths);
+    void computeGateStates();
+    void preparePowerStage();
+    void preparePhaser();
+    void analysePhaser();
+    void applySpeakerImpedance();
+    void refreshRoutine();
+    void forgetOutputImpedance (bool announce);
+    double measureOutputImpedance (int outputIndex);
+    double getNumber (const char* parameter, double fallback);
+    void reportFailure();
+
+    std::array<double, 8> outzCache; // ohms, -1 when not known
+    bool usesSourceImpedance = false;
+    bool measuringImpedance = false;
+    bool failureReported = false;
+    double fitError = 1, fitErrorPeak = 1;
+    juce::String speakerImpedance; // as the next module described it last
+};
+
+/** Makes a circuit type of a sheet: anything with its type name can be created from now on. */
+void registerStage (circuitTypeRegistry& registry, stageSheet sheet);

@@ -1,0 +1,279 @@
+// The small-signal behaviour of a stage: the filters between its nodes, and what some kinds of stages add to them.
+
+#include "spice/componentcodes.h"
+#include "spice/simulator/simulatorentry.h"
+#include "spice/spicecircuit.h"
+#include "spice/variablescope.h"
+
+namespace
+{
+constexpr int attempts = 10; // with component values moved a little further each time
+constexpr int rampSamples = 1024;
+
+/** Each path, the member that plays it and the word that selects it. In the order in which they are installed. */
+template <typename T>
+struct PathFilter
+{
+    transferPath path;
+    polefilter<double, 24> stageSignalPath<T>::*filter;
+    const char* word;
+};
+
+template <typename T>
+constexpr std::array<PathFilter<T>, numTransferPaths> pathFilters{
+    { { transferPath::InA_OutA, &stageSignalPath<T>::pathInA_OutA, "InA" },
+      { transferPath::InA_OutB, &stageSignalPath<T>::pathInA_OutB, "InA" },
+      { transferPath::OutA_OutC, &stageSignalPath<T>::pathOutA_OutC, "OutA" },
+      { transferPath::OutB_OutD, &stageSignalPath<T>::pathOutB_OutD, "OutB" },
+      { transferPath::InA_DcIn, &stageSignalPath<T>::pathInA_DcIn, "dcinput" },
+      { transferPath::DcIn_DcOut, &stageSignalPath<T>::pathDcIn_DcOut, "dcoutput" },
+      { transferPath::OutA_OutE, &stageSignalPath<T>::pathOutA_OutE, "OutE" },
+      { transferPath::InB_OutA, &stageSignalPath<T>::pathInB_OutA, "InB" },
+      { transferPath::InB_OutB, &stageSignalPath<T>::pathInB_OutB, "InB" },
+      { transferPath::OutB_OutE, &stageSignalPath<T>::pathOutB_OutE, "OutE" } }
+};
+
+bool isDcPath (transferPath path) { return path == transferPath::InA_DcIn || path == transferPath::DcIn_DcOut; }
+} // namespace
+
+template <typename T>
+void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, bool smooth, const juce::String& paths)
+{
+    bool structureChanged = false;
+    if (model.hasInA)
+        structureChanged = analyseFrom ("InA", model, smooth, paths);
+    if (model.hasInB)
+        structureChanged = analyseFrom ("InB", model, smooth, paths) || structureChanged;
+
+    fitError = 0;
+    for (const auto& entry : pathFilters<T>)
+        if (const auto& filter = nominalModel.*entry.filter; !filter.referenceMagnitudes.empty())
+            fitError = std::max (fitError, filter.lastFitDeviation);
+    fitErrorPeak = std::max (fitErrorPeak, fitError);
+
+    if (!structureChanged)
+        return;
+
+    // The crossfade needs the coefficients that it fades to, so the next change has to wait for it.
+    refreshRoutine();
+    auto* owner = this->getModule();
+    for (int i = 0; i < 100 && owner != nullptr && owner->isAudioStreaming() && model.pathFiltersSettling(); ++i)
+        juce::Thread::sleep (1);
+}
+
+/** Runs the analyses from one input and installs what they found. True when a crossfade began. */
+template <typename T>
+bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model, bool smooth, const juce::String& paths)
+{
+    spiceAcResult responses;
+    spicePoleZeroResult roots;
+    roots.options = model.options;
+    bool anyWanted = false;
+    for (const auto& entry : pathFilters<T>)
+        if (isMeasuredFrom (entry.path, input) && (paths.isEmpty() || paths.contains (entry.word)))
+            responses[entry.path].wanted = roots[entry.path].wanted = anyWanted = true;
+
+    const bool fromB = juce::String (input) == "InB";
+    auto& hash = fromB ? model.acDeckHashB : model.acDeckHashA;
+    const unsigned flags = deckAc | deckPoleZero | (fromB ? deckSecondInput : 0u);
+    if (!anyWanted || !buildAnalysisDeck (model, flags, hash, 1.0))
+        return false;
+    const auto deckHash = model.lastDeckHash;
+
+    const bool hasDcPaths = responses[transferPath::InA_DcIn].wanted && responses[transferPath::DcIn_DcOut].wanted;
+    const auto hasResponse = [&] (transferPath path)
+    {
+        return !responses[path].responses.empty() &&
+               (!isDcPath (path) || (!responses[transferPath::InA_DcIn].responses.empty() &&
+                                     !responses[transferPath::DcIn_DcOut].responses.empty()));
+    };
+    const auto isInstalled = [&] (transferPath path)
+    { return responses[path].wanted && (!isDcPath (path) || hasDcPaths); };
+
+    // A filter is fitted while it plays on: the new coefficients wait in it until they are installed.
+    bool measured = false, complete = false;
+    for (int attempt = 0; attempt < attempts && !complete; ++attempt)
+    {
+        auto deck = fromB ? model.acDeckLinesB : model.acDeckLinesA;
+        if (const int scale = attempt + (nominalModel.jitterAlways ? 1 : 0); scale > 0)
+            jitterComponentValues (deck, scale, juce::Random::getSystemRandom());
+        if (spiceRunTransferFunctions (deck, input, responses, roots, model.nodeAliases) != 0)
+            break;
+
+        measured = complete = true;
+        for (const auto& entry : pathFilters<T>)
+        {
+            auto& filter = model.*entry.filter;
+            if (!isInstalled (entry.path) || !hasResponse (entry.path) || (attempt > 0 && filter.fitValid))
+                continue;
+
+            auto& found = roots[entry.path];
+            filter.setFromPathResult (this->sampleRate, found.poles, found.zeros, responses.frequencies,
+                                      responses[entry.path].responses, attempt);
+            if (!filter.fitValid && !(found.poles.empty() && found.zeros.empty()))
+            {
+                found.poles.clear();
+                found.zeros.clear();
+                complete = false;
+            }
+        }
+    }
+
+    if (!measured)
+    {
+        reportFailure();
+        return false;
+    }
+    if (complete)
+        hash = deckHash;
+    failureReported = false;
+
+    bool structureChanged = false;
+    const auto lock = this->lockAudio();
+    for (const auto& entry : pathFilters<T>)
+    {
+        if (!isInstalled (entry.path))
+            continue;
+        auto& filter = model.*entry.filter;
+        if (!hasResponse (entry.path))
+        {
+            filter.stageSilence();
+            filter.beginCoefficientChange (0);
+        }
+        else
+            structureChanged = filter.beginCoefficientChange (smooth ? rampSamples : 0) || structureChanged;
+    }
+    return structureChanged;
+}
+
+template <typename T>
+void spicecircuit<T>::applyParameters()
+{
+    this->reset();
+    switch (nominalModel.kind)
+    {
+        case powerStage:
+            preparePowerStage();
+            break;
+        case diodeNoiseGate:
+            computeGateStates();
+            this->gateState = 0;
+            this->gateLowPass.setLowPass (this->sampleRate, 100, 0.7);
+            break;
+        case phaserStage:
+            preparePhaser();
+            break;
+        default:
+            computeTransferFunctions (nominalModel, false, {});
+            break;
+    }
+}
+
+/** A gate plays between two circuits: the nominal copy with the gate shut, the other one with the gate open. */
+template <typename T>
+void spicecircuit<T>::computeGateStates()
+{
+    this->declareParameter (gateSwitch, 0, true);
+    computeTransferFunctions (nominalModel, false, {});
+    this->declareParameter (gateSwitch, 1, true);
+    computeTransferFunctions (sagModel, false, {});
+    this->removeParameter (gateSwitch);
+}
+
+template <typename T>
+void spicecircuit<T>::preparePowerStage()
+{
+    double gain = 1, lowPassHz = 0;
+    evaluateMeasuredExpression ("<TransformerGain>", nominalModel, gain);
+    evaluateMeasuredExpression ("<postlphz>", nominalModel, lowPassHz);
+    {
+        const auto lock = this->lockAudio();
+        this->transformerGain = T (gain);
+        this->feedbackGain = T (getNumber ("fFeedbackGain", 1));
+        this->outputTransformer.prepare (getNumber ("fTransformerSaturation", 1), getNumber ("fTransformerLeakage", 1),
+                                         this->sampleRate);
+        if (lowPassHz > 1 && lowPassHz < 20000)
+            this->postLowPass.setLowPass (this->sampleRate, lowPassHz, 0.5);
+        else
+            this->postLowPass.resetToNone();
+    }
+    applySpeakerImpedance();
+
+    if (auto* owner = this->getModule())
+    {
+        owner->subscribeModuleMeta ("SpeakerImpedanceGen2");
+        owner->requestModuleMeta();
+    }
+    computeTransferFunctions (nominalModel, false, {});
+}
+
+/** The cabinet behind the stage describes its impedance as up to four filters. */
+template <typename T>
+void spicecircuit<T>::applySpeakerImpedance()
+{
+    const auto specifications = juce::StringArray::fromTokens (speakerImpedance, ",", "");
+    const double interaction = getNumber ("fSpeakerInteraction", 1);
+
+    const auto lock = this->lockAudio();
+    for (auto& bank : this->speakerFilters)
+        for (int i = 0; i < int (bank.size()); ++i)
+            if (i < specifications.size())
+                bank[size_t (i)].applySpec (this->sampleRate, specifications[i], interaction);
+            else
+                bank[size_t (i)].resetToNone();
+    this->speakerFiltersActive = specifications.size() > 2;
+}
+
+template <typename T>
+void spicecircuit<T>::preparePhaser()
+{
+    analysePhaser();
+    const auto lock = this->lockAudio();
+    auto& phaser = *this->phaserBlock;
+    phaser.restart (getNumber ("fHz", 1), this->sampleRate);
+    phaser.setFeedback (this->getParameter ("iFeedbackToStage"), T (getNumber ("fFeedback", 0)));
+    phaser.setSweepRange (getNumber ("fSweepFromHz", 80), getNumber ("fSweepToHz", 320));
+}
+
+/** One all-pass section of the phaser, for every position of its sweep. */
+template <typename T>
+void spicecircuit<T>::analysePhaser()
+{
+    spicePhaserSweep sweep;
+    buildAnalysisDeck (nominalModel, deckPoleZero, 0, 1.0);
+    if (spiceRunPoleZero (nominalModel.acDeckLinesA, sweep, nominalModel.nodeAliases) != 0 || sweep.points.size() <= 5)
+    {
+        reportFailure();
+        return;
+    }
+
+    const auto lock = this->lockAudio();
+    auto& phaser = *this->phaserBlock;
+    phaser.cornerTable.clear();
+    phaser.positionTable.clear();
+    for (const auto& point : sweep.points)
+    {
+        phaser.cornerTable.addPoint (point.position, point.corner, true);
+        phaser.positionTable.addPoint (point.corner / 6.28, point.position, true);
+    }
+    phaser.cornerTable.conditionAndBuild (tableAkima);
+    phaser.positionTable.conditionAndBuild (tableAkima);
+
+    polefilter<T, 2> section;
+    for (size_t i = 0; i < phaser.rows.size(); ++i)
+    {
+        const double corner = std::abs (phaser.cornerTable.evaluate (double (i) / double (phaser.rows.size() - 1)));
+        section.setFromPathResult (this->sampleRate, { -corner }, { corner }, {}, {}, 0);
+        if (!section.stagingBlock.sections.empty())
+            phaser.rows[i] = { T (section.stagingBlock.sections[0][0]), T (section.stagingBlock.sections[0][2]) };
+    }
+}
+
+#define INSTANTIATE(T)                                                                                                 \
+    template void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>&, bool, const juce::String&);          \
+    template void spicecircuit<T>::applyParameters();                                                                  \
+    template void spicecircuit<T>::computeGateStates();                                                                \
+    template void spicecircuit<T>::applySpeakerImpedance();
+
+INSTANTIATE (float)
+INSTANTIATE (double)
