@@ -2,6 +2,8 @@
 
 #include "dsp/math/plotimage.h"
 
+#include <bit>
+#include <limits>
 #include <numeric>
 
 template <typename T, int N>
@@ -123,29 +125,45 @@ void alut<T, N>::fitSegments (segmentKind newKind, double scale, double yOffset,
 
     if (!secondBank)
     {
-        for (size_t i = 0; i < x.size(); ++i)
-        {
-            breakpoints[i] = (T) x[i];
-            exactBreakpoints[i] = x[i];
-        }
+        std::copy (x.begin(), x.end(), breakpoints.begin());
         segmentCount = (int) segments.size();
-        cachedSegment = 0;
         if (segments.empty())
             bank[0] = { x.empty() ? T (0) : (T) y[0] };
+        buildGrid();
     }
 }
 
 template <typename T, int N>
-void alut<T, N>::takeValuesFrom (alut& source)
+void alut<T, N>::buildGrid()
 {
-    const int count = segmentCount == 0 ? 0 : segmentCount + 1;
-    const int cached = cachedSegment;
+    starts.fill (std::numeric_limits<T>::quiet_NaN()); // compares false with every x
+    for (size_t i = 0; i < (size_t) std::max (1, segmentCount); ++i)
+        starts[i] = (T) breakpoints[i];
+
+    const T width = (T) breakpoints[(size_t) segmentCount] - starts[0];
+    cellsPerUnit = width > 0 ? T (gridSize) / width : T (0);
+
+    std::array<int, gridSize> population{};
+    for (int i = 1; i < segmentCount; ++i)
+        ++population[(size_t) findCell (starts[(size_t) i])];
+
+    int before = 0;
+    for (size_t cell = 0; cell < gridSize; ++cell)
+    {
+        grid[cell] = (std::uint16_t) before;
+        before += population[cell];
+    }
+    firstStep = (int) std::bit_floor ((unsigned) *std::max_element (population.begin(), population.end()));
+}
+
+template <typename T, int N>
+void alut<T, N>::takeValuesFrom (const alut& source)
+{
     const double slope = slopeAtZero, value = valueAtZero;
     clear();
-    for (size_t i = 0; i < (size_t) count; ++i)
-        addPoint (exactBreakpoints[i], source.evaluate ((T) exactBreakpoints[i]));
+    for (size_t i = 0; i <= (size_t) segmentCount; ++i)
+        addPoint (breakpoints[i], source.evaluate ((T) breakpoints[i]));
     fitSegments (kind, 1.0, 0.0, true);
-    cachedSegment = cached;
     slopeAtZero = slope;
     valueAtZero = value;
 }

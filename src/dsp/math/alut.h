@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdint>
 
 /** How alut::conditionAndBuild() treats the points. Without tableAkima and tableLinear the segments are natural cubic
     splines. */
@@ -28,9 +29,7 @@ enum class tableResult
 };
 
 /** The lookup table of the system: a curve given by up to N - 1 points, fitted once with cubic segments and then
-    evaluated for every sample. A second bank can hold another curve over the same breakpoints, to blend the two.
-
-    Evaluation remembers the last segment, so a table belongs to one thread at a time. */
+    evaluated for every sample. A second bank can hold another curve over the same breakpoints, to blend the two. */
 template <typename T, int N>
 class alut final : public mathkernel
 {
@@ -42,7 +41,6 @@ public:
         xFrom = xTo = 0.0;
         xScale = slopeAtZero = 1.0;
         valueAtZero = 0.0;
-        cachedSegment = 0;
     }
 
     /** Adds a point, in any order, while there is room. Values that are no finite numbers are left out, and with
@@ -73,12 +71,12 @@ public:
     void fitSegments (segmentKind, double scale, double yOffset, bool secondBank = false);
 
     /** Makes the second bank the curve of `source` over this table's breakpoints. */
-    void takeValuesFrom (alut& source);
+    void takeValuesFrom (const alut& source);
 
-    T evaluate (T x)
+    T evaluate (T x) const
     {
-        const int i = findSegment (x);
-        return banks[0][(size_t) i].valueAt (x - breakpoints[(size_t) i]);
+        const auto i = (size_t) findSegment (x);
+        return banks[0][i].valueAt (x - starts[i]);
     }
 
     /** The same without remembering the segment, so that any number of threads may ask at once. */
@@ -89,22 +87,26 @@ public:
     }
 
     /** weight x first bank + (1 - weight) x second bank. */
-    T evaluateBlend (T x, T weight)
+    T evaluateBlend (T x, T weight) const
     {
         const auto i = (size_t) findSegment (x);
-        const T t = x - breakpoints[i];
+        const T t = x - starts[i];
         return weight * banks[0][i].valueAt (t) + (T (1) - weight) * banks[1][i].valueAt (t);
     }
 
-    /** The segment that holds x; the first and last segments go on beyond the ends. */
-    int findSegment (T x)
+    /** The segment that holds x; the first and last segments go on beyond the ends.
+
+        A grid leads to the few segments that may hold x. The search among them has a fixed number of steps and no
+        branch that depends on the signal. */
+    int findSegment (T x) const
     {
-        if (const int i = cachedSegment; breakpoints[(size_t) i] <= x && x < breakpoints[(size_t) i + 1])
-            return i;
-        return cachedSegment = search (x);
+        int i = grid[(size_t) findCell (x)];
+        for (int step = firstStep; step > 0; step /= 2)
+            i += x >= starts[(size_t) (i + step)] ? step : 0;
+        return i;
     }
 
-    T slopeAt (T x) { return (evaluate (x + T (0.001)) - evaluate (x - T (0.001))) * T (500); }
+    T slopeAt (T x) const { return (evaluate (x + T (0.001)) - evaluate (x - T (0.001))) * T (500); }
 
     int getPointCount() const { return pointCount; }
     double getPointX (int i) const { return pointX[(size_t) i]; }
@@ -115,36 +117,35 @@ public:
     double getSlopeAtZero() const { return slopeAtZero; }
     double getValueAtZero() const { return valueAtZero; } ///< before centring
     int getSegmentCount() const { return segmentCount; }
-    T getBreakpoint (int i) const { return breakpoints[(size_t) i]; }
+    double getBreakpoint (int i) const { return breakpoints[(size_t) i]; }
 
     void appendPlotImage (std::vector<plotImageEntry>&, int width, int height, const plotPanel& = {}) override;
     void getPlotSamples (double& from, double& to, std::vector<double>& values) override;
 
 private:
-    int search (T x) const
+    static constexpr int gridSize = 1024;
+
+    int findCell (T x) const
     {
-        int low = 0, high = segmentCount;
-        while (low + 1 < high)
-        {
-            const int middle = (low + high) / 2;
-            (x >= breakpoints[(size_t) middle] ? low : high) = middle;
-        }
-        return low;
+        return (int) std::min (T (gridSize - 1), std::max (T (0), (x - starts[0]) * cellsPerUnit));
     }
 
+    void buildGrid();
     void makeMonotonic();
     void extendLinear();
     void extendFlat();
     void installInvertingLine();
 
-    int cachedSegment = 0;
-    int segmentCount = 0;
-    std::array<T, N> breakpoints{};
+    int firstStep = 0;
+    T cellsPerUnit = 0;
+    std::array<T, 2 * N> starts{};              ///< left ends of the segments, then nothing that an x could reach
+    std::array<std::uint16_t, gridSize> grid{}; ///< the first segment that may hold an x of the cell
     std::array<std::array<splineSegment<T>, N>, 2> banks{};
 
     int pointCount = 0;
     std::array<double, N> pointX{}, pointY{};
-    std::array<double, N> exactBreakpoints{}; ///< before rounding to T
+    int segmentCount = 0;
+    std::array<double, N> breakpoints{}; ///< left ends of the segments and the right end of the last one
     double xFrom = 0.0, xTo = 0.0;
     double xScale = 1.0, slopeAtZero = 1.0, valueAtZero = 0.0;
     segmentKind kind = segmentKind::naturalCubic;

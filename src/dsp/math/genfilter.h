@@ -124,9 +124,9 @@ private:
     void designSecondOrder (std::string_view code, double outputGain);
 
     Coefficients target;
-    FirstOrder current, increment;
-    int glideSteps = 0;
     std::array<History, 2> history;
+    FirstOrder current, increment; ///< of a glide
+    int glideSteps = 0;
 };
 
 extern template class genfilter<float>;

@@ -100,9 +100,9 @@ private:
     template <typename Number>
     struct Block
     {
-        std::array<poleFilterSection<Number>, S> sections{};
-        Number gain = 1;
         int zPoleCount = 0, sectionCount = 0;
+        Number gain = 1;
+        std::array<poleFilterSection<Number>, S> sections{};
     };
 
     /** The last two values between the sections: the input of each is the output of the one before. */
@@ -116,10 +116,10 @@ private:
     T processChange (T x, T y, int channel);
     void stepCoefficientRamp();
 
+    int rampRemaining = 0; ///< calls left of a ramp, or of channel 0 in a crossfade
+    bool linearRamping = false;
     Block<T> activeBlock;
     State activeState{};
-    int rampRemaining = 0;
-    bool linearRamping = false;
 
     Block<T> crossfadeBlock, rampTargetBlock;
     Block<double> rampCurrentBlock, rampStepBlock;

@@ -144,6 +144,25 @@ TEST (LookupTable, FindsSegmentsWhereverTheSignalJumps)
     EXPECT_EQ (table.findSegment (std::nan ("")), 0);
 }
 
+TEST (LookupTable, FindsSegmentsOfVeryDifferentWidths)
+{
+    alut<float, 50> table;
+    std::vector<float> edges;
+    for (int i = 0; i < 40; ++i)
+        edges.push_back (std::pow (2.0f, (float) i - 20.0f));
+    for (const float x : edges)
+        table.addPoint (x, x);
+    table.fitSegments (segmentKind::linear, 1.0, 0.0);
+
+    for (int i = 0; i < 39; ++i)
+    {
+        EXPECT_EQ (table.findSegment (edges[(size_t) i]), i);
+        EXPECT_EQ (table.findSegment (std::nextafter (edges[(size_t) i + 1], 0.0f)), i);
+    }
+    EXPECT_EQ (table.findSegment (INFINITY), 38);
+    EXPECT_EQ (table.findSegment (-INFINITY), 0);
+}
+
 TEST (LookupTable, LeavesOutPointsThatAreNoNumbersOrThere)
 {
     alut<double, 256> table;
