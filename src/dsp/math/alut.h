@@ -79,12 +79,7 @@ public:
         return banks[0][i].valueAt (x - starts[i]);
     }
 
-    /** The same without remembering the segment, so that any number of threads may ask at once. */
-    T evaluateShared (T x) const
-    {
-        const auto i = (size_t) search (x);
-        return banks[0][i].valueAt (x - breakpoints[i]);
-    }
+    T evaluateShared (T x) const { return evaluate (x); }
 
     /** weight x first bank + (1 - weight) x second bank. */
     T evaluateBlend (T x, T weight) const
