@@ -19,7 +19,7 @@ class realtimereport;
 /** What a circuit is created with. The module and the archive outlive the circuit; both may be null. */
 struct circuitSetup
 {
-    juce::String typeName;                   ///< the registered name
+    juce::String typeName{};                 ///< the registered name
     int instanceIndex = 0;                   ///< unique within the module
     juce::ValueTree parameters{ "circuit" }; ///< part of the module's state, shared with it
     jSimpleArchive* archive = nullptr;       ///< the module's archive
