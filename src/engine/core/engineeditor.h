@@ -2,9 +2,17 @@
 
 #include "engine/circuit/moduleinterface.h"
 #include "engine/core/moduleview.h"
+#include <functional>
 #include <memory>
 
+class jAudioProcessor;
+class jcEngine;
 class jcModule;
+
+namespace juce
+{
+class AudioProcessorEditor;
+}
 
 /** Which skin a module's view shows. */
 enum class moduleviewkind
@@ -30,6 +38,15 @@ public:
     /** Builds the module's view anew, later: its values now select another skin file. */
     virtual void queueModuleGuiUpdate (jcModule& module) = 0;
 
+    /** True when the views show that part of the chains; -1 stands for any. */
+    virtual bool isCurrentView (int /*chain*/, int /*subChain*/) const { return false; }
+    /** Builds the views anew from the engine's chains. */
+    virtual void layoutChainView() {}
+    virtual void showNotification (const juce::String& /*text*/) {}
+    /** The window without the dialogs that lie over it, for a preset's picture. */
+    virtual juce::Image createPicture() { return {}; }
+    virtual int getGigMode() const { return 0; }
+
     // The dialog of a circuit that works for a long time.
     virtual void showRealtimeDialog (II_circuit& circuit, const realtimeDialogTexts& texts) = 0;
     /** A range from -1 to -1 keeps the range that is shown. */
@@ -37,3 +54,8 @@ public:
                                        double to, const juce::String& unit) = 0;
     virtual void showRealtimeMessage (const juce::String& id, const juce::String& text) = 0;
 };
+
+/** Makes the editor of an engine: a component that is also an engineeditor. The GUI installs it; until then hosts get a
+    plain list of parameters. */
+using engineeditorcreator = std::function<juce::AudioProcessorEditor*(jcEngine&, jAudioProcessor&)>;
+void setEngineEditorCreator (engineeditorcreator creator);

@@ -1,0 +1,120 @@
+#include "engine/core/audioprocessor.h"
+
+#include "engine/core/automationtypes.h"
+#include "engine/core/engine.h"
+#include "engine/storage/sharedfolder.h"
+
+float AudioProcessorParameterCorvane::getValue() const { return processor.getEngine().getAutomationValue (slot); }
+
+void AudioProcessorParameterCorvane::setValue (float newValue)
+{
+    if (processor.areParametersActive())
+        processor.getEngine().setAutomationValue (slot, newValue);
+}
+
+juce::String AudioProcessorParameterCorvane::getName (int) const { return getAutomationTypeName (slot); }
+
+jAudioProcessor::jAudioProcessor()
+    : juce::AudioProcessor (BusesProperties()
+                                .withInput ("Input", juce::AudioChannelSet::stereo())
+                                .withOutput ("Output", juce::AudioChannelSet::stereo()))
+{
+    locateSharedFolder();
+
+    // All processors of a process share one window for tooltips.
+    static std::weak_ptr<juce::TooltipWindow> sharedTooltips;
+    tooltips = sharedTooltips.lock();
+    if (tooltips == nullptr && juce::MessageManager::existsAndIsCurrentThread())
+        sharedTooltips = tooltips = std::make_shared<juce::TooltipWindow> (nullptr, 250);
+
+    mainHolder.engine = createEngine (this);
+
+    initAutomationTypeNames();
+    for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
+        addParameter (new AudioProcessorParameterCorvane (*this, slot));
+}
+
+jAudioProcessor::~jAudioProcessor() { mainHolder.release(); }
+
+void jAudioProcessor::prepareToPlay (double newSampleRate, int)
+{
+    if (prepared && newSampleRate == sampleRate)
+        return;
+
+    sampleRate = newSampleRate;
+    prepared = true;
+    getEngine().setSampleRate ((float) newSampleRate);
+    getEngine().prepare();
+}
+
+void jAudioProcessor::releaseResources()
+{
+    prepared = false;
+    getEngine().release();
+}
+
+void jAudioProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi)
+{
+    const juce::ScopedLock sl (getCallbackLock());
+    if (!midi.isEmpty())
+        getEngine().postMidi (midi);
+    playEngine (getEngine(), buffer);
+}
+
+void jAudioProcessor::playEngine (jcEngine& engine, juce::AudioBuffer<float>& buffer)
+{
+    const juce::ScopedNoDenormals noDenormals;
+
+    float* channels[2] = { nullptr, nullptr };
+    for (int i = 0; i < std::min (buffer.getNumChannels(), 2); ++i)
+        channels[i] = buffer.getWritePointer (i);
+
+    if (channels[1] != nullptr && getTotalNumInputChannels() == 1)
+        buffer.copyFrom (1, 0, buffer, 0, 0, buffer.getNumSamples()); // a mono guitar into a stereo rig
+    engine.processBlock (channels, channels, buffer.getNumSamples());
+}
+
+bool jAudioProcessor::isBusesLayoutSupported (const BusesLayout& layouts) const
+{
+    const int inputs = layouts.getMainInputChannels(), outputs = layouts.getMainOutputChannels();
+    return inputs >= 1 && outputs <= 2 && inputs <= outputs;
+}
+
+juce::AudioProcessorEditor* jAudioProcessor::createEditor()
+{
+    auto* const editor = getEngine().createEditor();
+    mainHolder.editorRef = editor;
+    return editor;
+}
+
+void jAudioProcessor::getStateInformation (juce::MemoryBlock& destination)
+{
+    getEngine().getPresetFromEngine (destination);
+}
+
+void jAudioProcessor::setStateInformation (const void* data, int size)
+{
+    getEngine().setPresetToEngine ({ data, (size_t) std::max (size, 0) });
+}
+
+float jAudioProcessor::getHostTempo()
+{
+    const auto now = juce::Time::getMillisecondCounter();
+    if (now - lastTempoReadMs > 100)
+    {
+        lastTempoReadMs = now;
+        if (auto* const host = getPlayHead())
+            if (const auto position = host->getPosition())
+                if (const auto tempo = position->getBpm())
+                    hostTempo = (float) *tempo;
+    }
+    return hostTempo;
+}
+
+void jAudioProcessor::requestAutosave()
+{
+    if (autosaveBusy || hostCommandListener == nullptr)
+        return;
+    const juce::ScopedValueSetter<bool> busy (autosaveBusy, true);
+    hostCommandListener->say ("autosave");
+}

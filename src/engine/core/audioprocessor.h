@@ -1,0 +1,87 @@
+#pragma once
+
+#include "engine/circuit/genericlistener.h"
+#include "engine/core/gigslotengine.h"
+#include <atomic>
+
+/** One slot of host automation. What it drives is up to the modules that play. */
+class AudioProcessorParameterCorvane : public juce::AudioProcessorParameter
+{
+public:
+    AudioProcessorParameterCorvane (jAudioProcessor& owner, int slotIndex) : processor (owner), slot (slotIndex) {}
+
+    float getValue() const override;
+    void setValue (float newValue) override;
+    float getDefaultValue() const override { return 1.0f; }
+    juce::String getName (int maximumLength) const override;
+    juce::String getLabel() const override { return {}; }
+    float getValueForText (const juce::String&) const override { return 0.45f; }
+
+private:
+    jAudioProcessor& processor;
+    const int slot;
+};
+
+/** The boundary to the world that plays: plug-in hosts, and the audio device of the standalone program. It owns one
+    engine and hands everything on to it. */
+class jAudioProcessor : public juce::AudioProcessor
+{
+public:
+    jAudioProcessor();
+    ~jAudioProcessor() override;
+
+    jcEngine& getEngine() const { return *mainHolder.engine; }
+
+    const juce::String getName() const override { return "Corvane"; }
+    void prepareToPlay (double newSampleRate, int maximumBlockSize) override;
+    void releaseResources() override;
+    void processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) override;
+    using juce::AudioProcessor::processBlock;
+    double getTailLengthSeconds() const override { return 0.0; }
+    bool acceptsMidi() const override { return true; }
+    bool producesMidi() const override { return false; }
+    bool isBusesLayoutSupported (const BusesLayout& layouts) const override;
+    juce::AudioProcessorEditor* createEditor() override;
+    bool hasEditor() const override { return true; }
+    int getNumPrograms() override { return 0; }
+    int getCurrentProgram() override { return 0; }
+    void setCurrentProgram (int) override {}
+    const juce::String getProgramName (int) override { return {}; }
+    void changeProgramName (int, const juce::String&) override {}
+    void getStateInformation (juce::MemoryBlock& destination) override;
+    void setStateInformation (const void* data, int size) override;
+
+    /** Beats per minute: what the host says, asked at most ten times a second, or what setHostTempo() said last. */
+    virtual float getHostTempo();
+    void setHostTempo (float beatsPerMinute) { hostTempo = beatsPerMinute; }
+
+    /** True between prepareToPlay() and releaseResources(). */
+    bool isPrepared() const { return prepared; }
+
+    /** While off, what the host says about its parameters doesn't reach the engine: it would be the engine's echo. */
+    void setParametersActive (bool shouldListen) { parametersActive = shouldListen; }
+    bool areParametersActive() const { return parametersActive; }
+
+    /** Lets the output of a gig slot fade out, or in again. */
+    void setFadingOut (bool shouldFadeOut) { fadingOut = shouldFadeOut; }
+
+    /** Asks the standalone program to save what plays. */
+    void requestAutosave();
+
+    /** The standalone program's command interface: "autosave", "audioMidiSettings", "toggle_gigmode". Null in a
+        plug-in. */
+    genericlistener* hostCommandListener = nullptr;
+
+protected:
+    void playEngine (jcEngine& engine, juce::AudioBuffer<float>& buffer);
+
+    GigSlotEngine mainHolder;
+    std::atomic<double> sampleRate{ -1.0 };
+    std::atomic<bool> prepared{ false }, parametersActive{ true }, fadingOut{ false };
+    std::atomic<float> hostTempo{ 120.0f };
+
+private:
+    std::atomic<juce::uint32> lastTempoReadMs{ 0 };
+    bool autosaveBusy = false;
+    std::shared_ptr<juce::TooltipWindow> tooltips;
+};

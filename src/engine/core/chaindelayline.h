@@ -1,0 +1,29 @@
+#pragma once
+
+#include "dsp/math/alignedbuffer.h"
+#include <array>
+
+/** Holds one chain back by up to some milliseconds, to line it up with the other one. A new delay is reached like a
+    tape that changes its speed. */
+class chaindelayline
+{
+public:
+    /** Empty, and standing at no delay at all: it glides to the wanted one. */
+    void prepare (double sampleRate, double maximumMs, double delayMs);
+    void setDelayMs (double delayMs);
+    void process (float* samples, int count, int channel);
+
+private:
+    static constexpr float slewLimit = 0.15f; // samples per sample
+
+    struct Channel
+    {
+        alignedbuffer<float> samples;
+        int writeIndex = 0;
+        float delay = 0.0f;
+    };
+    std::array<Channel, 2> channels;
+    int length = 0;
+    int target = 1; // samples; the smallest delay is 1, and reading behind the write position adds another
+    double rate = 44100.0;
+};

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <juce_core/juce_core.h>
+
+/** The share of its time that each block took, kept until somebody asks. Who never asks costs no memory: the oldest
+    values make room. */
+class cpuloadlist
+{
+public:
+    // The audio thread
+    void blockBegins()
+    {
+        const auto now = juce::Time::getHighResolutionTicks();
+        if (lastBegin > 0 && now > lastBegin && lastEnd > lastBegin)
+            append ((float) (lastEnd - lastBegin) / (float) (now - lastBegin));
+        lastBegin = now;
+    }
+
+    void blockEnds() { lastEnd = juce::Time::getHighResolutionTicks(); }
+
+    /** 32-bit floats, oldest first. The list is empty afterwards. */
+    juce::MemoryBlock take()
+    {
+        std::array<float, capacity> taken;
+        int size;
+        {
+            const juce::SpinLock::ScopedLockType sl (lock);
+            size = count;
+            for (int i = 0; i < size; ++i)
+                taken[(size_t) i] = loads[(size_t) ((next + capacity - size + i) % capacity)];
+            count = 0;
+        }
+        return { taken.data(), (size_t) size * sizeof (float) };
+    }
+
+private:
+    static constexpr int capacity = 4096;
+
+    void append (float load)
+    {
+        const juce::SpinLock::ScopedLockType sl (lock);
+        loads[(size_t) next] = load;
+        next = (next + 1) % capacity;
+        count = std::min (count + 1, capacity);
+    }
+
+    juce::int64 lastBegin = 0, lastEnd = 0;
+    juce::SpinLock lock;
+    std::array<float, capacity> loads{};
+    int next = 0, count = 0;
+};

@@ -1,0 +1,335 @@
+#include "engine/core/engine.h"
+
+#include "common/userdoor.h"
+#include "engine/core/audioprocessor.h"
+#include "engine/core/automationtypes.h"
+#include "engine/core/engineeditor.h"
+#include "engine/core/modulecatalogue.h"
+#include "engine/core/optionstore.h"
+#include "engine/core/registration.h"
+
+jcEngine* createEngine (jAudioProcessor* owner) { return new jcEngine (owner); }
+void deleteEngine (jcEngine* engine) { delete engine; }
+
+jcEngine::jcEngine (jAudioProcessor* processor) : owner (processor)
+{
+    registerAllCircuitTypes();
+    scanModuleCatalogue();
+    readOptionsFile();
+
+    for (auto* buffer : { &input, &chainB, &splitSource, &dryInput, &branches[0], &branches[1], &branches[2],
+                          &branches[3], &branches[4] })
+    {
+        buffer->left.allocate (longestBlock);
+        buffer->right.allocate (longestBlock);
+    }
+    for (auto& delay : delays)
+        delay.prepare (44100.0, 2.0, 0.0);
+
+    setStreamingRouting (normal);
+    resetPresetParameters();
+
+    samplePump.startThread();
+    paramThread.startThread();
+}
+
+jcEngine::~jcEngine()
+{
+    // The threads need the locks to come to an end, so nothing is locked here until they have.
+    closing = true;
+    paramThread.signalThreadShouldExit();
+    samplePump.signalThreadShouldExit();
+    paramThread.stopThread (10000);
+    samplePump.stopThread (10000);
+
+    clearChains();
+}
+
+void jcEngine::prepare()
+{
+    const double rate = sampleRate;
+    if (rate <= 0.0)
+        return;
+
+    const engineoperation operation (locks);
+    audition.stop();
+    tuner.prepare (rate);
+    noiseGate.reset();
+    forEachModule ([] (jcModule& module) { module.reprepare(); });
+
+    outputFilter.setSampleRate (rate);
+    for (auto& delay : delays)
+        delay.prepare (rate, 50.0, 0.0);
+    compressor.prepare (rate, settings.get ("compression_enable"),
+                        { settings.get ("compression_threshold"), settings.get ("compression_gain_db"),
+                          settings.get ("compression_amount"), settings.get ("compression_bass_hz"),
+                          settings.get ("compression_attack_ms") });
+    applyAllSettings();
+    inputTrim.settle();
+    outputTrim.settle();
+    limiter.reset();
+}
+
+void jcEngine::release()
+{
+    const engineoperation operation (locks);
+    forEachModule ([] (jcModule& module) { module.release(); });
+}
+
+bool jcEngine::isAudioStreaming() const { return owner != nullptr && owner->isPrepared(); }
+
+float jcEngine::getHostTempo() { return owner != nullptr ? owner->getHostTempo() : 120.0f; }
+
+bool jcEngine::getQualityModeIgnoreSR() const { return ::getQualityModeIgnoreSR(); }
+
+void jcEngine::setStreamingRouting (int mode)
+{
+    routing = mode;
+    if (owner != nullptr && (mode == mute || mode == normal))
+        owner->setFadingOut (mode == mute);
+}
+
+void jcEngine::setPresetModified (bool isModified)
+{
+    ++changeCount;
+    presetModified = isModified;
+}
+
+// MIDI
+
+void jcEngine::postMidi (const juce::MidiBuffer& messages)
+{
+    for (const auto message : messages)
+        postMidi (message);
+}
+
+void jcEngine::postMidi (const juce::MidiMessageMetadata& message)
+{
+    const int kind = message.numBytes > 0 ? message.data[0] & 0xf0 : 0;
+    const bool isProgramChange = kind == 0xc0, isNoteOff = kind == 0x80 || (kind == 0x90 && message.data[2] == 0);
+    const bool isLearnable = kind == 0xb0 || kind == 0xe0 || (kind == 0x90 && !isNoteOff);
+
+    if (midiLearn == midilearn::off)
+    {
+        if (isProgramChange || isLearnable || isNoteOff)
+            paramThread.postMidi (message.data, message.numBytes);
+    }
+    else if (midiLearn == midilearn::waiting && isLearnable)
+    {
+        std::copy_n (message.data, 3, learnedMidi.begin());
+        midiLearn = midilearn::captured;
+    }
+}
+
+void jcEngine::setMidiLearn (bool shouldLearn) { midiLearn = shouldLearn ? midilearn::waiting : midilearn::off; }
+
+std::optional<juce::MidiMessage> jcEngine::getLearnedMidi() const
+{
+    if (midiLearn != midilearn::captured)
+        return {};
+    return juce::MidiMessage (learnedMidi[0], learnedMidi[1], learnedMidi[2]);
+}
+
+void jcEngine::deliverMidi (const juce::MidiMessage& message)
+{
+    if (message.isProgramChange())
+        return loadPresetFromCurrentBank (message.getProgramChangeNumber());
+
+    const juce::ScopedLock analysis (locks.analysis);
+    for (auto* module : getPlayingModules())
+        module->handleMidi (message);
+}
+
+// Host automation
+
+void jcEngine::beginGesture (int slot)
+{
+    automation[(size_t) slot].gestureOpen = true;
+    if (owner != nullptr)
+        owner->getParameters()[slot]->beginChangeGesture();
+}
+
+void jcEngine::valueChanged (int slot, float value)
+{
+    automation[(size_t) slot].value = value;
+    if (owner == nullptr)
+        return;
+    owner->setParametersActive (false);
+    owner->getParameters()[slot]->setValueNotifyingHost (value);
+    owner->setParametersActive (true);
+}
+
+void jcEngine::endGesture (int slot)
+{
+    if (owner != nullptr)
+        owner->getParameters()[slot]->endChangeGesture();
+    automation[(size_t) slot].gestureOpen = false;
+}
+
+bool jcEngine::isPluginInstance() const { return owner != nullptr && owner->hostCommandListener == nullptr; }
+
+float jcEngine::getAutomationValue (int slot)
+{
+    auto& known = automation[(size_t) slot];
+    if (juce::Thread::getCurrentThreadId() == audioThread || known.written != known.delivered)
+        return known.value;
+
+    float value = 0.0f;
+    const juce::ScopedLock chains (locks.chains);
+    for (const auto& list : runLists)
+        for (auto* module : list)
+            if (module->getAutomationValue (slot, value))
+                return known.value = value;
+    return known.value = 0.0f;
+}
+
+void jcEngine::setAutomationValue (int slot, float value)
+{
+    auto& wanted = automation[(size_t) slot];
+    if (wanted.gestureOpen)
+        return;
+    wanted.value = value;
+    ++wanted.written;
+    paramThread.notify();
+}
+
+// The parameter thread's work
+
+void jcEngine::deliverPendingChanges()
+{
+    audition.removeFinished();
+    for (auto* trim : { &inputTrim, &outputTrim })
+        if (trim->takeLearned())
+        {
+            settings.set (trim == &inputTrim ? "inputadjustdb" : "outputadjustdb", trim->getDb());
+            setPresetModified (true);
+        }
+
+    // After a change of the chains, the audio thread too must know what the slots stand at.
+    const bool isStale = automationStale.exchange (false);
+    for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
+    {
+        auto& wanted = automation[(size_t) slot];
+        const auto written = wanted.written.load();
+        if (written != wanted.delivered)
+        {
+            const juce::ScopedLock analysis (locks.analysis);
+            for (auto* module : getPlayingModules())
+                module->setAutomationValue (slot, wanted.value);
+            wanted.delivered = written;
+        }
+        else if (isStale)
+            getAutomationValue (slot);
+    }
+}
+
+void jcEngine::postModuleMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView)
+{
+    paramThread.postMessage (&module, name, value, refreshView);
+}
+
+juce::var jcEngine::findQueuedValue (const jcModule& module, const juce::String& name) const
+{
+    return paramThread.findQueuedValue (&module, name);
+}
+
+juce::var jcEngine::getDeliveringValue (const jcModule& module, const juce::String& name) const
+{
+    return paramThread.getDeliveringValue (&module, name);
+}
+
+void jcEngine::deliverThreadMessage (jcModule* module, const juce::String& name, const juce::var& value,
+                                     bool refreshView)
+{
+    // A netlist stage may take a while to follow. Only the analysis lock is held meanwhile: it keeps the module alive,
+    // and blocks go on playing.
+    const juce::ScopedLock analysis (locks.analysis);
+    if (!containsModule (module))
+        return;
+
+    if (name.equalsIgnoreCase ("modulemetachanged"))
+        propagateModuleMeta (module);
+    else if (name.equalsIgnoreCase ("modulemetarequest"))
+        propagateModuleMeta (nullptr);
+    else
+        module->setParameterOnAllCircuits (name, value, refreshView);
+}
+
+// Modules that play by themselves
+
+void jcEngine::startFreeRunning (jcModule* module) { samplePump.add (module); }
+void jcEngine::stopFreeRunning (jcModule* module) { samplePump.remove (module); }
+
+void jcEngine::setSoloModule (jcModule* module)
+{
+    const juce::ScopedLock audio (locks.audio);
+    soloModule = module;
+    audition.stop();
+}
+
+// The editor and the program around
+
+namespace
+{
+engineeditorcreator createEngineEditor;
+}
+
+void setEngineEditorCreator (engineeditorcreator creator) { createEngineEditor = std::move (creator); }
+
+juce::AudioProcessorEditor* jcEngine::createEditor()
+{
+    if (editor == nullptr && owner != nullptr)
+    {
+        editor =
+            createEngineEditor ? createEngineEditor (*this, *owner) : new juce::GenericAudioProcessorEditor (*owner);
+        refreshChainView();
+    }
+    return editor;
+}
+
+engineeditor* jcEngine::getEditor() { return dynamic_cast<engineeditor*> (editor.getComponent()); }
+
+void jcEngine::refreshChainView (int chain, int subChain)
+{
+    if (editor == nullptr)
+        return;
+
+    const auto refresh = [component = editor, chain, subChain]
+    {
+        auto* const view = dynamic_cast<engineeditor*> (component.getComponent());
+        if (view != nullptr && (subChain < 0 || view->isCurrentView (chain, subChain)))
+            view->layoutChainView();
+    };
+    if (juce::MessageManager::existsAndIsLockedByCurrentThread())
+        refresh();
+    else
+        juce::MessageManager::callAsync (refresh);
+}
+
+void jcEngine::showNotification (const juce::String& text)
+{
+    if (getEditor() == nullptr)
+        return notifyUser (text);
+
+    juce::MessageManager::callAsync (
+        [component = editor, text]
+        {
+            auto* const view = dynamic_cast<engineeditor*> (component.getComponent());
+            if (view != nullptr && component->isShowing())
+                view->showNotification (text);
+            else
+                notifyUser (text);
+        });
+}
+
+void jcEngine::requestAudioMidiSettings()
+{
+    if (owner != nullptr && owner->hostCommandListener != nullptr)
+        owner->hostCommandListener->say ("audioMidiSettings");
+}
+
+void jcEngine::requestToggleGigMode()
+{
+    if (owner != nullptr && owner->hostCommandListener != nullptr)
+        owner->hostCommandListener->say ("toggle_gigmode");
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "dsp/math/alignedbuffer.h"
+#include <atomic>
+#include <juce_core/juce_core.h>
+#include <memory>
+
+/** Plays a recording over the engine's output, so that the player hears an example before choosing it. */
+class engineaudition
+{
+public:
+    // Any thread but the audio thread
+    /** Takes the place of the clip that plays. An empty buffer plays nothing, but counts as a clip. */
+    void start (const juce::String& name, alignedbuffer<float>&& samples);
+    void stop() { exchange (nullptr); }
+    /** Frees a clip that has played to its end. */
+    void removeFinished();
+    bool isPlaying() const;
+    bool isPlaying (const juce::String& name) const;
+
+    void setGainDb (double dB);
+    double getGainDb() const { return gainDb; }
+
+    // The audio thread
+    float getGain() const { return gain; }
+    /** Channels may be null. */
+    void mixInto (float* left, float* right, int count);
+
+private:
+    struct Clip
+    {
+        juce::String name;
+        alignedbuffer<float> samples;
+        int position = 0;
+        bool finished = false;
+    };
+
+    void exchange (std::unique_ptr<Clip> next);
+
+    std::atomic<double> gainDb{ 0.0 };
+    std::atomic<float> gain{ 1.0f };
+    mutable juce::SpinLock lock; // held for an exchange of pointers, or for the mix of a block
+    std::unique_ptr<Clip> clip;
+};

@@ -1,0 +1,244 @@
+#include "common/numbers.h"
+#include "engine/audio/audiofile.h"
+#include "engine/core/audioprocessor.h"
+#include "engine/core/engine.h"
+#include "engine/storage/presetmanager.h"
+#include "engine/storage/sharedfolder.h"
+
+/** The names that setValue() knows. All others are settings that only presets and panels care about. */
+struct enginemessages
+{
+    struct Message
+    {
+        juce::String name;
+        bool isSetting; ///< kept for the preset; the others are actions and leave no trace
+        bool needsAudioLock;
+        std::function<void (jcEngine&, const juce::var&)> apply;
+    };
+
+    static const std::vector<Message>& getAll()
+    {
+        static const auto messages = build();
+        return messages;
+    }
+
+    static const Message* find (const juce::String& name)
+    {
+        for (const auto& message : getAll())
+            if (name.equalsIgnoreCase (message.name))
+                return &message;
+        return nullptr;
+    }
+
+private:
+    static bool isOn (const juce::var& value) { return (int) value == 1; }
+
+    static std::vector<Message> build()
+    {
+        std::vector<Message> messages;
+        const auto setting = [&] (const juce::String& name, auto apply) {
+            messages.push_back ({ name, true, true, apply });
+        };
+        const auto action = [&] (const juce::String& name, auto apply) {
+            messages.push_back ({ name, false, false, apply });
+        };
+
+        using e = jcEngine&;
+        using v = const juce::var&;
+
+        // Levels
+        setting ("inputadjustdb", [] (e engine, v dB) { engine.inputTrim.setDb (dB, engine.sampleRate); });
+        setting ("outputadjustdb", [] (e engine, v dB) { engine.outputTrim.setDb (dB, engine.sampleRate); });
+        action ("input_learn", [] (e engine, v) { engine.toggleLearning (engine.inputTrim); });
+        action ("output_learn", [] (e engine, v) { engine.toggleLearning (engine.outputTrim); });
+        setting ("monoize", [] (e engine, v on) { engine.monoize = isOn (on); });
+        setting ("noisegate", [] (e engine, v amount) { engine.noiseGate.configure (amount, engine.sampleRate); });
+        setting ("pickup_rms_enabled", [] (e engine, v on) { engine.pickup.enabled = isOn (on); });
+        setting ("pickup_rms", [] (e engine, v rms) { engine.pickup.rms = rms; });
+        action ("save_pickup_rms_default", [] (e engine, v)
+                { writeOptionString ("default_pickup_rms", engine.getValue ("pickup_rms").toString()); });
+        action ("load_pickup_rms_default", [] (e engine, v)
+                { engine.setValue ("pickup_rms", readOptionNumber ("default_pickup_rms", 1.0000515), true, true); });
+
+        // Chains
+        setting ("chain_mix",
+                 [] (e engine, v mix)
+                 {
+                     engine.mix[1].level = mix;
+                     engine.mix[0].level = 1.0f - engine.mix[1].level;
+                 });
+        setting ("chain_b_invert", [] (e engine, v on) { engine.invertB = isOn (on); });
+        for (int chain = 0; chain < jcEngine::chainCount; ++chain)
+        {
+            const auto prefix = juce::String (chain == 0 ? "chain_a_" : "chain_b_");
+            setting (prefix + "delay_ms", [chain] (e engine, v ms) { engine.delays[(size_t) chain].setDelayMs (ms); });
+            setting (prefix + "pan",
+                     [chain] (e engine, v pan)
+                     {
+                         auto& mix = engine.mix[(size_t) chain];
+                         mix.pan = pan;
+                         mix.left = 2.0f * (1.0f - mix.pan);
+                         mix.right = 2.0f * mix.pan;
+                     });
+
+            static const char* const subChainNames[] = { "Stomps", "Amps", "Effects" };
+            for (int sub = 0; sub < jcEngine::subChainCount; ++sub)
+                messages.push_back (
+                    { juce::String ("bEnable") + subChainNames[sub] + (chain == 0 ? "A" : "B"), true, false,
+                      [chain, sub] (e engine, v on) { engine.setSubChainEnabled (chain, sub, isOn (on)); } });
+        }
+        setting ("tempoChanged",
+                 [] (e engine, v tempo)
+                 {
+                     if (engine.owner != nullptr)
+                         engine.owner->setHostTempo (tempo);
+                 });
+
+        // Output
+        setting ("outputfilter_enable", [] (e engine, v on) { engine.outputFilter.setEnabled (isOn (on)); });
+        for (int band = 0; band < engineoutputfilter::bandCount; ++band)
+        {
+            const auto prefix = "outputfilter_" + juce::String (band);
+            setting (prefix + "_hz", [band] (e engine, v hz) { engine.outputFilter.setFrequency (band, hz); });
+            if (band > 0 && band < engineoutputfilter::bandCount - 1)
+                setting (prefix + "_db", [band] (e engine, v dB) { engine.outputFilter.setGain (band, dB); });
+        }
+        action ("outputfilter_reset",
+                [] (e engine, v)
+                {
+                    for (const auto& s : enginesettings::getDefaults())
+                        if (juce::String (s.name).matchesWildcard ("outputfilter_?_??", true))
+                            engine.resetEngineProperty (s.name);
+                });
+        setting ("compression_enable", [] (e engine, v on) { engine.compressor.setEnabled (isOn (on)); });
+        setting ("compression_threshold", [] (e engine, v x) { engine.compressor.setThreshold (x); });
+        setting ("compression_gain_db", [] (e engine, v dB) { engine.compressor.setGainDb (dB); });
+        setting ("compression_amount", [] (e engine, v x) { engine.compressor.setAmount (x); });
+        setting ("compression_bass_hz", [] (e engine, v hz) { engine.compressor.setBassHz (hz); });
+        setting ("compression_attack_ms", [] (e engine, v ms) { engine.compressor.setAttackMs (ms); });
+
+        // Routing
+        action ("global_streaming_routing", [] (e engine, v mode) { engine.setStreamingRouting (mode); });
+        action ("global_streaming_routing_mute_toggle", [] (e engine, v)
+                { engine.setStreamingRouting (engine.routing == jcEngine::mute ? jcEngine::normal : jcEngine::mute); });
+        action ("globalclean",
+                [] (e engine, v on) { engine.setStreamingRouting (isOn (on) ? jcEngine::clean : jcEngine::normal); });
+
+        // Tuner and audition
+        action ("tuner_sound", [] (e, v) {});
+        action ("a_reference",
+                [] (e engine, v hz)
+                {
+                    const juce::ScopedLock audio (engine.locks.audio);
+                    engine.tuner.setReference (hz);
+                });
+        action ("tuner_standard",
+                [] (e engine, v text)
+                {
+                    const juce::ScopedLock sl (engine.textLock);
+                    engine.tuningStandard = text.toString();
+                });
+        action ("audition", [] (e engine, v name)
+                { engine.startAudition (getSharedFolder().getFullPathName() + "/", name.toString()); });
+        action ("audition_absolute_path", [] (e engine, v path) { engine.startAudition ({}, path.toString()); });
+        action ("audition_gain", [] (e engine, v dB) { engine.audition.setGainDb (dB); });
+
+        return messages;
+    }
+};
+
+bool jcEngine::setValue (const juce::String& name, const juce::var& value, bool store, bool overwrite)
+{
+    if (name.isEmpty())
+        return false;
+    if (name.equalsIgnoreCase ("LOAD_PRESET_FROM_CURRENT_BANK"))
+    {
+        loadPresetFromCurrentBank (value);
+        return true;
+    }
+
+    wakeAllModules();
+    const auto* const message = enginemessages::find (name);
+    if (message != nullptr && !message->isSetting)
+    {
+        message->apply (*this, value);
+        settings.remove (name);
+        return true;
+    }
+
+    applySetting (name, value);
+    if (store && (overwrite || !settings.contains (name)))
+    {
+        settings.set (message != nullptr ? message->name : name, value);
+        setPresetModified (true);
+    }
+    return true;
+}
+
+void jcEngine::applySetting (const juce::String& name, const juce::var& value)
+{
+    const auto* const message = enginemessages::find (name);
+    if (message == nullptr || !message->isSetting || becomesNonFinite (value))
+        return;
+
+    if (!message->needsAudioLock)
+        return message->apply (*this, value);
+    const juce::ScopedLock audio (locks.audio);
+    message->apply (*this, value);
+}
+
+void jcEngine::applyAllSettings()
+{
+    getValue ("pickup_rms"); // its default is the player's own
+    for (const auto& message : enginemessages::getAll())
+        if (const auto value = settings.get (message.name); !value.isVoid())
+            applySetting (message.name, value);
+}
+
+void jcEngine::resetEngineProperty (const juce::String& name)
+{
+    settings.remove (name);
+    setValue (name, getValue (name), true, false);
+}
+
+void jcEngine::toggleLearning (leveltrim& trim)
+{
+    const juce::ScopedLock audio (locks.audio);
+    if (trim.isLearning() || !isAudioStreaming() || sampleRate <= 0.0f)
+        trim.stopLearning();
+    else
+        trim.startLearning (sampleRate);
+}
+
+void jcEngine::startAudition (const juce::String& folder, const juce::String& name)
+{
+    if (name.isEmpty() || audition.isPlaying (name))
+        return audition.stop();
+    if (!isAudioStreaming() || sampleRate <= 0.0f)
+        return;
+
+    alignedbuffer<float> clip, unused;
+    const auto read = [&] (const juce::String& path, bool report)
+    { return loadAudioFileToBuffers (path, clip, unused, sampleRate, true, 0, nullptr, report, true) > 0; };
+    if (!read (folder + name + ".audition", false) && !read (folder + name, true))
+        clip.allocate (0);
+    clip.normaliseToPeak (0.125f);
+    audition.start (name, std::move (clip));
+}
+
+void jcEngine::loadPresetFromCurrentBank (int index)
+{
+    // The editor follows a new preset, so the message thread has to stand still. A thread that is asked to end stops
+    // waiting for it.
+    std::unique_ptr<juce::MessageManagerLock> messages;
+    if (juce::MessageManager::getInstanceWithoutCreating() != nullptr)
+    {
+        messages = std::make_unique<juce::MessageManagerLock> (juce::Thread::getCurrentThread());
+        if (!messages->lockWasGained())
+            return;
+    }
+
+    const auto bank = getCurrentPresetIds().first;
+    if (const auto preset = jPresetManager::getInstance().getPresetIdAt (bank, index); preset.isNotEmpty())
+        loadPreset (bank, preset);
+}

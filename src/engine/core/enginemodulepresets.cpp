@@ -1,0 +1,100 @@
+#include "common/atomicfile.h"
+#include "common/safepaths.h"
+#include "engine/core/engine.h"
+#include "engine/storage/sharedfolder.h"
+
+namespace
+{
+const juce::Uuid customImageRecord{ "6b9e0d3471f54c2a8e6d5f10a7c3b942" };
+
+juce::File getCustomImage (const juce::String& name)
+{
+    const auto plainName = safeName (name);
+    return plainName.isEmpty() ? juce::File()
+                               : getSharedFolder().getChildFile ("presets/customizations").getChildFile (plainName);
+}
+} // namespace
+
+bool jcEngine::saveModulePreset (jcModule* module, const juce::File& file)
+{
+    std::vector<presetblock> blocks;
+    juce::StringArray images;
+    {
+        const juce::ScopedLock analysis (locks.analysis);
+        if (!containsModule (module))
+            return false;
+        presetblock state{ juce::Uuid (module->getUuid()),
+                           module->getStateTree (file.getFileNameWithoutExtension()),
+                           {} };
+        state.tree.setProperty ("ChannelsInUse", module->getChannelsInUse(), nullptr);
+        for (const char* placeInRig : { "iChain", "iSubChain", "bFoldedUp", "bEnabled" })
+            state.tree.removeProperty (placeInRig, nullptr);
+        module->saveCircuitStates (state.data);
+        blocks.push_back (std::move (state));
+        images = module->getCustomImageNames();
+    }
+
+    for (const auto& name : images)
+    {
+        presetblock image{ customImageRecord, { "CustomImage", { { "name", name } } }, {} };
+        if (getCustomImage (name).loadFileAsData (image.data))
+            blocks.push_back (std::move (image));
+    }
+
+    juce::MemoryBlock data;
+    writePresetBlocks (blocks, data);
+    if (const auto written = writeFileAtomically (file, data); written.failed())
+    {
+        showNotification (written.getErrorMessage());
+        return false;
+    }
+    return true;
+}
+
+bool jcEngine::loadModulePreset (jcModule* module, const juce::File& file)
+{
+    const auto refuse = [this] (const char* why)
+    {
+        showNotification (why);
+        return false;
+    };
+
+    juce::MemoryBlock data;
+    if (!file.loadFileAsData (data) || data.isEmpty())
+        return refuse ("Could not read module preset file.");
+
+    std::vector<presetblock> blocks;
+    const auto fault = readPresetBlocks (data, blocks);
+    if (blocks.empty())
+        switch (fault)
+        {
+            case presetfault::foreign:
+                return refuse ("Incorrect module preset version.");
+            case presetfault::damagedTree:
+                return refuse ("Bad payload in module preset.");
+            case presetfault::damagedData:
+                return refuse ("Bad optional payload in module preset.");
+            default:
+                return refuse ("Corrupt module preset file.");
+        }
+
+    int chain, subChain, index;
+    auto& state = blocks.front();
+    {
+        const juce::ScopedLock analysis (locks.analysis);
+        if (!findModule (module, chain, subChain, index))
+            return false;
+        if (state.id != juce::Uuid (module->getUuid()))
+            return refuse ("UUID does not match this particular module.");
+        state.tree.setProperty ("bFoldedUp", module->isFoldedUp(), nullptr);
+        state.tree.setProperty ("bEnabled", module->isEnabled(), nullptr);
+    }
+
+    // Pictures that the player has already stay as they are. Damaged ones are left out.
+    for (const auto& block : blocks)
+        if (const auto image = getCustomImage (block.tree["name"].toString());
+            block.id == customImageRecord && image != juce::File() && !image.exists())
+            writeFileAtomically (image, block.data);
+
+    return insertModule (state.id.toString(), chain, subChain, index, true, state.tree, state.data) != nullptr;
+}

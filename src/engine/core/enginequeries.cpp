@@ -1,0 +1,139 @@
+#include "common/decibels.h"
+#include "engine/core/audioprocessor.h"
+#include "engine/core/engine.h"
+#include "engine/core/engineeditor.h"
+#include "engine/storage/sharedfolder.h"
+#include <unordered_map>
+
+namespace
+{
+/** Void for silence, so that a display can show no number. */
+juce::var getMeterDb (float level, bool isStreaming)
+{
+    return level != 0.0f && isStreaming ? juce::var (decibels::fromGain (level)) : juce::var::undefined();
+}
+} // namespace
+
+/** The names that getValue() answers from what the engine does at this moment. All others are settings. */
+struct enginequeries
+{
+    using Answer = std::function<juce::var (jcEngine&)>;
+
+    static const Answer* find (const juce::String& name)
+    {
+        static const auto answers = build();
+        const auto found = answers.find (name.toLowerCase());
+        return found != answers.end() ? &found->second : nullptr;
+    }
+
+private:
+    static std::unordered_map<juce::String, Answer> build()
+    {
+        std::unordered_map<juce::String, Answer> answers;
+        const auto answer = [&] (const juce::String& name, Answer get)
+        { answers[name.toLowerCase()] = std::move (get); };
+        using e = jcEngine&;
+
+        answer ("global_streaming_routing", [] (e engine) { return engine.routing.load(); });
+        answer ("global_streaming_routing_mute", [] (e engine) { return int (engine.routing == jcEngine::mute); });
+        answer ("global_streaming_routing_mute_notification",
+                [] (e engine) { return engine.routing == jcEngine::mute ? "Global mute is currently active." : ""; });
+        answer ("globalclean", [] (e engine) { return int (engine.routing == jcEngine::clean); });
+
+        for (int chain = 0; chain < jcEngine::chainCount; ++chain)
+            for (int sub = 0; sub < jcEngine::subChainCount; ++sub)
+            {
+                static const char* const subChainNames[] = { "Stomps", "Amps", "Effects" };
+                const auto name = juce::String (subChainNames[sub]) + (chain == 0 ? "A" : "B");
+                answer ("i" + name, [chain, sub] (e engine) { return engine.getModuleCount (chain, sub); });
+                answer ("b" + name + "_any",
+                        [chain, sub] (e engine) { return int (engine.getModuleCount (chain, sub) > 0); });
+                answer ("bEnable" + name,
+                        [chain, sub] (e engine)
+                        {
+                            const juce::ScopedLock chains (engine.locks.chains);
+                            return int (engine.subChainEnabled[(size_t) chain][(size_t) sub]);
+                        });
+            }
+        answer ("chains_enabled",
+                [] (e engine)
+                {
+                    const juce::ScopedLock chains (engine.locks.chains);
+                    return int (!engine.runLists[0].empty() && !engine.runLists[1].empty());
+                });
+
+        answer ("cpuusage", [] (e engine) { return engine.cpuLoad.take(); });
+        answer ("audition", [] (e engine) { return int (engine.audition.isPlaying()); });
+        answer ("auditionenabled", [] (e engine) { return int (engine.isAudioStreaming()); });
+        answer ("audio_is_streaming",
+                [] (e engine) { return int (engine.isAudioStreaming() && engine.sampleRate > 0.0f); });
+        answer ("audition_gain", [] (e engine) { return engine.audition.getGainDb(); });
+
+        const auto whileTuning = [&] (const juce::String& name, auto get, const juce::var& idle)
+        {
+            answer (name,
+                    [get, idle] (e engine) -> juce::var {
+                        return engine.tuner.isActive() && engine.isAudioStreaming() ? juce::var (get (engine.tuner))
+                                                                                    : idle;
+                    });
+        };
+        answer ("a_reference", [] (e engine) { return engine.tuner.getReference(); });
+        answer ("tuner_standard",
+                [] (e engine)
+                {
+                    const juce::ScopedLock sl (engine.textLock);
+                    return engine.tuningStandard;
+                });
+        whileTuning (
+            "tuner_cents", [] (const enginetuner& tuner) { return tuner.getCents(); }, 0.0);
+        whileTuning (
+            "tuner_note", [] (const enginetuner& tuner) { return tuner.getNoteName(); }, "...");
+        whileTuning (
+            "tuner_frequency", [] (const enginetuner& tuner) { return tuner.getFrequency(); }, 1.0);
+        whileTuning (
+            "tuner_lock", [] (const enginetuner& tuner) { return tuner.getLock(); }, 0.0);
+        whileTuning (
+            "tuner_cents_visibility", [] (const enginetuner& tuner) { return tuner.getLock(); }, 0.0);
+
+        answer ("input_learn", [] (e engine) { return int (engine.inputTrim.isLearning()); });
+        answer ("output_learn", [] (e engine) { return int (engine.outputTrim.isLearning()); });
+        answer ("daclevel", [] (e engine) { return engine.meters.rawInput.load(); });
+        answer ("dacdb", [] (e engine) { return decibels::fromGain (engine.meters.rawInput); });
+        answer ("inputlevel", [] (e engine) { return engine.meters.input.load(); });
+        answer ("inputlevel_nosmoothed", [] (e engine) { return engine.meters.lastInput.load(); });
+        answer ("outputlevel", [] (e engine) { return engine.meters.output.load(); });
+        answer ("inputdb", [] (e engine) { return getMeterDb (engine.meters.input, engine.isAudioStreaming()); });
+        answer ("outputdb", [] (e engine) { return getMeterDb (engine.meters.output, engine.isAudioStreaming()); });
+        answer ("limitingamount", [] (e engine) { return engine.limiter.getAmount(); });
+        answer ("compression_current_db", [] (e engine) { return engine.compressionDb.load(); });
+        answer ("noisegate_opened_coeff", [] (e engine) { return engine.noiseGate.getGain(); });
+        answer ("noisegate_closed_coeff", [] (e engine) { return 1.0f - engine.noiseGate.getGain(); });
+
+        for (const char* name : { "save_pickup_rms_default", "load_pickup_rms_default" })
+            answer (name, [] (e) { return 0; });
+        answer ("pickup_rms",
+                [] (e engine)
+                {
+                    if (!engine.settings.contains ("pickup_rms"))
+                    {
+                        engine.pickup.rms = readOptionNumber ("default_pickup_rms", 1.0000515);
+                        engine.settings.set ("pickup_rms", engine.pickup.rms.load());
+                    }
+                    return engine.settings.get ("pickup_rms");
+                });
+        answer ("gigmode",
+                [] (e engine)
+                {
+                    const auto* const editor = engine.getEditor();
+                    return editor != nullptr ? editor->getGigMode() : 0;
+                });
+        return answers;
+    }
+};
+
+juce::var jcEngine::getValue (const juce::String& name)
+{
+    if (const auto* const answer = enginequeries::find (name))
+        return (*answer) (*this);
+    return name.isNotEmpty() ? settings.get (name) : juce::var();
+}

@@ -1,0 +1,98 @@
+#include "engine/core/enginesettings.h"
+
+const std::vector<enginesetting>& enginesettings::getDefaults()
+{
+    static const std::vector<enginesetting> defaults{
+        { "bEnableStompsA", 1 },
+        { "bEnableStompsB", 1 },
+        { "bEnableAmpsA", 1 },
+        { "bEnableAmpsB", 1 },
+        { "bEnableEffectsA", 1 },
+        { "bEnableEffectsB", 1 },
+        { "monoize", 1 },
+        { "pickup_rms", 1.0000515 },
+        { "pickup_rms_enabled", 0 },
+        { "inputadjustdb", 0.0 },
+        { "outputadjustdb", 0.0 },
+        { "noisegate", 0.0 },
+        { "chain_mix", 0.5 },
+        { "chain_b_invert", 0 },
+        { "chain_a_pan", 0.5 },
+        { "chain_b_pan", 0.5 },
+        { "chain_a_delay_ms", 0.0 },
+        { "chain_b_delay_ms", 0.0 },
+        { "outputfilter_enable", 0 },
+        { "outputfilter_1_db", 0.0 },
+        { "outputfilter_2_db", 0.0 },
+        { "outputfilter_3_db", 0.0 },
+        { "outputfilter_4_db", 0.0 },
+        { "outputfilter_5_db", 0.0 },
+        { "outputfilter_0_hz", 25.0 },
+        { "outputfilter_1_hz", 180.0 },
+        { "outputfilter_2_hz", 300.0 },
+        { "outputfilter_3_hz", 600.0 },
+        { "outputfilter_4_hz", 1000.0 },
+        { "outputfilter_5_hz", 4000.0 },
+        { "outputfilter_6_hz", 19000.0 },
+        { "compression_threshold", 0.08 },
+        { "compression_bass_hz", 85.0 },
+        { "compression_gain_db", 4.0 },
+        { "compression_amount", 0.0 },
+        { "compression_enable", 0 },
+        { "compression_attack_ms", 20.0 },
+    };
+    return defaults;
+}
+
+juce::Identifier enginesettings::findStored (const juce::String& name) const
+{
+    for (int i = 0; i < tree.getNumProperties(); ++i)
+        if (tree.getPropertyName (i).toString().equalsIgnoreCase (name))
+            return tree.getPropertyName (i);
+    return {};
+}
+
+juce::var enginesettings::get (const juce::String& name) const
+{
+    {
+        const juce::ScopedLock sl (lock);
+        if (const auto stored = findStored (name); stored.isValid())
+            return tree[stored];
+    }
+    for (const auto& setting : getDefaults())
+        if (name.equalsIgnoreCase (setting.name))
+            return setting.defaultValue;
+    return {};
+}
+
+bool enginesettings::contains (const juce::String& name) const
+{
+    const juce::ScopedLock sl (lock);
+    return findStored (name).isValid();
+}
+
+void enginesettings::set (const juce::String& name, const juce::var& value)
+{
+    const juce::ScopedLock sl (lock);
+    const auto stored = findStored (name);
+    tree.setProperty (stored.isValid() ? stored : juce::Identifier (name), value, nullptr);
+}
+
+void enginesettings::remove (const juce::String& name)
+{
+    const juce::ScopedLock sl (lock);
+    if (const auto stored = findStored (name); stored.isValid())
+        tree.removeProperty (stored, nullptr);
+}
+
+juce::ValueTree enginesettings::getTree() const
+{
+    const juce::ScopedLock sl (lock);
+    return tree.createCopy();
+}
+
+void enginesettings::setTree (const juce::ValueTree& newTree)
+{
+    const juce::ScopedLock sl (lock);
+    tree = newTree.createCopy();
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <juce_data_structures/juce_data_structures.h>
+
+/** A setting that every preset holds. */
+struct enginesetting
+{
+    const char* name;
+    juce::var defaultValue;
+};
+
+/** The engine-wide settings of a preset: a tree of named values, safe to use from any thread but the audio thread. */
+class enginesettings
+{
+public:
+    /** What every preset holds, in the order in which a new one is filled. */
+    static const std::vector<enginesetting>& getDefaults();
+
+    /** The stored value, else the default of that name, else void. Names compare without regard to case. */
+    juce::var get (const juce::String& name) const;
+    bool contains (const juce::String& name) const;
+    void set (const juce::String& name, const juce::var& value);
+    void remove (const juce::String& name);
+
+    /** A copy of its own. */
+    juce::ValueTree getTree() const;
+    void setTree (const juce::ValueTree& newTree);
+
+private:
+    juce::Identifier findStored (const juce::String& name) const;
+
+    juce::CriticalSection lock;
+    juce::ValueTree tree{ "preset" };
+};

@@ -1,0 +1,158 @@
+#include "engine/core/enginethreads.h"
+
+#include "engine/core/engine.h"
+
+jParamThread::jParamThread (jcEngine& engineToServe) : juce::Thread ("jParamThread"), engine (engineToServe) {}
+
+void jParamThread::postMessage (jcModule* module, const juce::String& name, const juce::var& value, bool refreshView)
+{
+    {
+        const juce::ScopedLock sl (queueLock);
+        const auto waiting =
+            std::find_if (queue.begin(), queue.end(), [&] (const Message& m) { return m.isFor (module, name); });
+        if (waiting != queue.end())
+            waiting->value = value;
+        else
+            queue.push_back ({ module, name, value, refreshView });
+    }
+    notify();
+}
+
+juce::var jParamThread::findQueuedValue (const jcModule* module, const juce::String& name) const
+{
+    const juce::ScopedLock sl (queueLock);
+    for (const auto& message : queue)
+        if (message.isFor (module, name))
+            return message.value;
+    return {};
+}
+
+juce::var jParamThread::getDeliveringValue (const jcModule* module, const juce::String& name) const
+{
+    const juce::ScopedLock sl (queueLock);
+    return delivering.isFor (module, name) ? delivering.value : juce::var();
+}
+
+void jParamThread::forgetModule (const jcModule* module)
+{
+    const juce::ScopedLock sl (queueLock);
+    std::erase_if (queue, [module] (const Message& m) { return m.module == module; });
+}
+
+void jParamThread::postMidi (const juce::uint8* data, int size)
+{
+    if (size < 1 || size > 3)
+        return;
+
+    {
+        const auto place = midiFifo.write (1);
+        if (place.blockSize1 == 0)
+            return;
+        auto& message = midi[(size_t) place.startIndex1];
+        message = {};
+        std::copy_n (data, size, message.begin());
+    }
+    notify();
+}
+
+void jParamThread::run()
+{
+    while (!threadShouldExit())
+    {
+        wait (1000);
+        if (threadShouldExit())
+            return;
+        engine.deliverPendingChanges();
+        deliverMidi();
+        deliverMessages();
+    }
+}
+
+void jParamThread::deliverMidi()
+{
+    while (!threadShouldExit())
+    {
+        ShortMessage bytes;
+        {
+            const auto place = midiFifo.read (1);
+            if (place.blockSize1 == 0)
+                return;
+            bytes = midi[(size_t) place.startIndex1];
+        }
+        engine.deliverMidi ({ bytes.data(), juce::MidiMessage::getMessageLengthFromFirstByte (bytes[0]) });
+    }
+}
+
+void jParamThread::deliverMessages()
+{
+    while (!threadShouldExit())
+    {
+        {
+            const juce::ScopedLock sl (queueLock);
+            delivering = {};
+            if (queue.empty())
+                return;
+            delivering = std::move (queue.front());
+            queue.pop_front();
+        }
+        // Only this thread writes `delivering`, so it may read it without the lock.
+        engine.deliverThreadMessage (delivering.module, delivering.name, delivering.value, delivering.refreshView);
+    }
+}
+
+jFreeRunningSamplePumpThread::jFreeRunningSamplePumpThread (jcEngine& engineToServe)
+    : juce::Thread ("jFreeRunningSamplePumpThread"), engine (engineToServe)
+{
+    scratch.left.allocate (blockLength);
+    scratch.right.allocate (blockLength);
+    scratch.channelsInUse = 1;
+}
+
+void jFreeRunningSamplePumpThread::add (jcModule* module)
+{
+    {
+        const juce::ScopedLock sl (listLock);
+        if (std::find (modules.begin(), modules.end(), module) == modules.end())
+            modules.push_back (module);
+    }
+    notify();
+}
+
+void jFreeRunningSamplePumpThread::remove (jcModule* module)
+{
+    const juce::ScopedLock sl (listLock);
+    std::erase (modules, module);
+}
+
+std::vector<jcModule*> jFreeRunningSamplePumpThread::getModules() const
+{
+    const juce::ScopedLock sl (listLock);
+    return modules;
+}
+
+void jFreeRunningSamplePumpThread::run()
+{
+    while (!threadShouldExit())
+    {
+        const auto listed = getModules();
+        if (listed.empty())
+        {
+            wait (5000);
+            continue;
+        }
+
+        for (auto* module : listed)
+        {
+            const engineoperation operation (engine.locks);
+
+            // It may have been deleted while this thread waited for the locks.
+            const auto current = getModules();
+            if (threadShouldExit() || std::find (current.begin(), current.end(), module) == current.end())
+                continue;
+
+            scratch.left.fill (0.0f);
+            module->processBlock (scratch, nullptr, nullptr, nullptr, nullptr, blockLength, 1, true);
+        }
+        wait (1);
+    }
+}

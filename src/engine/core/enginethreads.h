@@ -1,0 +1,76 @@
+#pragma once
+
+#include "engine/core/stereobuffer.h"
+#include <deque>
+#include <juce_audio_basics/juce_audio_basics.h>
+#include <juce_events/juce_events.h>
+
+class jcEngine;
+class jcModule;
+
+/** Does for the engine what takes too long where it was asked for: MIDI from the audio thread, and parameters whose
+    circuits are analysed anew. */
+class jParamThread : public juce::Thread
+{
+public:
+    explicit jParamThread (jcEngine& engineToServe);
+
+    /** Queues a message, or replaces the value of the one that waits for the same module and name. */
+    void postMessage (jcModule* module, const juce::String& name, const juce::var& value, bool refreshView);
+    juce::var findQueuedValue (const jcModule* module, const juce::String& name) const;
+    juce::var getDeliveringValue (const jcModule* module, const juce::String& name) const;
+    /** Drops what waits for a module that is about to go. */
+    void forgetModule (const jcModule* module);
+
+    /** The audio thread's way in: no lock and no memory. What doesn't fit is lost. */
+    void postMidi (const juce::uint8* data, int size);
+
+    void run() override;
+
+private:
+    struct Message
+    {
+        jcModule* module = nullptr;
+        juce::String name;
+        juce::var value;
+        bool refreshView = false;
+
+        bool isFor (const jcModule* m, const juce::String& n) const { return module == m && name == n; }
+    };
+
+    void deliverMidi();
+    void deliverMessages();
+
+    jcEngine& engine;
+
+    juce::CriticalSection queueLock;
+    std::deque<Message> queue;
+    Message delivering;
+
+    using ShortMessage = std::array<juce::uint8, 3>;
+    juce::AbstractFifo midiFifo{ 1024 };
+    std::array<ShortMessage, 1024> midi;
+};
+
+/** Runs modules whose circuits need time without sound coming in, such as a measurement. The engine is silent during
+    each run. */
+class jFreeRunningSamplePumpThread : public juce::Thread
+{
+public:
+    explicit jFreeRunningSamplePumpThread (jcEngine& engineToServe);
+
+    void add (jcModule* module);
+    void remove (jcModule* module);
+
+    void run() override;
+
+private:
+    static constexpr int blockLength = 1024;
+
+    std::vector<jcModule*> getModules() const;
+
+    jcEngine& engine;
+    juce::CriticalSection listLock;
+    std::vector<jcModule*> modules;
+    stereobuffer scratch;
+};

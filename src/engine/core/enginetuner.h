@@ -1,0 +1,66 @@
+#pragma once
+
+#include "dsp/math/fftreal.h"
+#include "dsp/math/filterdesign.h"
+#include "dsp/math/genfilter.h"
+#include <atomic>
+
+/** Finds the note that a string sounds. A spectrum over a third of a second finds the fundamental and tunes a narrow
+    filter to it; the time between the zero crossings behind that filter gives the pitch to a fraction of a cent. */
+class enginetuner
+{
+public:
+    static constexpr int noteCount = 98; ///< 96 notes, then the hum of the mains at 50 and 60 Hz
+
+    enginetuner();
+
+    // Under the audio lock
+    void prepare (double sampleRate);
+    void setReference (double newReferenceHz);
+    void process (const float* left, const float* right, int count);
+
+    // Any thread
+    void setActive (bool shouldListen) { active = shouldListen; }
+    bool isActive() const { return active; }
+    double getReference() const { return referenceHz; }
+    double getFrequency() const { return shownFrequency; }
+    double getCents() const { return cents; }
+    /** How steady the note is, 0 to 1. */
+    double getLock() const { return lock; }
+    juce::String getNoteName() const { return getNoteName (note); }
+
+    static juce::String getNoteName (int index);
+    double getNoteFrequency (int index) const { return noteFrequencies[(size_t) index]; }
+
+private:
+    static constexpr int windowLength = 16384;
+
+    void crossed (double time);
+    void findNote();
+    void estimatePitch();
+    void tuneBandPass (double hz);
+
+    std::atomic<bool> active{ false };
+    std::atomic<double> referenceHz{ 440.0 };
+    std::atomic<double> shownFrequency{ 80.0 }, cents{ 0.0 }, lock{ 0.0 };
+    std::atomic<int> note{ 0 };
+
+    std::array<double, noteCount> noteFrequencies{};
+    double sampleRate = 44100.0;
+
+    designedFilter<chebyshev1LowPass, 1> lowPass;
+    designedFilter<chebyshev1HighPass, 1> highPass;
+    genfilter<float> bandPass;
+
+    ffft::FFTReal<float> fft{ windowLength };
+    std::vector<float> hann, window, spectrum;
+    int windowFill = 0;
+
+    double frequency = 80.0; // smoothed
+    double sampleCount = 0.0, lastCrossing = 0.0;
+    float previous = 0.0f;
+
+    /** How little the pitch moved at each of the last crossings, oldest first, to the twentieth power. */
+    std::array<float, 200> steadiness{};
+    int steadinessCount = 0;
+};

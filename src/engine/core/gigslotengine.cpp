@@ -1,0 +1,41 @@
+#include "engine/core/gigslotengine.h"
+
+#include "engine/core/engine.h"
+
+bool GigSlotEngine::load (jAudioProcessor& processor, double sampleRate, const juce::String& bankId,
+                          const juce::String& presetId)
+{
+    release();
+    engine = createEngine (&processor);
+    engine->setSampleRate ((float) sampleRate);
+    engine->prepare();
+    if (!engine->loadPreset (bankId, presetId))
+    {
+        release();
+        return false;
+    }
+    bankUuid = bankId;
+    presetUuid = presetId;
+    return true;
+}
+
+void GigSlotEngine::release()
+{
+    if (engine != nullptr)
+    {
+        editorRef.deleteAndZero();
+        editorOpen = false;
+        deleteEngine (std::exchange (engine, nullptr));
+    }
+    presetUuid.clear();
+    bankUuid.clear();
+}
+
+void GigSlotEngine::swapWith (GigSlotEngine& other)
+{
+    std::swap (engine, other.engine);
+    std::swap (editorRef, other.editorRef);
+    std::swap (editorOpen, other.editorOpen);
+    std::swap (presetUuid, other.presetUuid);
+    std::swap (bankUuid, other.bankUuid);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+class jAudioProcessor;
+class jcEngine;
+
+/** Holds an engine: the one that a processor plays through, or the one of a gig slot with its preset. */
+class GigSlotEngine
+{
+public:
+    GigSlotEngine() = default;
+    ~GigSlotEngine() { release(); }
+    GigSlotEngine (const GigSlotEngine&) = delete;
+    GigSlotEngine& operator= (const GigSlotEngine&) = delete;
+
+    /** Fills the slot with a prepared engine that has loaded the preset. False, with the slot empty, when it can't be
+        loaded. */
+    bool load (jAudioProcessor& processor, double sampleRate, const juce::String& bankId, const juce::String& presetId);
+
+    /** Closes the editor and frees the engine. */
+    void release();
+
+    void swapWith (GigSlotEngine& other);
+
+    jcEngine* engine = nullptr; ///< owned
+    juce::Component::SafePointer<juce::Component> editorRef;
+    bool editorOpen = false;
+    juce::String presetUuid, bankUuid;
+};

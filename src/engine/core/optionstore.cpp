@@ -1,0 +1,27 @@
+#include "engine/core/optionstore.h"
+
+#include "engine/audio/irnormalization.h"
+#include "engine/storage/sharedfolder.h"
+#include <atomic>
+
+namespace
+{
+std::atomic<bool> qualityModeIgnoreSR{ false }, ignoreOldActProfiles{ false };
+}
+
+bool getQualityModeIgnoreSR() { return qualityModeIgnoreSR; }
+void setQualityModeIgnoreSR (bool shouldIgnore) { qualityModeIgnoreSR = shouldIgnore; }
+
+bool getIgnoreOldActProfiles() { return ignoreOldActProfiles; }
+void setIgnoreOldActProfiles (bool shouldIgnore) { ignoreOldActProfiles = shouldIgnore; }
+
+void readOptionsFile()
+{
+    const auto options = juce::parseXML (getSharedFolder().getChildFile ("K5_options.xml"));
+    if (options == nullptr || !options->hasTagName ("options"))
+        return;
+
+    setQualityModeIgnoreSR (options->getBoolAttribute ("bQualityModeIgnoreSR", false));
+    setIgnoreOldActProfiles (options->getBoolAttribute ("bIgnoreOldActProfiles", false));
+    setIrNormalization (options->getBoolAttribute ("bIRnormalization", true));
+}
