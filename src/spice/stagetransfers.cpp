@@ -33,6 +33,12 @@ constexpr std::array<PathFilter<T>, numTransferPaths> pathFilters{
       { transferPath::OutB_OutE, &stageSignalPath<T>::pathOutB_OutE, "OutE" } }
 };
 
+/** What only leaks through an op-amp with finite gain, -160 dB and less, is silence. */
+bool isAudible (const complexList& responses)
+{
+    return std::any_of (responses.begin(), responses.end(), [] (auto response) { return std::abs (response) > 1e-8; });
+}
+
 bool isDcPath (transferPath path) { return path == transferPath::InA_DcIn || path == transferPath::DcIn_DcOut; }
 } // namespace
 
@@ -81,11 +87,11 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
     const auto deckHash = model.lastDeckHash;
 
     const bool hasDcPaths = responses[transferPath::InA_DcIn].wanted && responses[transferPath::DcIn_DcOut].wanted;
+    const auto responds = [&] (transferPath path) { return isAudible (responses[path].responses); };
     const auto hasResponse = [&] (transferPath path)
     {
-        return !responses[path].responses.empty() &&
-               (!isDcPath (path) || (!responses[transferPath::InA_DcIn].responses.empty() &&
-                                     !responses[transferPath::DcIn_DcOut].responses.empty()));
+        return isDcPath (path) ? responds (transferPath::InA_DcIn) && responds (transferPath::DcIn_DcOut)
+                               : responds (path);
     };
     const auto isInstalled = [&] (transferPath path)
     { return responses[path].wanted && (!isDcPath (path) || hasDcPaths); };

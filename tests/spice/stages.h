@@ -65,7 +65,8 @@ struct testCircuit : spicecircuit<T>
         samplePair input;
         this->getInputPin (0).source = &input;
         samplePair supply{ 1, 1 };
-        this->getInputPin (1).source = &supply;
+        if (const int pin = this->supplyInputIndex(); pin >= 0)
+            this->getInputPin (pin).source = &supply;
         const auto routine = this->getProcessRoutine (true);
         double low = 0, high = 0;
         for (int i = 0; i < samples; ++i)

@@ -62,12 +62,10 @@ private:
     const sweptCurve& curve;
 };
 
-/** A plate never falls below its cathode. A solution where it does is a false one. */
+/** The swept tube's plate never falls below its cathode. A solution where it does is a false one. */
 bool isFalseSolution (const sweptCurve& curve, size_t i)
 {
-    const double floor = curve.getValue (sweptCurve::cathode, i) - 1.0;
-    return curve.getValue (sweptCurve::outA, i) < floor ||
-           (curve.has (sweptCurve::outB) && curve.getValue (sweptCurve::outB, i) < floor);
+    return curve.getValue (sweptCurve::outA, i) < curve.getValue (sweptCurve::cathode, i) - 1;
 }
 
 /** How every node voltage and resistor current answers to the source, 0.01 V around the bias. Stepped up to the bias

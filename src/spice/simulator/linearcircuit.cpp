@@ -235,8 +235,9 @@ complexList linearCircuit::findRoots (const NodePair& driven, const NodePair& si
         const std::complex<double> value = eigen.eigenvalues()[k];
         if (std::abs (value) * fastest < 1)
             continue;
+        // Coinciding real roots, such as those of several coupling capacitors at 0, come out as a narrow pair.
         auto root = shift - 1.0 / value;
-        if (std::abs (root.imag()) < 1e-6 * std::abs (root))
+        if (std::abs (root.imag()) < 1e-4 * std::abs (root) || std::abs (root) < 1)
             root = root.real();
         if (root.imag() >= 0) // of a conjugate pair the upper one
             roots.push_back (root);

@@ -38,7 +38,7 @@ private:
     std::unique_ptr<PlainNumbers> plainNumbers;
     simulatorLibrary& library;
     const simulatorDeck deck;
-    const std::vector<spiceNodeAlias>& aliases;
+    const std::vector<spiceNodeAlias> aliases;
     std::vector<juce::String> nodes;
     bool loaded = false;
 };
