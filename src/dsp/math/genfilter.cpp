@@ -14,7 +14,7 @@ double limit (double value, double low, double high) { return value > low ? std:
 std::string_view findCode (const juce::String& type)
 {
     for (const auto& known : genfilterTypes())
-        if (type.equalsIgnoreCase (known.displayName) || type.equalsIgnoreCase (known.code.data()))
+        if (type.equalsIgnoreCase (known.displayName) || type.equalsIgnoreCase (known.code))
             return known.code;
     return {};
 }

@@ -7,8 +7,7 @@
 
 struct genfilterType
 {
-    std::string_view code;
-    const char* displayName;
+    const char *code, *displayName;
 };
 
 /** All filter types, in the order of the menus. */

@@ -207,5 +207,3 @@ typename polefilter<T, S>::template Block<T> polefilter<T, S>::fromStaging (cons
 template class polefilter<double, 24>;
 template class polefilter<float, 2>;
 template class polefilter<double, 2>;
-template class polefilter<float, 1024>;
-template class polefilter<double, 1024>;

@@ -67,7 +67,13 @@ protected:
     ~polefilter_base() = default;
 
 private:
-    void fitGain (int tolerance);
+    /** One or two roots of each kind, as polynomials. */
+    struct Factor
+    {
+        complexList numerator, denominator;
+    };
+
+    void fitGain (const std::vector<Factor>& factors, int tolerance);
 
     int sectionCapacity;
 };
@@ -130,5 +136,3 @@ private:
 extern template class polefilter<double, 24>; // transfer paths of the stages
 extern template class polefilter<float, 2>;   // all-pass sections of phasers
 extern template class polefilter<double, 2>;
-extern template class polefilter<float, 1024>; // all-pass chains of exciters
-extern template class polefilter<double, 1024>;

@@ -116,10 +116,11 @@ void polefilter_base::buildSections (int tolerance)
     stagingBlock.zPoleCount = (int) digitalSet.pairedPoles.size();
     fitDeviation = 0.0;
 
-    auto poles = digitalSet.pairedPoles, zeros = digitalSet.pairedZeros;
-    while (!poles.empty())
+    std::vector<Factor> factors;
+    for (auto poles = digitalSet.pairedPoles, zeros = digitalSet.pairedZeros; !poles.empty();)
     {
-        const auto numerator = polynomialFromRoots (zeros), denominator = polynomialFromRoots (poles);
+        const auto& [numerator, denominator] =
+            factors.emplace_back (Factor{ polynomialFromRoots (zeros), polynomialFromRoots (poles) });
         auto& section = stagingBlock.sections.emplace_back();
         for (size_t i = 0; i + 1 < denominator.size(); ++i)
         {
@@ -130,7 +131,7 @@ void polefilter_base::buildSections (int tolerance)
 
     fitValid = (int) stagingBlock.sections.size() <= sectionCapacity;
     if (fitValid && !referenceMagnitudes.empty())
-        fitGain (tolerance);
+        fitGain (factors, tolerance);
     lastFitDeviation = fitDeviation;
 
     if (fitValid)
@@ -143,7 +144,7 @@ void polefilter_base::buildSections (int tolerance)
 }
 
 /** Takes gain and polarity from the reference response and checks how well the rest agrees with it. */
-void polefilter_base::fitGain (int tolerance)
+void polefilter_base::fitGain (const std::vector<Factor>& factors, int tolerance)
 {
     constexpr double pi = std::numbers::pi;
     std::vector<double> ratios;
@@ -155,11 +156,9 @@ void polefilter_base::fitGain (int tolerance)
         double magnitude = 1.0;
         std::complex<double> phasor = 1.0;
 
-        auto poles = digitalSet.pairedPoles, zeros = digitalSet.pairedZeros;
-        while (!poles.empty())
+        for (const auto& [numerator, denominator] : factors)
         {
-            const auto numerator = evaluatePolynomialComplex (polynomialFromRoots (zeros), z);
-            const auto response = numerator / evaluatePolynomialComplex (polynomialFromRoots (poles), z);
+            const auto response = evaluatePolynomialComplex (numerator, z) / evaluatePolynomialComplex (denominator, z);
             magnitude *= std::abs (response);
             phasor *= response / std::abs (response);
         }
