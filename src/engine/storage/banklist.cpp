@@ -60,6 +60,9 @@ void orderPresets (std::vector<presetinfo>& presets, const juce::StringArray& or
     std::rotate (presets.begin(), firstNew, presets.end());
 }
 
+/** New banks come last. */
+void orderBanks (std::vector<bankinfo>& banks, const juce::StringArray& order) { sortByOrder (banks, order); }
+
 std::vector<presetinfo> readFolderPresets (const juce::File& folder)
 {
     std::vector<presetinfo> presets;
@@ -81,7 +84,7 @@ std::vector<presetinfo> readPackedPresets (const jSimpleArchive& archive, const 
     return presets;
 }
 
-std::optional<bankinfo> readFolderBank (const juce::File& folder, bool& orderChanged)
+std::optional<bankinfo> loadFolderBank (const juce::File& folder, bool& orderChanged)
 {
     bankinfo bank{ folder, true, false, {}, readValueTree (folder.getChildFile ("meta.vt")), {} };
     if (!bank.meta.hasType ("bank"))
@@ -95,7 +98,7 @@ std::optional<bankinfo> readFolderBank (const juce::File& folder, bool& orderCha
     return bank;
 }
 
-std::optional<bankinfo> readPackedBank (const juce::File& file)
+std::optional<bankinfo> loadPackedBank (const juce::File& file)
 {
     const jSimpleArchive archive (file.getFullPathName());
     bankinfo bank{ file, false, true, {}, archive.loadValueTree ("meta.vt"), {} };
@@ -155,11 +158,11 @@ banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder
     juce::StringArray ids;
     for (const auto& path : findCandidates (presetsFolder, packedFolder))
     {
-        // A factory bank that the player has under the same id would be unreachable, and two can't share a line.
+        // Banks are found by their id: the player's own hides a factory bank of the same one.
         if (!isUsableId (path.getFileName()) || ids.contains (path.getFileName()))
             continue;
 
-        if (auto bank = path.isDirectory() ? readFolderBank (path, result.orderChanged) : readPackedBank (path))
+        if (auto bank = path.isDirectory() ? loadFolderBank (path, result.orderChanged) : loadPackedBank (path))
         {
             ids.add (bank->getId());
             result.list.push_back (std::move (*bank));
@@ -167,7 +170,7 @@ banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder
     }
 
     const auto order = readOrder (presetsFolder);
-    sortByOrder (result.list, order);
+    orderBanks (result.list, order);
     if (getIds (result.list) != order)
         result.orderChanged |= writeLines (presetsFolder.getChildFile (orderFileName), getIds (result.list)).wasOk();
     return result;

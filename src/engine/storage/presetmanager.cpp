@@ -14,8 +14,6 @@
 
 namespace
 {
-constexpr auto markerName = "sync.txt";
-
 juce::MemoryBlock makeMeta (const juce::Identifier& type, const juce::String& name)
 {
     juce::ValueTree meta (type);
@@ -47,6 +45,14 @@ juce::File jPresetManager::getPresetsFolder() const
     return root != juce::File() ? root.getChildFile ("presets") : juce::File();
 }
 
+juce::File jPresetManager::ensureSyncFile() const
+{
+    const auto marker = getPresetsFolder().getChildFile ("sync.txt");
+    if (!marker.existsAsFile())
+        marker.create();
+    return marker;
+}
+
 void jPresetManager::rescanIfChanged()
 {
     const auto folder = getPresetsFolder();
@@ -56,11 +62,7 @@ void jPresetManager::rescanIfChanged()
         return;
     }
 
-    const auto marker = folder.getChildFile (markerName);
-    if (!marker.existsAsFile())
-        marker.create();
-
-    const auto time = getExactWriteTime (marker);
+    const auto time = getExactWriteTime (ensureSyncFile());
     if (scannedTime == time)
         return;
 
@@ -73,7 +75,7 @@ void jPresetManager::rescanIfChanged()
 
 void jPresetManager::announceChange()
 {
-    const auto marker = getPresetsFolder().getChildFile (markerName);
+    const auto marker = ensureSyncFile();
     const auto before = getExactWriteTime (marker);
 
     // The clock of files ticks coarsely: two changes within a tick would look like one.
@@ -88,7 +90,8 @@ void jPresetManager::announceChange()
 
 bool jPresetManager::change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle)
 {
-    auto result = juce::Result::ok();
+    auto result = juce::Result::fail ("The folder of the presets wasn't found.");
+    if (getPresetsFolder() != juce::File())
     {
         const juce::ScopedLock hold (lock);
         rescanIfChanged();
@@ -304,8 +307,6 @@ juce::String jPresetManager::createBank (const juce::String& name)
     const auto created = change (
         [&]
         {
-            if (getPresetsFolder() == juce::File())
-                return juce::Result::fail ("Cannot create a bank: the shared folder wasn't found.");
             return writeFileAtomically (getPresetsFolder().getChildFile (id).getChildFile ("meta.vt"),
                                         makeMeta ("bank", name));
         });

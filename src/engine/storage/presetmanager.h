@@ -18,7 +18,6 @@ struct presetinfo
     juce::ValueTree meta;
 
     juce::String getName() const { return cachedName.isNotEmpty() ? cachedName : meta["name"].toString(); }
-    juce::String getDescription() const { return meta["description"].toString(); }
 };
 
 /** A bank: a folder of presets that the player may change, or a packed archive that stays as it is. */
@@ -55,6 +54,10 @@ public:
     std::optional<bankinfo> findBank (const juce::String& bankId);
     juce::String getBankName (const juce::String& bankId);
     juce::String getPresetName (const juce::String& bankId, const juce::String& presetId);
+    static juce::String getPresetDescription (const presetinfo& preset)
+    {
+        return preset.meta["description"].toString();
+    }
 
     /** Empty outside the list. */
     juce::String getPresetIdAt (const juce::String& bankId, int index);
@@ -118,6 +121,7 @@ private:
     juce::File getPresetsFolder() const;
 
     /** These expect the lock. */
+    juce::File ensureSyncFile() const;
     void rescanIfChanged();
     void announceChange();
     const bankinfo* findListedBank (const juce::String& bankId) const;

@@ -72,9 +72,12 @@ std::optional<juce::MemoryBlock> jRSA::privateEncrypt (const void* message, size
 std::optional<juce::MemoryBlock> jRSA::publicDecrypt (const void* signature, size_t size) const
 {
     const auto blockSize = getBlockSize (publicKey.bits);
+    if (size > blockSize)
+        return {};
+
     const auto modulus = readNumber (publicKey.modulus);
     const auto number = readNumber (static_cast<const juce::uint8*> (signature), size);
-    if (size > blockSize || number >= modulus)
+    if (number >= modulus)
         return {};
 
     const auto block = writeNumber (power (number, readNumber (publicKey.exponent), modulus), blockSize);

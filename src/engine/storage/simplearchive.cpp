@@ -4,6 +4,7 @@
 #include "common/safepaths.h"
 #include "common/userdoor.h"
 #include "engine/storage/archiveformat.h"
+#include "engine/storage/foreigntext.h"
 #include "engine/storage/simplearchivedirectory.h"
 #include "engine/storage/valuetreefile.h"
 #include <atomic>
@@ -76,19 +77,20 @@ bool jSimpleArchive::readIndex (juce::InputStream& stream)
     if (count > (length - stream.getPosition()) / recordSize)
         return false;
 
-    juce::HeapBlock<char> name ((size_t) getNameSize (version) + 1, true);
+    const auto nameLength = getNameSize (version);
+    juce::HeapBlock<char> name ((size_t) nameLength);
     entries.reserve ((size_t) count);
     juce::int64 dataSize = 0;
     for (int i = 0; i < count; ++i)
     {
-        stream.read (name, getNameSize (version));
+        stream.read (name, nameLength);
         const auto enciphered = stream.readInt() != 0;
         const auto size = stream.readInt();
         const auto offset = stream.readInt();
         dataSize += size;
         if (size < 0 || offset < 0 || (juce::int64) offset + size > length || dataSize > length)
             return false;
-        entries.push_back ({ juce::String::fromUTF8 (name), enciphered, size, offset });
+        entries.push_back ({ readForeignText (name, (size_t) nameLength), enciphered, size, offset });
     }
     return true;
 }

@@ -16,9 +16,10 @@ fs::path toPath (const juce::File& file) { return file.getFullPathName().toStdSt
 /** A hidden folder on the same disk. What lies in it is no bank or preset for those who look through the folders. */
 juce::File besides (const juce::File& folder) { return folder.getSiblingFile ("." + juce::Uuid().toString()); }
 
-juce::Result toResult (const std::error_code& error, const juce::File& folder)
+juce::Result toResult (const std::error_code& error, const juce::String& verb, const juce::File& folder)
 {
-    return error ? juce::Result::fail (folder.getFullPathName() + ": " + error.message()) : juce::Result::ok();
+    return error ? juce::Result::fail ("Could not " + verb + " " + folder.getFullPathName() + ": " + error.message())
+                 : juce::Result::ok();
 }
 
 /** Swaps two folders in one step, where the system can. */
@@ -57,7 +58,7 @@ juce::Result stagedfolder::copyFrom (const juce::File& source) const
     fs::create_directories (toPath (folder), error);
     if (!error)
         fs::copy (toPath (source), toPath (folder), fs::copy_options::recursive, error);
-    return toResult (error, source);
+    return toResult (error, "copy", source);
 }
 
 juce::Result stagedfolder::takePlace() const
@@ -76,7 +77,7 @@ juce::Result stagedfolder::takePlace() const
         if (error && !place.exists())
             old.moveFileTo (place);
     }
-    return toResult (error, place);
+    return toResult (error, "replace", place);
 }
 
 juce::Result copyFolder (const juce::File& source, const juce::File& copy)
@@ -96,5 +97,5 @@ juce::Result removeFolder (const juce::File& folder)
 
     std::error_code leftOver;
     fs::remove_all (toPath (workshop), leftOver);
-    return toResult (error ? error : leftOver, folder);
+    return toResult (error ? error : leftOver, "delete", folder);
 }

@@ -1,5 +1,7 @@
 #include "engine/storage/valuetreefile.h"
 
+#include "engine/storage/foreigntext.h"
+
 namespace
 {
 /** Deeper trees than any preset has; each level costs stack. */
@@ -24,7 +26,8 @@ juce::var readValue (juce::MemoryInputStream& input, int level)
     if (input.readByte() != arrayMarker)
     {
         input.setPosition (start);
-        return juce::var::readFromStream (input);
+        const auto value = juce::var::readFromStream (input);
+        return value.isString() ? juce::var (readForeignText (value.toString())) : value;
     }
 
     juce::Array<juce::var> elements;
@@ -36,14 +39,14 @@ juce::var readValue (juce::MemoryInputStream& input, int level)
 
 juce::ValueTree readTree (juce::MemoryInputStream& input, int level)
 {
-    const auto type = input.readString();
+    const auto type = readForeignText (input.readString());
     if (type.isEmpty() || level > deepestLevel)
         return {};
 
     juce::ValueTree tree (type);
     for (int i = input.readCompressedInt(); --i >= 0 && !input.isExhausted();)
     {
-        const auto name = input.readString();
+        const auto name = readForeignText (input.readString());
         if (name.isNotEmpty())
             tree.setProperty (name, readValue (input, level + 1), nullptr);
     }

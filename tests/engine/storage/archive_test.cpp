@@ -205,6 +205,12 @@ TEST_F (ArchiveTest, MalformedIndexIsRefusedAndReportedOnce)
         EXPECT_FALSE (jSimpleArchive (change (good, offset, value).getFullPathName()).isValid()) << what;
     EXPECT_LE (notices.size(), 1);
 
+    // A name that isn't UTF-8 would send later text operations past its end.
+    juce::StringArray names;
+    jSimpleArchive (change (good, 164, -1).getFullPathName()).findFiles ("*", names);
+    ASSERT_EQ (names.size(), 2);
+    EXPECT_TRUE (juce::CharPointer_UTF8::isValidString (names[0].toRawUTF8(), (int) names[0].getNumBytesAsUTF8()));
+
     EXPECT_FALSE (jSimpleArchive (change (good, 4, 0).getFullPathName()).isValid());
     EXPECT_FALSE (jSimpleArchive (folder.getChildFile ("missing.sa").getFullPathName()).isValid());
 }

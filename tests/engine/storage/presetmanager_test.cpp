@@ -134,12 +134,12 @@ TEST_F (PresetManagerTest, SavingReplacesStateNameAndPicture)
     preset.getChildFile ("single_module.txt").replaceWithText ("amp");
     auto record = store.getPresets ("one").front();
     ASSERT_TRUE (store.setPresetDescription (record, "Loud"));
-    ASSERT_EQ (store.getPresets ("one").front().getDescription(), "Loud");
+    ASSERT_EQ (store.getPresetDescription (store.getPresets ("one").front()), "Loud");
 
     ASSERT_TRUE (store.savePreset ("one", "a", "Clean", toData ("state"), createBlankImage (30, 20)));
     EXPECT_EQ (load ("one", "a"), "state");
     EXPECT_EQ (store.getPresets ("one").front().getName(), "Clean");
-    EXPECT_EQ (store.getPresets ("one").front().getDescription(), "");
+    EXPECT_EQ (store.getPresetDescription (store.getPresets ("one").front()), "");
     EXPECT_EQ (store.getPresetScreenshot (*store.findBank ("one"), "a").getWidth(), 30);
     EXPECT_TRUE (preset.getChildFile ("single_module.txt").existsAsFile());
 
@@ -240,6 +240,14 @@ TEST_F (PresetManagerTest, PackedFactoryBanksStayAsTheyAre)
                    "Exporting a Read-Only factory bank not permitted.",
                    "Importing into a Read-Only factory bank not possible."));
     EXPECT_EQ (list (store, "Factory.sa"), "b a");
+}
+
+TEST_F (PresetManagerTest, WithoutSharedFolderNothingIsWritten)
+{
+    jPresetManager homeless;
+    EXPECT_TRUE (homeless.getBanks().empty());
+    EXPECT_EQ (homeless.createBank ("Bank"), "");
+    EXPECT_FALSE (juce::File ("/sync.txt").exists() || juce::File ("/presets").exists());
 }
 
 TEST_F (PresetManagerTest, DeletesOnlyBanks)

@@ -62,7 +62,7 @@ TEST (Rsa, RefusesWhatNeverWasSigned)
     signature[20] ^= 1;
     EXPECT_FALSE (rsa.publicDecrypt (signature.getData(), 64));
 
-    juce::MemoryBlock tooLarge (64);
+    juce::MemoryBlock tooLarge (65);
     tooLarge.fillWith (0xff);
     EXPECT_FALSE (rsa.publicDecrypt (tooLarge.getData(), 64));
     EXPECT_FALSE (rsa.publicDecrypt (tooLarge.getData(), 65));
