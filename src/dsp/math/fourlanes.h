@@ -21,6 +21,7 @@ struct Four
     explicit Four (float all) : v (_mm_set1_ps (all)) {}
 
     static Four load (const float* from) { return _mm_load_ps (from); }
+    static Four loadUnaligned (const float* from) { return _mm_loadu_ps (from); }
     void store (float* to) const { _mm_store_ps (to, v); }
 
     __m128 v;
@@ -30,6 +31,19 @@ inline Four operator+ (Four a, Four b) { return _mm_add_ps (a.v, b.v); }
 inline Four operator- (Four a, Four b) { return _mm_sub_ps (a.v, b.v); }
 inline Four operator* (Four a, Four b) { return _mm_mul_ps (a.v, b.v); }
 inline Four operator- (Four a) { return _mm_xor_ps (a.v, _mm_set1_ps (-0.0f)); }
+
+/** Four real parts followed by their imaginary parts, as a spectrum holds them. */
+inline void loadParts (const float* from, Four& re, Four& im)
+{
+    re = Four::load (from);
+    im = Four::load (from + 4);
+}
+
+inline void storeParts (Four re, Four im, float* to)
+{
+    re.store (to);
+    im.store (to + 4);
+}
 
 /** Lane i of vector j becomes lane j of vector i. */
 inline void transpose (Four& a, Four& b, Four& c, Four& d) { _MM_TRANSPOSE4_PS (a.v, b.v, c.v, d.v); }
@@ -76,6 +90,20 @@ inline Eight operator+ (Eight a, Eight b) { return _mm256_add_ps (a.v, b.v); }
 inline Eight operator- (Eight a, Eight b) { return _mm256_sub_ps (a.v, b.v); }
 inline Eight operator* (Eight a, Eight b) { return _mm256_mul_ps (a.v, b.v); }
 inline Eight operator- (Eight a) { return _mm256_xor_ps (a.v, _mm256_set1_ps (-0.0f)); }
+
+/** The same for the next two fours of a spectrum. */
+inline void loadParts (const float* from, Eight& re, Eight& im)
+{
+    const __m256 first = _mm256_loadu_ps (from), second = _mm256_loadu_ps (from + 8);
+    re = _mm256_permute2f128_ps (first, second, 0x20);
+    im = _mm256_permute2f128_ps (first, second, 0x31);
+}
+
+inline void storeParts (Eight re, Eight im, float* to)
+{
+    _mm256_storeu_ps (to, _mm256_permute2f128_ps (re.v, im.v, 0x20));
+    _mm256_storeu_ps (to + 8, _mm256_permute2f128_ps (re.v, im.v, 0x31));
+}
 
 using Widest = Eight;
 #else

@@ -1,16 +1,16 @@
 #pragma once
 
 #include <juce_audio_formats/juce_audio_formats.h>
+#include <juce_events/juce_events.h>
 
 /** The one list of audio formats that everything reads with: Ogg Opus first, then JUCE's own. */
 class jAudioFormatManager : public juce::AudioFormatManager, public juce::DeletedAtShutdown
 {
 public:
-    jAudioFormatManager();
-    ~jAudioFormatManager() override;
-
     static juce::AudioFormatManager& getInstance();
 
 private:
+    jAudioFormatManager();
+
     JUCE_DECLARE_WEAK_REFERENCEABLE (jAudioFormatManager)
 };

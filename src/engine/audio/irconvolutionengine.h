@@ -4,7 +4,7 @@
 
 #include "dsp/math/alignedbuffer.h"
 #include "engine/audio/convolver.h"
-#include "engine/audio/zerolatencyconvolver.h"
+#include "engine/audio/directconvolver.h"
 
 namespace juce
 {
@@ -12,6 +12,9 @@ class Component;
 }
 
 /** A stereo signal through an impulse response of one or two channels, without delay.
+
+    The start of the impulse, the head, runs sample by sample, and the rest in blocks that are as long as the head: what
+    a block has to add is ready when its first sample is due.
 
     The owner installs impulses under its own lock and keeps processing out meanwhile. Until an impulse is installed,
     and after a failed installation, the signal passes unchanged.
@@ -25,12 +28,13 @@ public:
         the left buffer is empty or the lengths differ.
 
         `mono` gives both channels the mean of a stereo impulse. `tailBlockSize` counts only when `maxHeadLength` is 0.
-        `normalise` brings the impulse to the reference level. Without `reset` the sound runs on through the new
-        impulse when its length allows it. */
+        `normalise` brings the impulse to the reference level. Without `reset` the signal runs on through the new
+        impulse, unless that has another length. */
     bool setImpulse (const alignedbuffer<float>* left, const alignedbuffer<float>* right, double sampleRate, bool mono,
                      int tailBlockSize, bool normalise, bool reset);
 
-    /** Installs an impulse from an audio file, read at the given rate. `maxMs` of 0 or less reads the whole file. */
+    /** Installs an impulse from an audio file, read at the given rate. `maxMs` of 0 or less reads as much as
+        an impulse can be long, a minute. */
     bool loadFile (const juce::String& path, double sampleRate, bool mono, int maxMs, juce::Component* messageParent,
                    int tailBlockSize, bool normalise);
 
@@ -48,17 +52,22 @@ public:
     /** The same for `count` samples of one channel, in place. */
     void processBlock (float* samples, int count, int channel);
 
-    /** The whole impulse of a channel in blocks, with their delay, where `maxHeadLength` was 0 at installation. */
-    flipconvolver::Convolver& getTail (int channel) { return tails[channel]; }
+    /** What follows the head. With a `maxHeadLength` of 0 that is the whole impulse, at twice its level and late by a
+        block less one sample. */
+    flipconvolver::Convolver& getTail (int channel) { return channels[channel].tail; }
 
-    /** With 0 the whole impulse goes to the tails; any other value gives the response without delay. */
+    /** The longest head; a negative value leaves the choice to the engine. It changes the load, never the sound, except
+        for 0: then there is no head, and the owner runs the tails. */
     int maxHeadLength = 256;
 
 private:
-    ZeroLatencyConvolver heads[2];
-    flipconvolver::Convolver tails[2];
-    bool tailOnly = false, loaded = false;
-};
+    struct Channel
+    {
+        DirectConvolver head;
+        flipconvolver::Convolver tail;
+        float nextFromTail = 0;
+    };
 
-/** The smallest power of two not below n; 0 and negative numbers come back unchanged. */
-int nextPowerOfTwo (int n);
+    Channel channels[2];
+    bool loaded = false;
+};

@@ -9,10 +9,10 @@ template <typename T>
 class jsimpleresample
 {
 public:
-    jsimpleresample (float sourceRate, float targetRate);
+    jsimpleresample (float source, float target) : sourceRate (source), targetRate (target) {}
     virtual ~jsimpleresample() = default;
 
-    /** `count` values for each of the interleaved channels in, int (count * target / source) values out. */
+    /** Takes `count` values for each of the interleaved channels and gives int (count * target / source). */
     std::vector<T> resample (const T* values, int count, int channels = 1) const;
 
     /** The same for one channel, in place. */
