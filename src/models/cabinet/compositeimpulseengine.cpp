@@ -1,0 +1,160 @@
+#include "models/cabinet/compositeimpulseengine.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "common/numbers.h"
+#include "dsp/math/fftbuffer.h"
+#include "engine/audio/formatmanager.h"
+#include "engine/audio/irnormalization.h"
+#include "engine/audio/simpleresample.h"
+
+namespace
+{
+
+constexpr double longestMs = 60000;
+constexpr double lowestRate = 1000, highestRate = 1000000;
+constexpr double centimetresPerInch = 2.54, soundCentimetresPerSecond = 33000;
+constexpr double referenceRms = 0.0017398191;
+
+/** The first channel of a recording. Another rate changes the number of samples, and their level with it, so that the
+    response stays as loud. */
+std::vector<float> readImpulse (std::unique_ptr<juce::InputStream> stream, double sampleRate)
+{
+    if (stream == nullptr)
+        return {};
+
+    const std::unique_ptr<juce::AudioFormatReader> reader (
+        jAudioFormatManager::getInstance().createReaderFor (std::move (stream)));
+
+    if (reader == nullptr || !(reader->sampleRate >= lowestRate && reader->sampleRate <= highestRate))
+        return {};
+
+    const double longest = longestMs * 0.001 * reader->sampleRate;
+    const auto length = static_cast<int> (std::clamp (static_cast<double> (reader->lengthInSamples), 0.0, longest));
+    std::vector<float> samples (static_cast<std::size_t> (length));
+    float* const channels[] = { samples.data() };
+
+    if (length == 0 || !reader->read (channels, 1, 0, length))
+        return {};
+
+    if (reader->sampleRate == sampleRate)
+        return samples;
+
+    const jsimpleresample<float> resampler (static_cast<float> (reader->sampleRate), static_cast<float> (sampleRate));
+    auto resampled = resampler.resample (samples.data(), length);
+    const auto scale = static_cast<float> (reader->sampleRate / sampleRate);
+
+    for (auto& sample : resampled)
+        sample *= scale;
+
+    return resampled;
+}
+
+/** The whole convolution of two impulses. */
+alignedbuffer<float> convolve (const std::vector<float>& a, const std::vector<float>& b)
+{
+    const auto length = static_cast<int> (a.size() + b.size());
+    const int size = std::max (nextPowerOfTwo (length), fftMinimumSize (fftReal));
+    const FftSetupPointer setup (fftNewSetup (size, fftReal));
+    FftBuffer first (static_cast<std::size_t> (size)), second (first), product (first), work (first);
+    std::copy (a.begin(), a.end(), first.begin());
+    std::copy (b.begin(), b.end(), second.begin());
+
+    for (auto* signal : { &first, &second })
+        fftTransform (setup.get(), signal->data(), signal->data(), work.data(), fftForward);
+
+    fftZconvolveAccumulate (setup.get(), first.data(), second.data(), product.data(), 1.0f / static_cast<float> (size));
+    fftTransform (setup.get(), product.data(), product.data(), work.data(), fftBackward);
+
+    alignedbuffer<float> result;
+    result.copyFrom (product.data(), length);
+    return result;
+}
+
+float findNormalisation (const alignedbuffer<float>& samples, double sampleRate)
+{
+    double sum = 0;
+
+    for (float sample : samples)
+        sum += static_cast<double> (sample) * sample;
+
+    // The engine adds the factor for the rate itself when the player wants it.
+    const double rateFactor = getIrNormalization() ? 1 : sampleRate / 44100;
+    const double level = samples.length() > 0 ? std::sqrt (sum / samples.length()) * rateFactor : 0;
+    return level > 0 ? static_cast<float> (referenceRms / level) : 1.0f;
+}
+
+} // namespace
+
+impulseComponent compositeImpulseEngine::loadComponent (std::unique_ptr<juce::InputStream> recording,
+                                                        std::unique_ptr<juce::InputStream> microphone,
+                                                        double sampleRate, double distanceInches, double gain)
+{
+    impulseComponent component;
+    const auto samples = readImpulse (std::move (recording), sampleRate);
+
+    if (samples.empty())
+        return component;
+
+    const auto microphoneSamples = readImpulse (std::move (microphone), sampleRate);
+
+    if (microphoneSamples.empty())
+        component.samples.copyFrom (samples.data(), static_cast<int> (samples.size()));
+    else
+        component.samples = convolve (samples, microphoneSamples);
+
+    const double offset = distanceInches * centimetresPerInch * sampleRate / soundCentimetresPerSecond;
+    component.offset = static_cast<int> (std::clamp (offset, 0.0, longestMs * 0.001 * sampleRate));
+    component.gain = static_cast<float> (gain);
+    component.normalisation = findNormalisation (component.samples, sampleRate);
+    return component;
+}
+
+void compositeImpulseEngine::setComponents (Components newComponents, double newSampleRate, double newLengthLimitMs)
+{
+    components = std::move (newComponents);
+    sampleRate = newSampleRate;
+    lengthLimitMs = newLengthLimitMs;
+    mixAndInstall (true);
+}
+
+void compositeImpulseEngine::setComponentGain (Part part, double gain)
+{
+    auto& component = components[part];
+
+    if (component.gain == static_cast<float> (gain))
+        return;
+
+    component.gain = static_cast<float> (gain);
+    mixAndInstall (false);
+}
+
+void compositeImpulseEngine::setLengthLimit (double milliseconds)
+{
+    lengthLimitMs = milliseconds;
+    mixAndInstall (true);
+}
+
+void compositeImpulseEngine::mixAndInstall (bool shouldReset)
+{
+    const auto limit = static_cast<int> (std::clamp (lengthLimitMs, 0.0, longestMs) * 0.001 * sampleRate);
+    int length = 0;
+
+    for (const auto& component : components)
+        if (component.samples.length() > 0)
+            length = std::max (length, component.offset + component.samples.length());
+
+    length = std::min (length, limit);
+    alignedbuffer<float> mix (length);
+
+    for (const auto& component : components)
+    {
+        const int count = std::min (component.samples.length(), length - component.offset);
+
+        for (int i = 0; i < count; ++i)
+            mix[component.offset + i] += component.samples[i] * component.normalisation * component.gain;
+    }
+
+    setImpulse (&mix, nullptr, sampleRate, true, 1024, false, shouldReset);
+}

@@ -1,0 +1,107 @@
+#include "models/cabinet/convolutioncircuit.h"
+
+#include <algorithm>
+
+#include "common/safepaths.h"
+#include "engine/audio/audiofile.h"
+#include "engine/storage/sharedfolder.h"
+#include "models/cabinet/cabinetlibrary.h"
+
+template <typename T>
+convolution_circuit<T>::convolution_circuit (const circuitSetup& setup) : standard_digital<T> (setup)
+{
+    this->nameInputs ({ "In" });
+    this->nameOutputs ({ "Out" });
+}
+
+template <typename T>
+void convolution_circuit<T>::declareParameters()
+{
+    this->declareParameter ("cFileName", "impulses/Stelmar Collection [z]/tq47 4x12/mdx421 (a).ogg", false);
+    this->declareParameter ("thresholdDB", -48.0, false);
+    this->declareParameter ("mike_inches", 2.0, false);
+    this->declareParameter ("mike_offaxis", 0, false);
+    this->declareParameter ("USE_PROXIMITY_EFFECT", 0, false);
+    this->declareParameter ("iItemStep", 0, false);
+}
+
+template <typename T>
+void convolution_circuit<T>::applyParameters()
+{
+    const auto file = resolveInSharedFolder (getSharedFolder(), this->getParameter ("cFileName").toString());
+    const auto path = file.getFullPathName();
+    offAxis = path.contains ("off axis") || path.contains ("offaxis");
+
+    // The engine plays on while the file is read.
+    constexpr int longestMs = 60000;
+    alignedbuffer<float> impulse, unused;
+    const auto rate = static_cast<float> (this->sampleRate);
+
+    if (rate > 0 && file != juce::File())
+        loadAudioFileToBuffers (path, impulse, unused, rate, true, longestMs, nullptr, false, true);
+
+    const engineHold hold (this->getModule());
+    engine.setImpulse (&impulse, nullptr, rate, true, 1024, false, true);
+    updateProximityFilter();
+}
+
+template <typename T>
+void convolution_circuit<T>::updateProximityFilter()
+{
+    const bool isOn = int (this->getParameter ("USE_PROXIMITY_EFFECT")) != 0;
+    const double inches = std::clamp (double (this->getParameterRaw ("mike_inches")), 0.28, 40.0);
+    const double centimetres = inches * 2.54 * (offAxis ? 1.4 : 1.0);
+
+    const auto lock = this->lockAudio();
+
+    if (isOn)
+    {
+        proximity.shelf.setLowShelf (this->sampleRate, 12.0, -26.857700651810156, 0.5);
+        proximity.setBass (this->sampleRate, 86.4 / centimetres, 0.03125);
+    }
+    else
+    {
+        proximity.shelf.resetToNone();
+        proximity.setBass (this->sampleRate, 0, 0);
+    }
+}
+
+template <typename T>
+void convolution_circuit<T>::reset()
+{
+    engine.reset();
+    proximity.clearHistory();
+}
+
+template <typename T>
+bool convolution_circuit<T>::parameterChanged (const juce::String& name, const juce::var& value)
+{
+    if (name.equalsIgnoreCase ("iItemStep"))
+    {
+        const auto next =
+            cabinetLibrary::stepFile (getSharedFolder(), this->getParameter ("cFileName").toString(), value);
+
+        if (next.isNotEmpty())
+        {
+            this->declareParameter ("cFileName", next, true);
+            applyParameters();
+        }
+    }
+    else if (name == "mike_inches" || name == "USE_PROXIMITY_EFFECT")
+    {
+        updateProximityFilter();
+    }
+    else if (name == "cFileName" || name == "thresholdDB" || name == "mike_offaxis")
+    {
+        applyParameters();
+    }
+    else
+    {
+        return standard_digital<T>::parameterChanged (name, value);
+    }
+
+    return false;
+}
+
+template class convolution_circuit<float>;
+template class convolution_circuit<double>;

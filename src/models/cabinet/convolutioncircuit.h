@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/audio/irconvolutionengine.h"
+#include "engine/circuit/standard_digital.h"
+#include "models/cabinet/microphoneproximity.h"
+
+/** A cabinet from one recorded impulse response, with the bass of a close microphone when asked for. */
+template <typename T>
+class convolution_circuit : public standard_digital<T>
+{
+public:
+    explicit convolution_circuit (const circuitSetup& setup);
+
+    void declareParameters() override;
+    void applyParameters() override;
+    void initFromParameters() override { engine.reset(); }
+    void reset() override;
+    bool parameterChanged (const juce::String& name, const juce::var& value) override;
+
+    void processMono() override { this->out (0).set (process (this->in (0).left, 0)); }
+    void processStereo() override
+    {
+        const auto& input = this->in (0);
+        this->out (0).set (process (input.left, 0), process (input.right, 1));
+    }
+
+private:
+    T process (float x, int channel) { return proximity.process (engine.processSample (x, channel), channel); }
+
+    void updateProximityFilter();
+
+    irConvolutionEngine engine;
+    microphoneProximity<T> proximity;
+    bool offAxis = false; ///< by the name of the recording
+};
+
+extern template class convolution_circuit<float>;
+extern template class convolution_circuit<double>;

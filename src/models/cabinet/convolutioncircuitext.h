@@ -1,0 +1,82 @@
+#pragma once
+
+#include <algorithm>
+#include <atomic>
+
+#include "dsp/math/genfilter.h"
+#include "engine/circuit/standard_digital.h"
+#include "models/cabinet/cabinetlibrary.h"
+#include "models/cabinet/compositeimpulseengine.h"
+#include "models/cabinet/microphoneproximity.h"
+
+/** A cabinet from the library, recorded at a chosen place and heard through a chosen microphone at a chosen distance,
+    with its horn and its port where it has them. It tells the power stage in front of it how its speaker loads it. */
+template <typename T>
+class convolution_circuit_ext : public standard_digital<T>
+{
+public:
+    explicit convolution_circuit_ext (const circuitSetup& setup);
+
+    void declareParameters() override;
+    void applyParameters() override { loadCabinetAndMike (false); }
+    void initFromParameters() override;
+    void reset() override;
+    bool parameterChanged (const juce::String& name, const juce::var& value) override;
+    juce::var getParameterRaw (const juce::String& name) override;
+    processRoutine getProcessRoutine (bool mono) override;
+
+    void processMono() override { this->out (0).set (process (this->in (0).left, 0) * nextFadeGain()); }
+    void processStereo() override
+    {
+        const auto& input = this->in (0);
+        const T fade = nextFadeGain();
+        this->out (0).set (process (input.left, 0) * fade, process (input.right, 1) * fade);
+    }
+
+private:
+    void processMonoPostFiltered()
+    {
+        this->out (0).set (postFilter (process (this->in (0).left, 0) * nextFadeGain(), 0));
+    }
+    void processStereoPostFiltered()
+    {
+        const auto& input = this->in (0);
+        const T fade = nextFadeGain();
+        this->out (0).set (postFilter (process (input.left, 0) * fade, 0),
+                           postFilter (process (input.right, 1) * fade, 1));
+    }
+
+    T process (float x, int channel) { return proximity.process (mixer.processSample (x, channel), channel); }
+    T postFilter (T x, int channel)
+    {
+        return postFilters[0].onePoleStep (postFilters[1].onePoleStep (x, channel), channel);
+    }
+
+    T nextFadeGain() { return fadeGain = std::min (fadeGain + fadeStep, T (1)); }
+    void setFade (bool startsFromSilence)
+    {
+        fadeGain = startsFromSilence ? T (0) : T (1);
+        fadeStep = startsFromSilence ? T (0.001) : T (0);
+    }
+
+    void loadCabinetAndMike (bool fadeIn);
+    /** Takes over the cabinet's own filters, and the shelf that belongs to the place of the recording. */
+    void takeMeta (const cabinetLibrary::CabinetMeta& meta);
+    void updateProximityFilter();
+    /** Puts the next item of the library into a parameter and loads it. */
+    void stepLibraryItem (const juce::String& parameter, cabinetLibrary::Kind kind, int step);
+
+    compositeImpulseEngine mixer;
+    microphoneProximity<T> proximity; ///< its shelf depends on where the microphone stood for the recording
+    genfilter<T> postFilters[2];
+    T fadeGain = 1, fadeStep = 0;
+
+    double positionDistance = -1; ///< inches that the place on the cabinet adds; below 0 when unknown
+
+    // The panel asks for these while another cabinet is loaded.
+    std::atomic<cabinetLibrary::Hearing> hearing{ cabinetLibrary::Hearing::unknown };
+    std::atomic<bool> hornAvailable{ false }, portAvailable{ false }, hornEnabled{ false };
+};
+
+extern template class convolution_circuit_ext<float>;
+extern template class convolution_circuit_ext<double>;
