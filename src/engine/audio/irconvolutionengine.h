@@ -52,12 +52,8 @@ public:
     /** The same for `count` samples of one channel, in place. */
     void processBlock (float* samples, int count, int channel);
 
-    /** What follows the head. With a `maxHeadLength` of 0 that is the whole impulse, at twice its level and late by a
-        block less one sample. */
-    flipconvolver::Convolver& getTail (int channel) { return channels[channel].tail; }
-
     /** The longest head; a negative value leaves the choice to the engine. It changes the load, never the sound, except
-        for 0: then there is no head, and the owner runs the tails. */
+        for 0: then the whole impulse plays in blocks, at twice its level and late by a block less one sample. */
     int maxHeadLength = 256;
 
 private:

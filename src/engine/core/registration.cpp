@@ -4,6 +4,7 @@
 #include "engine/circuit/basic/digitalbasic.h"
 #include "engine/circuit/basic/summation.h"
 #include "engine/circuit/moduleio.h"
+#include "models/cabinet/convolutioncircuits.h"
 
 #include <mutex>
 
@@ -14,6 +15,7 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerDigitalBasicCircuits,
     registerIirFilterCircuits,
     registerSummationCircuits,
+    registerConvolutionCircuits,
 };
 
 void registerAllCircuitTypes()

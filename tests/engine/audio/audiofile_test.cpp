@@ -12,6 +12,7 @@
 #include "engine/audio/formatmanager.h"
 #include "engine/audio/simpleresample.h"
 #include "engine/audio/testsignals.h"
+#include "engine/storage/simplearchivecreate.h"
 
 namespace
 {
@@ -81,6 +82,17 @@ TEST_F (AudioFile, ReadsChannelsAsTheyAreOrMixed)
     EXPECT_EQ (right.length(), 0);
     EXPECT_EQ (std::vector<float> (left.begin(), left.end()), first);
     EXPECT_TRUE (notices.isEmpty());
+}
+
+TEST_F (AudioFile, ReadsAnEntryOfAnArchiveThatStandsInPlaceOfAFolder)
+{
+    const juce::File recording (write ("tone.wav", { makeNoise (50, 1) }, 44100));
+    jSimpleArchiveCreate archive (folder.getChildFile ("takes"));
+    ASSERT_TRUE (archive.addFile (recording, folder).wasOk());
+    ASSERT_TRUE (archive.write().wasOk());
+
+    const auto path = folder.getChildFile ("takes").getFullPathName() + "/tone.wav";
+    EXPECT_EQ (loadAudioFileToBuffers (path, left, right, 44100, true, 0, nullptr, true, true), 50);
 }
 
 TEST_F (AudioFile, TellsThePlayerWhatCantBeRead)
