@@ -1,7 +1,7 @@
 #include "engine/core/enginenoisegate.h"
 
 #include "common/decibels.h"
-#include "engine/core/breakpoints.h"
+#include "dsp/math/breakpoints.h"
 #include <algorithm>
 
 void enginenoisegate::configure (double a, double sampleRate)
