@@ -11,6 +11,10 @@ std::pair<juce::ValueTree, juce::Identifier> II_circuit::resolveParameterPath (c
 {
     static const juce::Identifier instanceName ("instname");
 
+    // Most names lead nowhere. They need no memory, so that the tempo may arrive on the audio thread.
+    if (path.isNotEmpty() && !path.containsAnyOf (":|-"))
+        return { origin.parameters, juce::Identifier (path) };
+
     auto names = juce::StringArray::fromTokens (path, ":|-", {});
     auto node = origin.parameters;
     for (int i = 0; i < names.size() - 1; ++i)

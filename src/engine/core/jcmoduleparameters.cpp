@@ -48,7 +48,7 @@ bool jcModule::handleParameter (const juce::String& name, const juce::var& value
             refresher.isDue = true;
         return true;
     }
-    if (name == "import_user_irs")
+    if (name.equalsIgnoreCase ("import_user_irs"))
     {
         chooseUserImpulses();
         return true;

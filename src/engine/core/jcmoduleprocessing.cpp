@@ -63,6 +63,10 @@ void jcModule::prepare (bool rebuildAtRate, bool initialise, bool reorder)
     for (auto& circuit : circuits)
         circuit->prepareStage3();
 
+    // The rest follows as soon as the engine knows its sample rate.
+    if (getSampleRate() <= 0.0f)
+        return;
+
     resampler.setMode (chooseResampleMode());
 
     if (rebuildAtRate)
@@ -93,7 +97,7 @@ void jcModule::reprepare()
 
     resampler.reset();
     inputEnvelope = outputEnvelope = 0.0f;
-    envelopeDecay = (float) std::pow (0.5, 10.0 / getSampleRate());
+    envelopeDecay = (float) std::pow (0.5, 10.0 / std::max (getSampleRate(), 1.0f));
     refresher.isDue = true;
 }
 
@@ -239,10 +243,10 @@ void jcModule::clearProbes() { probes.clear(); }
 
 void jcModule::runTestMeasurement (int sampleCount, bool useStoredBuffer)
 {
+    if (!order.isComplete())
+        return;
     order.rebuild();
     const auto& routines = order.getRoutines();
-    if (routines.empty())
-        return;
 
     for (auto& probe : probes)
         probe.isActive = std::any_of (routines.begin(), routines.end(),
