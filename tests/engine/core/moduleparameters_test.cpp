@@ -211,6 +211,7 @@ TEST_F (ModuleParameters, MidiPlaysOnWhilePresetsAreSavedAndTheHostLooks)
         const engineoperation saving (host.locks);
         EXPECT_TRUE (module->getStateTree ({}).getChildWithName ("midimap").isValid());
         module->setAutomationMapping ("GAIN2", i % 31, 1.0);
+        module->reprepare();
     }
     isDone = true;
     for (auto& thread : threads)
