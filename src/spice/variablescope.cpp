@@ -75,7 +75,7 @@ double variablescope::potPosition (const juce::String& symbol) const
 {
     const double position = circuit.getParameter (symbol);
     const auto code = toE24ComponentCode (circuit.getParameterRaw (symbol.fromFirstOccurrenceOf ("_", false, false)));
-    const double tapered = getPotTaper (taperOf (code)).evaluateShared (std::isfinite (position) ? position : 0.0);
+    const double tapered = getPotTaper (taperOf (code)).evaluate (std::isfinite (position) ? position : 0.0);
     return juce::jlimit (0.0, 1.0, tapered);
 }
 

@@ -79,8 +79,6 @@ public:
         return banks[0][i].valueAt (x - starts[i]);
     }
 
-    T evaluateShared (T x) const { return evaluate (x); }
-
     /** weight x first bank + (1 - weight) x second bank. */
     T evaluateBlend (T x, T weight) const
     {
