@@ -347,10 +347,3 @@ juce::var spicecircuit<T>::getParameterRaw (const juce::String& name)
 
 template class spicecircuit<float>;
 template class spicecircuit<double>;
-
-void registerStage (circuitTypeRegistry& registry, stageSheet sheet)
-{
-    const auto& added = stageSheets::add (std::move (sheet));
-    registry.add<spicecircuit> (added.typeName,
-                                { added.keywords, added.categories, added.description, added.dateCode });
-}

@@ -109,5 +109,11 @@ private:
     juce::String speakerImpedance; // as the next module described it last
 };
 
-/** Makes a circuit type of a sheet: anything with its type name can be created from now on. */
-void registerStage (circuitTypeRegistry& registry, stageSheet sheet);
+/** Makes a circuit type of a sheet: anything with its type name can be created from now on. Circuit is for types that
+    add something of their own to a netlist circuit. */
+template <template <typename> class Circuit = spicecircuit>
+void registerStage (circuitTypeRegistry& registry, stageSheet sheet)
+{
+    const auto& added = stageSheets::add (std::move (sheet));
+    registry.add<Circuit> (added.typeName, { added.keywords, added.categories, added.description, added.dateCode });
+}

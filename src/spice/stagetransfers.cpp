@@ -245,8 +245,10 @@ void spicecircuit<T>::preparePhaser()
 template <typename T>
 void spicecircuit<T>::analysePhaser()
 {
+    if (!buildAnalysisDeck (nominalModel, deckPoleZero, nominalModel.acDeckHashA, 1.0))
+        return;
+
     spicePhaserSweep sweep;
-    buildAnalysisDeck (nominalModel, deckPoleZero, 0, 1.0);
     if (spiceRunPoleZero (nominalModel.acDeckLinesA, sweep, nominalModel.nodeAliases) != 0 || sweep.points.size() <= 5)
     {
         reportFailure();
@@ -273,6 +275,7 @@ void spicecircuit<T>::analysePhaser()
         if (!section.stagingBlock.sections.empty())
             phaser.rows[i] = { T (section.stagingBlock.sections[0][0]), T (section.stagingBlock.sections[0][2]) };
     }
+    nominalModel.acDeckHashA = nominalModel.lastDeckHash;
 }
 
 #define INSTANTIATE(T)                                                                                                 \
