@@ -5,6 +5,7 @@
 #include "engine/circuit/basic/summation.h"
 #include "engine/circuit/moduleio.h"
 #include "models/cabinet/convolutioncircuits.h"
+#include "models/stagefamilies.h"
 
 #include <mutex>
 
@@ -14,8 +15,17 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerIoCircuits,
     registerDigitalBasicCircuits,
     registerIirFilterCircuits,
-    registerSummationCircuits,
+    registerTsPedalCircuits,
     registerConvolutionCircuits,
+    registerSummationCircuits,
+    registerToneStackCircuits,
+    registerTubeStageCircuits,
+    registerPowerStageCircuits,
+    registerGuvPedalCircuits,
+    registerChorusPedalStageCircuits,
+    registerWahAndBbdPedalStageCircuits,
+    registerPedalStageCircuits,
+    registerNoiseGateAndPhaserCircuits,
 };
 
 void registerAllCircuitTypes()

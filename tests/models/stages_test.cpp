@@ -1,0 +1,238 @@
+#include "common/userdoor.h"
+#include "engine/circuit/moduleio.h"
+#include "models/stagefamilies.h"
+#include "spice/simulator/simulatorentry.h"
+#include "spice/stagesheet.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <complex>
+
+namespace
+{
+circuitTypeRegistry& registerAllStages()
+{
+    static const bool once = []
+    {
+        for (auto* family :
+             { registerIoCircuits, registerTsPedalCircuits, registerToneStackCircuits, registerTubeStageCircuits,
+               registerPowerStageCircuits, registerGuvPedalCircuits, registerChorusPedalStageCircuits,
+               registerWahAndBbdPedalStageCircuits, registerPedalStageCircuits, registerNoiseGateAndPhaserCircuits })
+            family (circuitTypeRegistry::getInstance());
+        return true;
+    }();
+    juce::ignoreUnused (once);
+    return circuitTypeRegistry::getInstance();
+}
+
+/** Keeps what the player would read while it exists. */
+class Messages : public userdoor
+{
+public:
+    static std::pair<juce::StringArray&, std::shared_ptr<void>> collect()
+    {
+        static juce::StringArray texts;
+        texts.clear();
+        auto* before = setUserDoor (std::make_unique<Messages> (texts)).release();
+        return { texts, std::shared_ptr<void> (nullptr, [before] (void*)
+                                               { setUserDoor (std::unique_ptr<userdoor> (before)); }) };
+    }
+
+    explicit Messages (juce::StringArray& list) : texts (list) {}
+    void notify (const juce::String&, const juce::String& text) override { texts.add (text); }
+    void ask (const userquestion& question, answer) override { texts.add (question.text); }
+
+private:
+    juce::StringArray& texts;
+};
+
+/** A stage on its own: outside a module, on a supply that holds its voltage. */
+struct StageOnBench
+{
+    std::unique_ptr<II_circuit> circuit;
+    samplePair signal, silence, supply{ 1, 1 };
+
+    StageOnBench (const juce::String& typeName, bool isDouble)
+    {
+        registerAllStages();
+        circuit = (isDouble ? createCircuitDouble : createCircuitFloat) ({ typeName });
+        prepare();
+    }
+
+    void prepare()
+    {
+        circuit->sampleRate = 48000;
+        circuit->prepareStage1();
+        circuit->prepareStage2();
+        circuit->prepareStage3();
+        circuit->applyParameters();
+        circuit->initFromParameters();
+    }
+
+    void set (const juce::String& parameter, const juce::var& value)
+    {
+        circuit->declareParameter (parameter, value, true);
+        circuit->parameterChanged (parameter, value);
+    }
+
+    /** Plays into one input and calls back with every sample that goes in and comes out. */
+    template <typename Source, typename Callback>
+    void play (const juce::String& input, int samples, Source source, Callback callback)
+    {
+        circuit->reset();
+        for (int i = 0; i < II_circuit::numPins; ++i)
+        {
+            const auto name = circuit->getInputPinName (i);
+            const auto isSupply = name.startsWith ("V") || name.startsWith ("HT");
+            circuit->getInputPin (i).source = name == input ? &signal : isSupply ? &supply : &silence;
+        }
+        const auto routine = circuit->getProcessRoutine (true);
+        for (int i = 0; i < samples; ++i)
+        {
+            signal.set (source (i));
+            routine();
+            callback (i, double (signal.left), double (circuit->getOutputPin (0).sample.left));
+        }
+    }
+
+    /** Amplitude of the output for a sine of the given amplitude. */
+    double gainAt (double hz, double amplitude = 0.001)
+    {
+        const auto step = juce::MathConstants<double>::twoPi * hz / 48000;
+        std::complex<double> sum;
+        play (
+            "InA", 96000, [&] (int i) { return amplitude * std::sin (i * step); },
+            [&] (int i, double, double y)
+            {
+                if (i >= 48000) // whole periods of any whole frequency
+                    sum += y * std::polar (1.0, i * step);
+            });
+        return std::abs (sum) / 24000 / amplitude;
+    }
+};
+
+/** The stage behind the input of a module, which has 25 kOhm. */
+struct StageInModule : StageOnBench
+{
+    std::unique_ptr<II_circuit> moduleInput;
+
+    explicit StageInModule (const juce::String& typeName) : StageOnBench (typeName, true)
+    {
+        moduleInput = createCircuitDouble ({ "moduleinput" });
+        circuit->setPinNetName ("InA", "net");
+        circuit->connectInput (moduleInput->getOutputPin (0), "net");
+        prepare();
+    }
+};
+} // namespace
+
+TEST (Stages, AllPrepareOnceWithoutAWordAndPlay)
+{
+    const auto [messages, guard] = Messages::collect();
+    for (const auto& entry : registerAllStages().getEntries())
+    {
+        const auto* sheet = stageSheets::find (entry.typeName);
+        if (sheet == nullptr)
+            continue;
+        for (const auto isDouble : { false, true })
+        {
+            SCOPED_TRACE (entry.typeName + (isDouble ? " in double" : " in float"));
+            StageOnBench stage (entry.typeName, isDouble);
+            const auto runs = getSpiceRunCount();
+            stage.prepare();
+            EXPECT_EQ (getSpiceRunCount(), runs) << "decks that didn't change ran again";
+
+            std::map<juce::String, bool> heard;
+            const auto listen = [&]
+            {
+                for (const auto* input : { "InA", "InB" })
+                    if (stage.circuit->hasInputPin (input))
+                    {
+                        auto isFinite = true, isCopy = true;
+                        double loudest = 0;
+                        stage.play (
+                            input, 2400, [] (int i) { return std::sin (i * 0.05) + 0.3 * std::sin (i * 0.7); },
+                            [&] (int, double x, double y)
+                            {
+                                isFinite = isFinite && std::isfinite (y);
+                                isCopy = isCopy && y == x;
+                                loudest = std::max (loudest, std::abs (y));
+                            });
+                        EXPECT_TRUE (isFinite && !isCopy) << input;
+                        heard[input] = heard[input] || loudest > 1e-4;
+                    }
+            };
+
+            listen();
+            for (const auto& control : sheet->definition.switches)
+            {
+                for (int position = 0; position < 5; ++position) // one more than there are
+                {
+                    stage.set (control.name, position);
+                    listen();
+                }
+                stage.set (control.name, control.defaultPosition);
+            }
+            for (const auto& [input, wasHeard] : heard)
+                EXPECT_TRUE (wasHeard) << "nothing comes through from " << input;
+        }
+    }
+    EXPECT_EQ (messages.joinIntoString ("\n"), "");
+}
+
+TEST (Stages, TheCalifornianToneStackScoopsTheMids)
+{
+    StageInModule stage ("tonestack_passive_californian");
+    for (const auto& [hz, dB] : { std::pair{ 100, -14.6 }, { 400, -25.1 }, { 1000, -15.2 }, { 5000, -6.1 } })
+        EXPECT_NEAR (20 * std::log10 (stage.gainAt (hz)), dB, 0.1) << hz;
+}
+
+TEST (Stages, OnlyTheLeadPotTurnsUpTheTq47OnItsLeadChannel)
+{
+    StageInModule stage ("amp_tq47_v1b");
+    for (const auto& [position, gain] : { std::pair{ 0.25, 10.6 }, { 0.5, 24.7 }, { 1.0, 50.7 } })
+    {
+        stage.set ("POSITION_RPOT_LEAD", position);
+        EXPECT_NEAR (stage.gainAt (1000), gain, 0.1) << position;
+    }
+    stage.set ("POSITION_RPOT_RYTHM", 0.1);
+    EXPECT_NEAR (stage.gainAt (1000), 50.7, 0.1);
+}
+
+TEST (TubeTremolo, SwellsWithItsOscillator)
+{
+    StageOnBench stage ("tube_tremolo", true);
+    stage.play (
+        "InA", 20000, [] (int) { return 0.0; },
+        [] (int, double, double y) { ASSERT_EQ (y, 0) << "the oscillator alone must not be heard"; });
+
+    // The loudness of each period of a 1 kHz tone. The oscillator began with the preparation.
+    stage.prepare();
+    std::vector<double> loudness (1000);
+    stage.play (
+        "InA", 48000, [] (int i) { return std::sin (juce::MathConstants<double>::twoPi * i / 48); },
+        [&] (int i, double, double y)
+        { loudness[size_t (i / 48)] = std::max (loudness[size_t (i / 48)], std::abs (y)); });
+
+    const auto quietest = std::min_element (loudness.begin(), loudness.begin() + 333);
+    EXPECT_NEAR (*quietest, 0.36, 0.02);
+    EXPECT_NEAR (*std::max_element (loudness.begin(), loudness.end()), 0.86, 0.01);
+    const auto nextQuiet = std::min_element (loudness.begin() + 400, loudness.begin() + 666);
+    EXPECT_NEAR (double (nextQuiet - quietest) * 48, 16008, 48) << "three times a second";
+}
+
+TEST (TubeTremolo, FollowsTheTempoAndIgnoresWhatIsNoNumber)
+{
+    StageOnBench stage ("tube_tremolo", false);
+    for (const auto* name : { "tremolo_hz", "tremolo_fixed_offset", "tremolo_sine_amplitude", "tremolo_highpass",
+                              "tremolo_pregain", "fTempo" })
+        stage.set (name, std::numeric_limits<double>::quiet_NaN());
+    stage.set ("tremolo_noisereduction", 0);
+    stage.set ("iSync", 1);
+    stage.set ("fTempo", 120.0);
+    stage.set ("iSyncIndex", 99);
+    stage.play (
+        "InA", 4800, [] (int i) { return std::sin (i * 0.1); },
+        [] (int, double, double y) { ASSERT_TRUE (std::isfinite (y)); });
+}
