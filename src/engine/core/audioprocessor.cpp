@@ -3,6 +3,7 @@
 #include "engine/core/automationtypes.h"
 #include "engine/core/engine.h"
 #include "engine/storage/sharedfolder.h"
+#include "spice/simulator/simulatorentry.h"
 
 float AudioProcessorParameterCorvane::getValue() const { return processor.getEngine().getAutomationValue (slot); }
 
@@ -27,6 +28,7 @@ jAudioProcessor::jAudioProcessor()
     if (tooltips == nullptr && juce::MessageManager::existsAndIsCurrentThread())
         sharedTooltips = tooltips = std::make_shared<juce::TooltipWindow> (nullptr, 250);
 
+    spiceInitialise();
     mainHolder.engine = createEngine (this);
 
     initAutomationTypeNames();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <juce_core/juce_core.h>
 
 /** The share of its time that each block took, kept until somebody asks. Who never asks costs no memory: the oldest
@@ -12,13 +13,13 @@ public:
     // The audio thread
     void blockBegins()
     {
-        const auto now = juce::Time::getHighResolutionTicks();
+        const auto now = nanoseconds();
         if (lastBegin > 0 && now > lastBegin && lastEnd > lastBegin)
             append ((float) (lastEnd - lastBegin) / (float) (now - lastBegin));
         lastBegin = now;
     }
 
-    void blockEnds() { lastEnd = juce::Time::getHighResolutionTicks(); }
+    void blockEnds() { lastEnd = nanoseconds(); }
 
     /** 32-bit floats, oldest first. The list is empty afterwards. */
     juce::MemoryBlock take()
@@ -37,6 +38,11 @@ public:
 
 private:
     static constexpr int capacity = 4096;
+
+    static juce::int64 nanoseconds()
+    {
+        return std::chrono::steady_clock::now().time_since_epoch() / std::chrono::nanoseconds (1);
+    }
 
     void append (float load)
     {

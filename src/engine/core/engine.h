@@ -58,7 +58,8 @@ public:
        with `overwrite`. False for an empty name or an action that failed. */
     bool setValue (const juce::String& name, const juce::var& value, bool store, bool overwrite) override;
     juce::var getValue (const juce::String& name) override;
-    void say (const juce::String& name, const juce::var& value, const juce::var&, const juce::var&) override
+    void say (const juce::String& name, const juce::var& value = {}, const juce::var& = {},
+              const juce::var& = {}) override
     {
         setValue (name, value, true, true);
     }

@@ -1,0 +1,223 @@
+#include "engine/core/enginerig.h"
+#include <gtest/gtest.h>
+
+struct Engine : testing::Test, enginerig
+{
+    /** What plays after everything has glided to its place. */
+    std::pair<float, float> settle (float left, float right)
+    {
+        for (int i = 0; i < 100; ++i)
+            play (left, right);
+        return play (left, right);
+    }
+};
+
+TEST_F (Engine, PlaysThroughUnchangedWithoutModules)
+{
+    EXPECT_EQ (play (0.3f, -0.2f), std::pair (0.3f, -0.2f));
+    engine().setValue ("monoize", 1, true, true);
+    EXPECT_FLOAT_EQ (play (0.3f, -0.2f).second, 0.05f);
+    EXPECT_FLOAT_EQ (play (0.3f, -0.2f, 10000).first, 0.05f) << "a block longer than any buffer";
+}
+
+TEST_F (Engine, MixesBothChains)
+{
+    add (gainModule, 0);
+    EXPECT_FLOAT_EQ (settle (0.4f, 0.4f).first, 0.4f) << "one chain alone ignores the mix";
+
+    add (gainModule, 1);
+    engine().setValue ("monoize", 1, true, true);
+    engine().setValue ("chain_mix", 0.25, true, true);
+    engine().setValue ("chain_b_invert", 1, true, true);
+    auto [left, right] = settle (0.4f, 0.2f);
+    EXPECT_NEAR (left, 0.15f, 1e-6f);
+    EXPECT_NEAR (right, 0.15f, 1e-6f);
+
+    engine().setValue ("chain_b_invert", 0, true, true);
+    engine().setValue ("chain_a_pan", 1.0, true, true);
+    std::tie (left, right) = settle (0.4f, 0.2f);
+    EXPECT_NEAR (left, 0.075f, 1e-6f) << "only chain B is left";
+    EXPECT_NEAR (right, 0.525f, 1e-6f);
+}
+
+TEST_F (Engine, LeadsASplitThroughItsBranches)
+{
+    add (gainModule, 0, 0, 0.8);
+    auto* const opener = add (openerA, 0, 0, 0.5);
+    add (gainModule, 0, 0, 0.5);
+    add (openerB, 0, 0, 0.25);
+    add (merger, 0, 0);
+    add (gainModule, 0, 0, 2.0);
+    EXPECT_NEAR (settle (0.5f, 0.5f).first, 0.4f * (0.25f + 0.25f) * 2.0f, 1e-5f);
+
+    opener->setEnabled (false);
+    EXPECT_NEAR (settle (0.5f, 0.5f).first, 0.4f * (0.5f + 0.25f) * 2.0f, 1e-5f) << "the way stays the same";
+
+    engine().resetModule (engine().getModule (0, 0, 1));
+    EXPECT_EQ (engine().getModuleCount (0, 0), 6) << "a marker is exchanged alone";
+    engine().deleteModule (engine().getModule (0, 0, 3));
+    ASSERT_EQ (engine().getModuleCount (0, 0), 3) << "all markers go with one, what stands between them stays";
+    EXPECT_NEAR (settle (0.5f, 0.5f).first, 0.4f, 1e-5f);
+}
+
+TEST_F (Engine, MovesModulesToWhereTheyAreDropped)
+{
+    std::vector<jcModule*> modules;
+    for (int i = 0; i < 3; ++i)
+        modules.push_back (add (gainModule));
+    const auto order = [&]
+    {
+        juce::String text;
+        for (int i = 0; i < 3; ++i)
+            for (size_t m = 0; m < 3; ++m)
+                if (engine().getModule (0, 0, i) == modules[m])
+                    text << "ABC"[m];
+        return text;
+    };
+
+    engine().moveModuleWithinSubChain (0, 0, 0, 2);
+    EXPECT_EQ (order(), "BAC");
+    engine().moveModuleWithinSubChain (0, 0, 2, -1);
+    EXPECT_EQ (order(), "CBA");
+    engine().moveModuleWithinSubChain (0, 0, 0, 3);
+    EXPECT_EQ (order(), "BAC");
+}
+
+TEST_F (Engine, LimitsWithinTheBlock)
+{
+    juce::AudioBuffer<float> block (2, 64);
+    block.clear();
+    for (int channel : { 0, 1 })
+        block.setSample (channel, 40, 0.9f);
+    processor.processBlock (block, midi);
+    EXPECT_NEAR (block.getSample (0, 40), 0.75f, 1e-5f);
+    EXPECT_EQ ((int) engine().getValue ("limitingamount"), 1);
+
+    const float after = play (0.1f, 0.1f).first;
+    EXPECT_GT (after, 0.1f * 0.75f / 0.9f);
+    EXPECT_LT (after, 0.1f) << "it comes back slowly";
+}
+
+TEST_F (Engine, LearnsItsLevels)
+{
+    engine().setValue ("input_learn", 1, true, true);
+    EXPECT_EQ ((int) engine().getValue ("input_learn"), 1);
+    playSine (200.0, 5.0, 0.1f);
+    EXPECT_EQ ((int) engine().getValue ("input_learn"), 0);
+
+    for (int i = 0; i < 100 && (double) engine().getValue ("inputadjustdb") < 19.9; ++i)
+        juce::Thread::sleep (10);
+    EXPECT_NEAR (engine().getValue ("inputadjustdb"), 8.656 * std::log (10.0), 0.05);
+    EXPECT_TRUE (engine().isPresetModified());
+}
+
+TEST_F (Engine, RoutesPastTheChains)
+{
+    add (gainModule, 0, 0, 0.5);
+    engine().say ("GlobalClean", 1);
+    EXPECT_FLOAT_EQ (play (0.4f, 0.4f).first, 0.4f);
+    engine().say ("global_streaming_routing_mute_toggle");
+    EXPECT_EQ (play (0.4f, 0.4f).first, 0.0f);
+    EXPECT_EQ (engine().getValue ("global_streaming_routing_mute_notification").toString(),
+               "Global mute is currently active.");
+    engine().say ("global_streaming_routing_mute_toggle");
+    EXPECT_FLOAT_EQ (play (0.4f, 0.4f).first, 0.2f);
+}
+
+TEST_F (Engine, ClosesItsGateBehindTheLastNote)
+{
+    engine().setValue ("noisegate", 1.0, true, true);
+    playSine (300.0, 0.5, 0.5f);
+    EXPECT_GT ((double) engine().getValue ("noisegate_opened_coeff"), 0.9);
+    playSine (300.0, 1.0, 0.0f);
+    EXPECT_LT ((double) engine().getValue ("noisegate_opened_coeff"), 1e-3);
+    engine().setValue ("noisegate", 0.004, true, true);
+    EXPECT_EQ ((int) engine().getValue ("noisegate_opened_coeff"), 1);
+}
+
+TEST_F (Engine, TunesStrings)
+{
+    struct
+    {
+        double hz, reference;
+        const char* note;
+        double cents;
+    } const cases[] = {
+        { 440.0, 440.0, "A 4", 0.0 },   { 82.41, 440.0, "E 2", 0.0 }, { 110.5, 440.0, "A 2", 7.85 },
+        { 440.0, 442.0, "A 4", -7.85 }, { 50.1, 440.0, "50Hz", 0.0 }, { 61.74, 440.0, "B 1", 0.13 },
+    };
+
+    EXPECT_EQ (engine().getValue ("tuner_note").toString(), "...");
+    engine().setTunerActive (true);
+    for (const auto& c : cases)
+    {
+        engine().setValue ("a_reference", c.reference, true, true);
+        playSine (c.hz, 2.0);
+        EXPECT_EQ (engine().getValue ("tuner_note").toString(), c.note) << c.hz;
+        EXPECT_NEAR (engine().getValue ("tuner_cents"), c.cents, 0.1) << c.hz;
+        EXPECT_GT ((double) engine().getValue ("tuner_lock"), 0.9) << c.hz;
+    }
+}
+
+TEST_F (Engine, KeepsSettingsAndForgetsActions)
+{
+    EXPECT_FALSE (engine().setValue ({}, 1, true, true));
+    EXPECT_EQ ((double) engine().getValue ("chain_mix"), 0.5);
+    engine().say ("CHAIN_MIX", 0.3);
+    EXPECT_EQ ((double) engine().getValue ("chain_mix"), 0.3);
+
+    engine().setValue ("a panel's own", 3, true, false);
+    engine().setValue ("a panel's own", 4, true, false);
+    EXPECT_EQ ((int) engine().getValue ("a panel's own"), 3);
+
+    engine().say ("outputfilter_3_db", 7.0);
+    engine().say ("outputfilter_3_hz", 700.0);
+    engine().say ("outputfilter_reset");
+    EXPECT_EQ ((double) engine().getValue ("outputfilter_3_db"), 0.0);
+    EXPECT_EQ ((double) engine().getValue ("outputfilter_3_hz"), 600.0);
+    EXPECT_TRUE (engine().getValue ("outputfilter_reset").isVoid());
+
+    engine().say ("inputadjustdb", "nan");
+    EXPECT_EQ (play (0.3f, 0.3f).first, 0.3f);
+}
+
+TEST_F (Engine, MeasuresItsLoadOnlySinceTheLastQuestion)
+{
+    play (0, 0); // the first block has nothing to compare with
+    engine().getValue ("cpuusage");
+    for (int i = 0; i < 10; ++i)
+        play (0, 0);
+    const auto loads = engine().getValue ("cpuusage");
+    ASSERT_TRUE (loads.isBinaryData());
+    EXPECT_EQ (loads.getBinaryData()->getSize(), 10 * sizeof (float));
+    EXPECT_EQ (engine().getValue ("cpuusage").getBinaryData()->getSize(), 0u);
+}
+
+TEST_F (Engine, FollowsMidiAndTheHost)
+{
+    auto* const module = add (gainModule);
+    juce::ValueTree map ("automationmap");
+    map.appendChild (
+        { "one", { { "automation_type", 4 }, { "param_map", "GAIN2" }, { "fMin", 0.0 }, { "fMax", 2.0 } } }, nullptr);
+    auto state = module->getStateTree ({});
+    state.appendChild (map, nullptr);
+    engine().insertModule (gainModule, 0, 0, 0, true, state);
+
+    auto& parameter = *processor.getParameters()[4];
+    EXPECT_EQ (processor.getParameters().size(), 31);
+    EXPECT_EQ (parameter.getName (100), "Volume");
+    EXPECT_FLOAT_EQ (parameter.getValue(), 0.5f) << "as the module stands";
+    parameter.setValue (0.25f);
+    EXPECT_FLOAT_EQ (parameter.getValue(), 0.25f);
+    for (int i = 0; i < 100 && play (0.4f, 0.4f).first > 0.21f; ++i)
+        juce::Thread::sleep (5);
+    EXPECT_FLOAT_EQ (play (0.4f, 0.4f).first, 0.2f);
+
+    engine().setMidiLearn (true);
+    midi.addEvent (juce::MidiMessage::noteOff (1, 60), 0);
+    midi.addEvent (juce::MidiMessage::controllerEvent (1, 7, 100), 1);
+    midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 2);
+    play (0, 0);
+    ASSERT_TRUE (engine().getLearnedMidi());
+    EXPECT_TRUE (engine().getLearnedMidi()->isControllerOfType (7));
+}

@@ -1,0 +1,269 @@
+#include "engine/core/audioprocessorgig.h"
+#include "engine/core/enginerig.h"
+#include "engine/storage/presetmanager.h"
+#include <gtest/gtest.h>
+#include <thread>
+
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#define CORVANE_COUNTS_ALLOCATIONS 0
+#else
+#define CORVANE_COUNTS_ALLOCATIONS 1
+#endif
+
+namespace
+{
+thread_local bool isPlayingBlock = false;
+std::atomic<int> allocationsWhilePlaying{ 0 };
+} // namespace
+
+#if CORVANE_COUNTS_ALLOCATIONS
+// Everything that allocates ends in one of these.
+extern "C"
+{
+    void* __libc_malloc (size_t);
+    void* __libc_calloc (size_t, size_t);
+    void* __libc_realloc (void*, size_t);
+
+    [[gnu::visibility ("default")]] void* malloc (size_t size)
+    {
+        allocationsWhilePlaying += isPlayingBlock;
+        return __libc_malloc (size);
+    }
+    [[gnu::visibility ("default")]] void* calloc (size_t count, size_t size)
+    {
+        allocationsWhilePlaying += isPlayingBlock;
+        return __libc_calloc (count, size);
+    }
+    [[gnu::visibility ("default")]] void* realloc (void* data, size_t size)
+    {
+        allocationsWhilePlaying += isPlayingBlock;
+        return __libc_realloc (data, size);
+    }
+}
+#endif
+
+struct EngineThreads : testing::Test, enginerig
+{
+    ~EngineThreads() override { stop(); }
+
+    /** An audio device: blocks with the player's MIDI and host automation, on a thread of their own. */
+    void start (juce::AudioProcessor& device)
+    {
+        isRunning = true;
+        audio = std::thread (
+            [this, &device]
+            {
+                juce::AudioBuffer<float> block (2, 64);
+                juce::MidiBuffer messages;
+                messages.ensureSize (4096);
+                for (int i = 0; isRunning; ++i)
+                {
+                    messages.clear();
+                    messages.addEvent (juce::MidiMessage::controllerEvent (1, 7, i % 128), 0);
+                    messages.addEvent (juce::MidiMessage::pitchWheel (1, i % 16384), 1);
+                    for (int s = 0; s < 64; ++s)
+                        block.setSample (0, s, 0.2f * (float) std::sin (s * 0.1));
+                    block.copyFrom (1, 0, block, 0, 0, 64);
+
+                    const auto begin = std::chrono::steady_clock::now();
+                    isPlayingBlock = true;
+                    auto& parameter = *device.getParameters()[4];
+                    parameter.setValue ((float) (i % 100) * 0.01f);
+                    parameter.getValue();
+                    device.processBlock (block, messages);
+                    isPlayingBlock = false;
+                    const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - begin;
+
+                    longestBlock = std::max (longestBlock.load(), taken.count());
+                    std::this_thread::sleep_for (std::chrono::microseconds (300));
+                }
+            });
+    }
+
+    void stop()
+    {
+        isRunning = false;
+        if (audio.joinable())
+            audio.join();
+    }
+
+    std::atomic<bool> isRunning{ false };
+    std::atomic<double> longestBlock{ 0.0 };
+    std::thread audio;
+};
+
+TEST_F (EngineThreads, BlocksNeitherAllocateNorWait)
+{
+    add (gainModule, 0, 0, 0.5);
+    add (openerA, 0, 1);
+    add (openerB, 0, 1);
+    add (merger, 0, 1);
+    add (gainModule, 1, 2);
+    juce::MemoryBlock state;
+    processor.getStateInformation (state);
+    engine().setTunerActive (true);
+    engine().setValue ("noisegate", 0.5, true, true);
+    for (int i = 0; i < 5; ++i)
+        play (0.1f, 0.1f);
+
+#if CORVANE_COUNTS_ALLOCATIONS
+    isPlayingBlock = true;
+    const auto text = juce::String (12345);
+    isPlayingBlock = false;
+    ASSERT_GT (allocationsWhilePlaying, 0) << "the trap is set";
+#endif
+    allocationsWhilePlaying = 0;
+    start (processor);
+    engine().setValue ("input_learn", 1, true, true);
+    for (int i = 0; i < 100; ++i)
+    {
+        ASSERT_TRUE (engine().setPresetToEngine (state));
+        engine().getModule (0, 0, 0)->setParameter ("GAIN2", i * 0.01);
+        engine().setValue ("outputfilter_2_db", i * 0.1, true, true);
+        engine().setValue ("chain_a_delay_ms", i * 0.1, true, true);
+        engine().getValue ("cpuusage");
+        juce::Thread::sleep (3);
+    }
+    stop();
+    EXPECT_EQ (allocationsWhilePlaying, 0);
+    EXPECT_LT (longestBlock, 0.1) << "a block may lose its turn on a busy machine, but waits for no preset";
+}
+
+TEST_F (EngineThreads, EndsQuicklyWhateverGoesOn)
+{
+    const auto bank = jPresetManager::getInstance().createBank ("Bank");
+    add (gainModule);
+    const auto preset = engine().savePresetToBank (bank, "One", true);
+
+    for (int i = 0; i < 20; ++i)
+    {
+        auto other = std::make_unique<jAudioProcessor>();
+        other->prepareToPlay (48000.0, 64);
+        ASSERT_TRUE (other->getEngine().loadPreset (bank, preset));
+        other->getEngine().startFreeRunning (other->getEngine().getModule (0, 0, 0));
+
+        start (*other);
+        juce::MidiBuffer programChange;
+        programChange.addEvent (juce::MidiMessage::programChange (1, 0), 0);
+        other->getEngine().postMidi (programChange); // waits for this thread, which is about to end the engine
+        juce::Thread::sleep (i);
+        stop();
+
+        const auto begin = juce::Time::getMillisecondCounter();
+        other.reset();
+        EXPECT_LT (juce::Time::getMillisecondCounter() - begin, 1000u);
+    }
+}
+
+TEST_F (EngineThreads, ForgetsDeletedModules)
+{
+    start (processor);
+    for (int i = 0; i < 200; ++i)
+    {
+        auto* const module = add (gainModule);
+        engine().startFreeRunning (module);
+        engine().postModuleMessage (*module, "GAIN2", 0.5, false);
+        engine().postModuleMessage (*module, "another", 0.5, false);
+        if (i % 2 == 0)
+            engine().setSoloModule (module);
+        engine().deleteModule (module);
+        EXPECT_TRUE (engine().findQueuedValue (*module, "GAIN2").isVoid()); // only the address counts
+    }
+    stop();
+    EXPECT_EQ (play (0.25f, 0.25f).first, 0.25f);
+}
+
+struct Gig : testing::Test, enginerig
+{
+    struct Window : juce::Component
+    {
+        void handleCommandMessage (int command) override { commands.add (command); }
+        juce::Array<int> commands;
+    };
+
+    Gig()
+    {
+        bank = jPresetManager::getInstance().createBank ("Gig");
+        for (double gain : { 0.5, 0.25 })
+        {
+            engine().clearEverythingRelatedToPreset();
+            add (gainModule, 0, 0, gain);
+            presets.add (engine().savePresetToBank (bank, juce::String (gain), true));
+        }
+        gig.getEngine().setValue ("monoize", 0, true, true);
+        gig.prepareToPlay (48000.0, 64);
+        gig.setMainWindow (&window);
+    }
+
+    /** Plays a second and returns the last sample. */
+    float playSecond (int program = -1)
+    {
+        juce::AudioBuffer<float> block (2, 480);
+        for (int i = 0; i < 100; ++i)
+        {
+            for (int channel : { 0, 1 })
+                juce::FloatVectorOperations::fill (block.getWritePointer (channel), 0.4f, 480);
+            juce::MidiBuffer messages;
+            if (i == 0 && program >= 0)
+                messages.addEvent (juce::MidiMessage::programChange (1, program), 0);
+            gig.processBlock (block, messages);
+            if (i == 0)
+                firstBlockEnd = block.getSample (0, 479);
+        }
+        return block.getSample (0, 479);
+    }
+
+    juce::String bank;
+    juce::StringArray presets;
+    jAudioProcessorGigEnabled gig;
+    Window window;
+    float firstBlockEnd = 0.0f;
+};
+
+TEST_F (Gig, ChangesSlotsAtOnce)
+{
+    ASSERT_TRUE (gig.loadGigSlot (3, bank, presets[0]));
+    ASSERT_TRUE (gig.loadGigSlot (1, bank, presets[1]));
+    EXPECT_FLOAT_EQ (playSecond(), 0.4f);
+    EXPECT_FLOAT_EQ (playSecond (8), 0.4f);
+
+    EXPECT_NEAR (playSecond (3), 0.2f, 1e-4f);
+    EXPECT_NEAR (firstBlockEnd, 0.02f, 2e-3f) << "the first slot fades in over a tenth of a second";
+    EXPECT_NEAR (playSecond (1), 0.1f, 1e-4f);
+    EXPECT_NEAR (firstBlockEnd, 0.1f, 1e-3f) << "the next ones are there at once";
+    EXPECT_TRUE (gig.getGigValue ("M_BISPLAYINGGIGSLOT"));
+    EXPECT_EQ (gig.getSlot (1).engine->getCurrentPresetIds().second, presets[1])
+        << "no other preset was loaded over it";
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
+    EXPECT_TRUE (window.commands.contains (42));
+
+    // Asked for while another one plays, and gone before it could.
+    gig.selectGigSlot (3);
+    gig.clearGigSlot (3);
+    EXPECT_EQ (gig.getRequestedSlot(), 1);
+    gig.clearGigSlot (1);
+    EXPECT_FLOAT_EQ (playSecond(), 0.4f);
+    EXPECT_EQ (gig.getSlotChangeCount (1), -1);
+}
+
+TEST_F (Gig, TravelsAsXml)
+{
+    EXPECT_EQ (gig.createGigXml()->getNumChildElements(), 0);
+    gig.loadGigSlot (2, bank, presets[0]);
+    gig.setGigValue ("m_ls_freq", 80.0);
+    const auto xml = gig.createGigXml();
+    EXPECT_EQ (xml->getStringAttribute ("m_ls_freq"), "80.0");
+
+    auto* const second = xml->createNewChildElement ("slot");
+    second->setAttribute ("bank_suid", bank);
+    second->setAttribute ("preset_suid", presets[1]);
+    second->setAttribute ("slot_number", 2);
+    xml->createNewChildElement ("slot")->setAttribute ("slot_number", 9);
+    xml->createNewChildElement ("slot")->setAttribute ("slot_number", 5); // with no preset
+
+    gig.setGigValue ("m_ls_freq", 60.0);
+    EXPECT_TRUE (gig.setGigFromXml (*xml));
+    EXPECT_EQ ((double) gig.getGigValue ("M_LS_FREQ"), 80.0);
+    EXPECT_EQ (gig.getSlot (2).presetUuid, presets[1]);
+    EXPECT_EQ (gig.getSlot (5).engine, nullptr);
+}
