@@ -123,7 +123,8 @@ public:
         size_t i = 1;
         while (i + 1 < curve.size() && isStraight (i))
             ++i;
-        edge = curve.getInput (i - 1);
+        curve.truncate (i);
+        edge = curve.getEnd();
         extendTo (bias + 40);
     }
 
@@ -138,27 +139,22 @@ public:
     }
 
 private:
+    /** Steps up from the edge again, since every solution has to grow out of the one before, but keeps the closer steps
+        that are there already. */
     void extendTo (double end)
     {
-        curve.truncate (0);
-        if (edge > start)
-            curve.append (start, edge - coarse / 2, coarse);
         const size_t first = curve.size();
-        if (!curve.append (edge, end, fine))
-        {
-            ended = true;
-            return;
-        }
+        const double step = std::max (finest, (end - edge) / 600);
+        ended = !curve.append (edge, end, step) || end > bias + 1000 || curve.getEnd() < end - 2 * step;
         for (size_t i = first; i < curve.size(); ++i)
             if (isFalseSolution (curve, i))
             {
                 curve.truncate (i);
                 ended = true;
             }
-        ended = ended || end > bias + 1000 || curve.getEnd() < end - 2 * fine;
     }
 
-    static constexpr double coarse = 5, fine = 0.1; // volts
+    static constexpr double coarse = 5, finest = 0.1; // volts
 
     sweptCurve curve;
     const double start, bias;

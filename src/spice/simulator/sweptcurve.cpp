@@ -50,17 +50,21 @@ void sweptCurve::insert (size_t position, const Points& points, size_t first, si
 bool sweptCurve::append (double from, double to, double step)
 {
     const auto points = sweep (from, to, step);
-    size_t count = 0;
+    size_t first = 0;
+    while (!inputs.empty() && first < points.inputs.size() && points.inputs[first] <= inputs.back())
+        ++first;
+
+    size_t last = first;
     const auto isFinite = [&] (size_t i)
     {
         return std::all_of (points.values.begin(), points.values.end(),
                             [&] (const auto& list) { return list.empty() || std::isfinite (list[i]); });
     };
-    while (count < points.inputs.size() && isFinite (count))
-        ++count;
+    while (last < points.inputs.size() && isFinite (last))
+        ++last;
 
-    insert (inputs.size(), points, 0, count);
-    return count > 0;
+    insert (inputs.size(), points, first, last);
+    return last > first;
 }
 
 void sweptCurve::refine (double largestMove, bool lessInput)
