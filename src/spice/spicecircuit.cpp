@@ -224,7 +224,7 @@ template <typename T>
 bool spicecircuit<T>::isControlOfNetlist (const juce::String& name, const juce::StringArray& deckLines) const
 {
     juce::StringArray candidates;
-    if (name.startsWith ("RPOT_"))
+    if (name.startsWith ("RPOT"))
     {
         for (const auto& line : nominalModel.acLines)
             if (line.contains ("POSITION_" + name))

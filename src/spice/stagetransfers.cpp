@@ -63,7 +63,12 @@ void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, bool 
     // The crossfade needs the coefficients that it fades to, so the next change has to wait for it.
     refreshRoutine();
     auto* owner = this->getModule();
-    for (int i = 0; i < 100 && owner != nullptr && owner->isAudioStreaming() && model.pathFiltersSettling(); ++i)
+    const auto isSettling = [&]
+    {
+        const auto lock = this->lockAudio();
+        return model.pathFiltersSettling();
+    };
+    for (int i = 0; i < 100 && owner != nullptr && owner->isAudioStreaming() && isSettling(); ++i)
         juce::Thread::sleep (1);
 }
 
@@ -103,8 +108,11 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
         auto deck = fromB ? model.acDeckLinesB : model.acDeckLinesA;
         if (const int scale = attempt + (nominalModel.jitterAlways ? 1 : 0); scale > 0)
             jitterComponentValues (deck, scale, juce::Random::getSystemRandom());
-        if (spiceRunTransferFunctions (deck, input, responses, roots, model.nodeAliases) != 0)
+        const int error = spiceRunTransferFunctions (deck, input, responses, roots, model.nodeAliases);
+        if (error == spiceDeckRefused)
             break;
+        if (error != 0)
+            continue;
 
         measured = complete = true;
         for (const auto& entry : pathFilters<T>)

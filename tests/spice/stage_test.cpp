@@ -1,32 +1,127 @@
 #include "spice/simulator/simulatorentry.h"
 #include "stages.h"
 
-#include <gtest/gtest.h>
-
 TEST (Stage, TriodeAmplifiesAndClips)
 {
-    testCircuit<double> stage (testStages::triodeStage());
+    stagemodule module;
+    auto& stage = module.addStage (triodeSheet);
+    module.prepareStages();
     EXPECT_NEAR (findOperatingPointValue (stage.nominalModel.opResults, "OutA"), 168.86, 0.1);
-    EXPECT_NEAR (static_cast<double> (stage.getInputProperty (1, "InZ")), 251600, 300);
+    EXPECT_NEAR (double (stage.getInputProperty (1, "InZ")), 251600, 300);
 
-    const auto [softLow, softHigh] = stage.playSine (0.001);
+    const auto [softLow, softHigh] = playSine (stage, 0.001);
     EXPECT_NEAR (softHigh, 0.0598, 0.0003);
     EXPECT_NEAR (softLow, -0.0598, 0.0003);
     EXPECT_LT (stage.nominalModel.pathInA_OutA.stagingBlock.gain, 0) << "a triode inverts";
 
-    const auto [loudLow, loudHigh] = stage.playSine (20);
+    const auto [loudLow, loudHigh] = playSine (stage, 20);
     EXPECT_NEAR (loudLow, -166, 1);
     EXPECT_NEAR (loudHigh, 131, 1);
 }
 
 TEST (Stage, UnchangedDecksDontRunAgain)
 {
-    testCircuit<float> stage (testStages::triodeStage());
-    int runs = getSpiceRunCount();
-    stage.prepare();
+    stagemodule module;
+    module.addStage<float> (triodeSheet);
+    module.prepareStages();
+    const int runs = getSpiceRunCount();
+    module.prepareStages();
     EXPECT_EQ (getSpiceRunCount(), runs);
 
-    stage.sampleRate = 96000;
-    stage.prepare();
+    module.prepareStages (96000);
     EXPECT_EQ (getSpiceRunCount(), runs + 1) << "a new rate needs new filters, but no new curves";
+}
+
+TEST (Stage, SaggingSupplyClipsEarlier)
+{
+    stagemodule module;
+    auto& supply = module.add<testsupply<double>>();
+    auto& stage = module.addStage (triodeSheet);
+    module.connect (supply, "VHT", stage, "VPP");
+    supply.drop = 0.98;
+    module.prepareStages();
+    EXPECT_FALSE (stage.sagActive);
+
+    supply.drop = 0.8;
+    module.prepareStages();
+    ASSERT_TRUE (stage.sagActive);
+    const auto full = playSine (stage, 20, 1000, 1), sagged = playSine (stage, 20, 1000, 0);
+    EXPECT_NEAR (full.second, 131, 1);
+    EXPECT_NEAR (sagged.second / full.second, 0.8, 0.05);
+    EXPECT_NEAR (sagged.first / full.first, 0.8, 0.05);
+}
+
+TEST (Stage, MovedPotTakesEffect)
+{
+    stagemodule module;
+    auto& pot = module.addStage (volumeSheet);
+    auto& next = module.addStage (triodeSheet);
+    module.connect (pot, "OutA", next, "InA");
+    module.prepareStages();
+    EXPECT_NEAR (playSine (pot, 1).second, 0.5, 0.01);
+    EXPECT_NEAR (double (pot.getOutputProperty (0, "OUTZ")), 127500, 500);
+    const auto loadedBy = next.nominalModel.acDeckHashA;
+
+    pot.declareParameter ("POSITION_RPOT", 0.1, true);
+    pot.parameterChanged ("POSITION_RPOT", 0.1);
+    EXPECT_NEAR (playSine (pot, 1).second, 0.1, 0.005);
+    EXPECT_NE (next.nominalModel.acDeckHashA, loadedBy) << "the next stage follows its source's impedance";
+    EXPECT_TRUE (pot.acceptsParameter ("RPOT"));
+    EXPECT_FALSE (pot.acceptsParameter ("R9"));
+}
+
+TEST (Stage, FeedbackLoopHasAnImpedance)
+{
+    stagemodule module;
+    auto &a = module.addStage (volumeSheet), &b = module.addStage (volumeSheet);
+    module.connect (a, "OutA", b, "InA");
+    module.connect (b, "OutA", a, "InA");
+    module.prepareStages();
+    EXPECT_NEAR (double (a.getOutputProperty (0, "outz")), 150000, 30000);
+}
+
+TEST (Stage, SwitchedOffInputIsSilent)
+{
+    stagemodule module;
+    auto& stage = module.addStage (volumeSheet + "[switch SWITCH_ON]\ndefault 1\n0 C1\n");
+    module.prepareStages();
+    EXPECT_NEAR (playSine (stage, 1).second, 0.5, 0.01);
+
+    stage.declareParameter ("SWITCH_ON", 0, true);
+    stage.parameterChanged ("SWITCH_ON", 0);
+    EXPECT_EQ (playSine (stage, 1).second, 0);
+}
+
+TEST (Stage, FailedAnalysisKeepsTheSoundAndIsToldOnce)
+{
+    stagemodule module;
+    auto& stage = module.addStage (volumeSheet);
+    module.prepareStages();
+    const auto hash = stage.nominalModel.acDeckHashA;
+    stage.nominalModel.acLines.add ("C9 OutA 0 nonsense");
+
+    const int runs = getSpiceRunCount();
+    stage.parameterChanged ("POSITION_RPOT", 0.5);
+    stage.parameterChanged ("POSITION_RPOT", 0.5);
+    EXPECT_EQ (getSpiceRunCount(), runs + 2);
+    EXPECT_EQ (module.notifications.size(), 1);
+    EXPECT_EQ (stage.nominalModel.acDeckHashA, hash);
+    EXPECT_NEAR (playSine (stage, 1).second, 0.5, 0.01);
+}
+
+TEST (Stage, SpeakerInteractionScalesTheSpeakerFilters)
+{
+    stagemodule module;
+    auto& stage = module.addStage ("kind powerStage\ninputs InA HT\noutputs OutA\n[circuit]\nVA InA 0 0 AC 1\nR1 InA "
+                                   "OutA 1\n[dc sweep]\nR1 InA OutA 1\n");
+    stage.sampleRate = 48000;
+    stage.parameterChanged ("SpeakerImpedanceGen2", "t=eq f=100 q=1 db=6,t=hs f=2000 db=3,t=lp f=9000");
+    EXPECT_TRUE (stage.speakerFiltersActive);
+    EXPECT_EQ (stage.speakerFilters[1][0].gainDb, 6);
+
+    stage.declareParameter ("fSpeakerInteraction", 0.5, true);
+    stage.parameterChanged ("fSpeakerInteraction", 0.5);
+    EXPECT_TRUE (stage.speakerFiltersActive);
+    EXPECT_EQ (stage.speakerFilters[1][0].gainDb, 3);
+    EXPECT_EQ (double (stage.getOutputProperty (0, "outz")), 8);
 }

@@ -1,85 +1,129 @@
 #pragma once
 
+#include "engine/circuit/testmodule.h"
 #include "spice/spicecircuit.h"
+#include "spice/stagesheetreader.h"
 
-/** Stages that the tests build on, as their sheets describe them. */
-namespace testStages
-{
-inline stageDefinition triodeStage()
-{
-    const juce::String supply ("VHT VPP 0 {VHT}\nR3 cathode 0 {R3}\nR4 VPP OutA {R4}\n"),
-        tube ("XV1a OutA dcinput cathode 12AX7A_QX\n");
-    const juce::String grid ("R1 N001 0 {R1}\nR2 dcinput N001 {R2}\n"), source ("R5 N001 InA {META_OUTZ_RInA}\n");
+#include <gtest/gtest.h>
 
-    stageDefinition stage;
-    stage.acNetlist =
-        "* Circuit name: triode\nVA InA 0 0 AC 1 0\n" + supply + grid + "C21 cathode 0 {C21}\n" + source + tube;
-    stage.opNetlist = "* Circuit name: triode\nVA InA 0 0 AC 1 0\n" + supply + grid + source + tube;
-    stage.dcNetlist = "* Circuit name: triode\n" + supply + tube + "VDCINPUT dcinput 0 0\n.dc VDCINPUT 0 1 0.1\n";
-    stage.values = { { "VHT", 300 },
-                     { "R3", 1000 },
-                     { "R4", 110000 },
-                     { "R1", 1e6 },
-                     { "R2", 10000 },
-                     { "C21", 6.8e-07 },
-                     { "META_OUTZ_RInA", 1000 },
-                     { "<gm.v1a>", 0, "{-fabs(dIR4/(dVdcinput-dVcathode))}" },
-                     { "<VPPInZ>", 0, "{VVPP/IR4}" },
-                     { "V1a", 0, "12AX7A_QX" } };
-    stage.hasInA = stage.hasOutA = true;
-    stage.kind = tubeStage;
-    stage.inputPorts = { "InA", "VPP" };
-    stage.outputPorts = { "OutA" };
-    return stage;
-}
-} // namespace testStages
-
-/** A netlist circuit outside any module, prepared as a module would do it. */
+/** Supplies a stage with 300 V that sag by a known ratio. */
 template <typename T>
-struct testCircuit : spicecircuit<T>
+struct testsupply : standard_digital<T>
 {
-    explicit testCircuit (const stageDefinition& definition, double rate = 48000) : spicecircuit<T> ({ "test" })
+    explicit testsupply (const circuitSetup& setup) : standard_digital<T> (setup) { this->nameOutputs ({ "VHT" }); }
+
+    juce::var getOutputProperty (int, const juce::String& property) override
     {
-        static_cast<stageDefinition&> (this->nominalModel) = definition;
-        this->finishDefinition();
-        this->declareParameters();
-        this->sampleRate = rate;
-        prepare();
+        return property == "V" ? juce::var (300.0) : property == "Vdrop" ? drop : juce::var();
+    }
+    void initFromParameters() override {}
+    void processMono() {}
+    void processStereo() {}
+
+    juce::var drop;
+};
+
+/** A module of netlist circuits, written as sheets. */
+struct stagemodule : testmodule
+{
+    template <typename T = double>
+    spicecircuit<T>& addStage (const juce::String& sheetText)
+    {
+        static int count = 0;
+        stageSheet sheet;
+        const auto name = "stage" + juce::String (++count);
+        const auto read = readStageSheet (name, sheetText, sheet);
+        EXPECT_TRUE (read.wasOk()) << read.getErrorMessage();
+        sheet.typeName = name;
+        stageSheets::add (sheet);
+        return add<spicecircuit<T>> (name);
     }
 
-    void initModel() override {}
-
-    void prepare()
+    void prepareStages (double rate = 48000)
     {
-        this->prepareStage1();
-        this->prepareStage2();
-        this->prepareStage3();
-        this->applyParameters();
-        this->initFromParameters();
-    }
-
-    /** Feeds a sine in from a source without resistance and returns the lowest and highest output of its second half.
-     */
-    std::pair<double, double> playSine (double amplitude, double hz = 1000, int samples = 24000)
-    {
-        samplePair input;
-        this->getInputPin (0).source = &input;
-        samplePair supply{ 1, 1 };
-        if (const int pin = this->supplyInputIndex(); pin >= 0)
-            this->getInputPin (pin).source = &supply;
-        const auto routine = this->getProcessRoutine (true);
-        double low = 0, high = 0;
-        for (int i = 0; i < samples; ++i)
-        {
-            input.set (amplitude * std::sin (juce::MathConstants<double>::twoPi * hz * i / this->sampleRate));
-            routine();
-            const double y = this->getOutputPin (0).sample.left;
-            if (i > samples / 2)
-            {
-                low = std::min (low, y);
-                high = std::max (high, y);
-            }
-        }
-        return { low, high };
+        for (auto& circuit : circuits)
+            circuit->prepareStage1();
+        for (auto& circuit : circuits)
+            circuit->prepareStage2();
+        for (auto& circuit : circuits)
+            circuit->prepareStage3();
+        prepareAll (rate);
     }
 };
+
+/** Feeds a sine to the first input, from a source without resistance, and returns the lowest and the highest output of
+    the second half. The supply holds its voltage unless another weight is given. */
+template <typename T>
+std::pair<double, double> playSine (spicecircuit<T>& stage, double amplitude, double hz = 1000, float supplyWeight = 1)
+{
+    constexpr int samples = 24000;
+    samplePair input, supply{ supplyWeight, supplyWeight };
+    stage.getInputPin (0).source = &input;
+    if (const int pin = stage.supplyInputIndex(); pin >= 0)
+        stage.getInputPin (pin).source = &supply;
+
+    const auto routine = stage.getProcessRoutine (true);
+    double low = 0, high = 0;
+    for (int i = 0; i < samples; ++i)
+    {
+        input.set (amplitude * std::sin (juce::MathConstants<double>::twoPi * hz * i / stage.sampleRate));
+        routine();
+        const double y = stage.getOutputPin (0).sample.left;
+        if (i > samples / 2)
+        {
+            low = std::min (low, y);
+            high = std::max (high, y);
+        }
+    }
+    return { low, high };
+}
+
+inline const juce::String triodeSheet = R"(
+kind     tubeStage
+inputs   InA VPP
+outputs  OutA
+[values]
+VHT      300
+R3       1k
+R4       110k
+R1       1Meg
+R2       10k
+C21      680n
+META_OUTZ_RInA 1k
+<gm.v1a>  {-fabs(dIR4/(dVdcinput-dVcathode))}
+<VPPInZ>  {VVPP/IR4}
+V1a      12AX7A_QX
+[circuit]
+VA InA 0 0 AC 1 0
+VHT VPP 0 {VHT}
+R3 cathode 0 {R3}
+R4 VPP OutA {R4}
+R1 N001 0 {R1}
+R2 dcinput N001 {R2}
+C21 cathode 0 {C21}
+R5 N001 InA {META_OUTZ_RInA}
+XV1a OutA dcinput cathode 12AX7A_QX
+[dc sweep]
+VHT VPP 0 {VHT}
+R3 cathode 0 {R3}
+R4 VPP OutA {R4}
+XV1a OutA dcinput cathode 12AX7A_QX
+)";
+
+/** A volume pot behind a coupling capacitor. */
+inline const juce::String volumeSheet = R"(
+kind     linearNetwork
+inputs   InA
+outputs  OutA
+[values]
+C1       100n
+RPOT     500k  taper 1
+POSITION_RPOT 0.5
+META_OUTZ_RInA 1k
+[circuit]
+VA InA 0 0 AC 1 0
+R5 N001 InA {META_OUTZ_RInA}
+C1 N002 N001 {C1}
+R1.XU1 0 OutA {RPOT*POSITION_RPOT+1}
+R2.XU1 N002 OutA {RPOT*(1-POSITION_RPOT)+1}
+)";

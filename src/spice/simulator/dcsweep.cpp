@@ -96,8 +96,7 @@ bool recordDerivatives (simulatorRun& run, spiceDcSweep& sweep)
     for (const auto& element : run.getDeck().getElements())
         if (element.type() == 'r')
         {
-            const double ohms =
-                element.name.equalsIgnoreCase (gridShort) ? 1e9 : parseSpiceNumber (element.words[2]).value_or (1.0);
+            const double ohms = element.name.equalsIgnoreCase (gridShort) ? 1e9 : getResistance (element);
             const auto &a = voltages[element.words[0]], &b = voltages[element.words[1]];
             const double change = std::abs (a.second - b.second) - std::abs (a.first - b.first);
             sweep.derivatives.push_back ({ "dI" + element.name, change / (step * ohms) });

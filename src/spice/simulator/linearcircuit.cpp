@@ -63,7 +63,7 @@ void linearCircuit::addElement (simulatorRun& run, const deckElement& element)
     {
         case 'r':
             resistors[element.name] = conductances.size();
-            conduct (node (0), node (1), 1 / value (2));
+            conduct (node (0), node (1), 1 / getResistance (element));
             break;
         case 'c':
             store (node (0), node (1), value (2));

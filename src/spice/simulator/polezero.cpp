@@ -39,7 +39,7 @@ int runPhaserSweep (simulatorRun& run, spicePhaserSweep& sweep)
         return 0;
 
     linearCircuit circuit (run);
-    const double whole = parseSpiceNumber (resistor->words[2]).value_or (0.0), taper = sweep.taper * 0.9999;
+    const double whole = getResistance (*resistor), taper = sweep.taper * 0.9999;
     for (int i = 0; i < sweep.steps; ++i)
     {
         const double position = double (i) / (sweep.steps - 1);

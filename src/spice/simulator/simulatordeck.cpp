@@ -84,6 +84,12 @@ const deckElement* simulatorDeck::findElement (const juce::String& name) const
     return nullptr;
 }
 
+double getResistance (const deckElement& resistor)
+{
+    const double ohms = parseSpiceNumber (resistor.words[2]).value_or (0.0);
+    return ohms != 0 ? ohms : 1e-3;
+}
+
 std::optional<double> parseSpiceNumber (const juce::String& text)
 {
     auto position = text.getCharPointer();

@@ -32,5 +32,8 @@ private:
     std::vector<deckElement> elements;
 };
 
+/** The value of a resistor line in ohms. Like the simulator it takes 0 for a milliohm. */
+double getResistance (const deckElement& resistor);
+
 /** "4.7e-08", "110k", "100meg", "1.6pf": a number with a unit as netlists write it; nothing for other texts. */
 std::optional<double> parseSpiceNumber (const juce::String& text);

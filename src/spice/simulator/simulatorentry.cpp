@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr int deckRefused = 2, noSolution = 1;
+constexpr int noSolution = 1;
 }
 
 void spiceInitialise() { simulatorRun::initialise(); }
@@ -20,7 +20,7 @@ int spiceRunTransferFunctions (const juce::StringArray& deck, const juce::String
 {
     simulatorRun run (deck, aliases);
     if (!run.isLoaded())
-        return deckRefused;
+        return spiceDeckRefused;
     if (const int error = runAcNodePairs (run, inputName, responses); error != 0)
         return error;
     runPoleZeroSearch (run, inputName, responses, roots);
@@ -32,7 +32,7 @@ int spiceRunPoleZero (const juce::StringArray& deck, spicePhaserSweep& sweep,
 {
     simulatorRun run (deck, aliases);
     if (!run.isLoaded())
-        return deckRefused;
+        return spiceDeckRefused;
     measureNodes (run, 1000); // brings the transistors to their operating point
     return runPhaserSweep (run, sweep);
 }
@@ -40,7 +40,7 @@ int spiceRunPoleZero (const juce::StringArray& deck, spicePhaserSweep& sweep,
 int spiceRunDcSweep (const juce::StringArray& deck, spiceDcSweep& sweep, const std::vector<spiceNodeAlias>& aliases)
 {
     simulatorRun run (deck, aliases);
-    return run.isLoaded() ? runDcSweep (run, sweep) : deckRefused;
+    return run.isLoaded() ? runDcSweep (run, sweep) : spiceDeckRefused;
 }
 
 int spiceRunOperatingPoint (const juce::StringArray& deck, std::vector<spiceNamedValue>& results,
@@ -49,7 +49,7 @@ int spiceRunOperatingPoint (const juce::StringArray& deck, std::vector<spiceName
     results.clear();
     simulatorRun run (deck, aliases);
     if (!run.isLoaded())
-        return deckRefused;
+        return spiceDeckRefused;
     run.command ("op");
 
     std::map<juce::String, double> voltages;
@@ -65,9 +65,9 @@ int spiceRunOperatingPoint (const juce::StringArray& deck, std::vector<spiceName
         results.push_back ({ "V" + node, voltages[node] });
     for (const auto& element : run.getDeck().getElements())
         if (element.type() == 'r')
-            if (const auto ohms = parseSpiceNumber (element.words[2]))
-                results.push_back (
-                    { "I" + element.name, std::abs (voltages[element.words[0]] - voltages[element.words[1]]) / *ohms });
+            results.push_back (
+                { "I" + element.name,
+                  std::abs (voltages[element.words[0]] - voltages[element.words[1]]) / getResistance (element) });
     return 0;
 }
 
@@ -75,5 +75,5 @@ int spiceRunOutputImpedance (const juce::StringArray& deck, spiceOutputImpedance
                              const std::vector<spiceNodeAlias>& aliases)
 {
     simulatorRun run (deck, aliases);
-    return run.isLoaded() ? runOutputImpedance (run, request) : deckRefused;
+    return run.isLoaded() ? runOutputImpedance (run, request) : spiceDeckRefused;
 }

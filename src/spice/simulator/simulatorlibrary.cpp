@@ -53,14 +53,14 @@ bool simulatorLibrary::open()
     if (!complete)
     {
         library.close();
-        lastError = "The ngspice library was not found.";
         return false;
     }
 
     SendChar* onText = [] (char* text, int, void* user) -> int
     {
-        if (const juce::String line{ juce::CharPointer_UTF8 (text) }; line.containsIgnoreCase ("error"))
-            static_cast<simulatorLibrary*> (user)->lastError = line.fromFirstOccurrenceOf (" ", false, false);
+        const juce::String line{ juce::CharPointer_UTF8 (text) };
+        if (line.contains ("Error on line") || line.contains ("No circuit loaded"))
+            static_cast<simulatorLibrary*> (user)->refused = true;
         return 0;
     };
     SendStat* onStatus = [] (char*, int, void*) -> int { return 0; };
@@ -98,8 +98,8 @@ bool simulatorLibrary::loadDeck (const std::vector<juce::String>& lines)
         pointers.push_back (text.data());
     pointers.push_back (nullptr);
 
-    lastError.clear();
-    return functions->circ (pointers.data()) == 0 && !gaveUp;
+    refused = false;
+    return functions->circ (pointers.data()) == 0 && !gaveUp && !refused;
 }
 
 bool simulatorLibrary::command (const juce::String& text)
@@ -114,6 +114,8 @@ void simulatorLibrary::discardDeck()
 {
     command ("destroy all");
     command ("remcirc");
+    if (functions != nullptr && !gaveUp)
+        functions->command (nullptr); // or it would remember every command for good
 }
 
 std::vector<juce::String> simulatorLibrary::getResultNames()

@@ -19,7 +19,7 @@ public:
     /** Opens the library unless it is open and healthy. */
     bool isAvailable();
 
-    /** Reads a deck, the title first. False when the library is missing or gave up. */
+    /** Reads a deck, the title first. False when the library is missing or can't make a circuit of it. */
     bool loadDeck (const std::vector<juce::String>& lines);
 
     /** False when the simulator refused the command. True says little: look at the results. */
@@ -35,9 +35,6 @@ public:
     std::vector<double> getReal (const juce::String& name);
     std::vector<std::complex<double>> getComplex (const juce::String& name);
 
-    /** The last complaint of the simulator. */
-    const juce::String& getLastError() const { return lastError; }
-
 private:
     struct Functions;
 
@@ -47,6 +44,6 @@ private:
 
     juce::DynamicLibrary library;
     std::unique_ptr<Functions> functions;
-    bool gaveUp = false;
-    juce::String lastError;
+    bool gaveUp = false;  // it asked to be closed
+    bool refused = false; // it couldn't read the last deck
 };

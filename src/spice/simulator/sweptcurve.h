@@ -26,7 +26,8 @@ public:
 
     bool has (Node node) const { return names[node].isNotEmpty(); }
 
-    /** Steps from one voltage up to another and appends what lies beyond the end so far. False when there is nothing. */
+    /** Steps from one voltage up to another and appends what lies beyond the end so far. False when there is nothing.
+     */
     bool append (double from, double to, double step);
 
     /** Steps closer wherever the first output (less the input, if asked) moves by more than so many volts from one
