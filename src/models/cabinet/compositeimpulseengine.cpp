@@ -72,6 +72,9 @@ alignedbuffer<float> convolve (const std::vector<float>& a, const std::vector<fl
     return result;
 }
 
+/** No preset can make the mix infinite, which the filters behind it would never forget. */
+float limitGain (double gain) { return static_cast<float> (std::clamp (gain, 0.0, 1e6)); }
+
 float findNormalisation (const alignedbuffer<float>& samples, double sampleRate)
 {
     double sum = 0;
@@ -106,7 +109,7 @@ impulseComponent compositeImpulseEngine::loadComponent (std::unique_ptr<juce::In
 
     const double offset = distanceInches * centimetresPerInch * sampleRate / soundCentimetresPerSecond;
     component.offset = static_cast<int> (std::clamp (offset, 0.0, longestMs * 0.001 * sampleRate));
-    component.gain = static_cast<float> (gain);
+    component.gain = limitGain (gain);
     component.normalisation = findNormalisation (component.samples, sampleRate);
     return component;
 }
@@ -123,10 +126,10 @@ void compositeImpulseEngine::setComponentGain (Part part, double gain)
 {
     auto& component = components[part];
 
-    if (component.gain == static_cast<float> (gain))
+    if (component.gain == limitGain (gain))
         return;
 
-    component.gain = static_cast<float> (gain);
+    component.gain = limitGain (gain);
     mixAndInstall (false);
 }
 

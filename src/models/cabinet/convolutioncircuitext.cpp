@@ -100,8 +100,7 @@ void convolution_circuit_ext<T>::loadCabinetAndMike (bool fadeIn)
                 load ("horn.opus", decibels::toGain (this->getParameter ("fHornGainDb")));
 
         if (portAvailable)
-            components[compositeImpulseEngine::port] =
-                load ("port.opus", std::max (double (this->getParameter ("fPortAmount")), 0.0));
+            components[compositeImpulseEngine::port] = load ("port.opus", this->getParameter ("fPortAmount"));
 
         meta = cabinetLibrary::readMeta (*cabinet, recording, hornEnabled);
     }
