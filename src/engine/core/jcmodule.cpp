@@ -17,7 +17,7 @@ jcModule::jcModule (modulehost& host, std::unique_ptr<jSimpleArchive> archive, j
     moduleName = getMetaAttribute ("name");
 
     resamplePreference = moduleState.getProperty ("iResamplePreference", defaultResamplePreference);
-    channelsInUse = moduleState.getProperty ("ChannelsInUse", 1);
+    channelsInUse = juce::jlimit (1, 2, static_cast<int> (moduleState.getProperty ("ChannelsInUse", 1)));
     foldedUp = moduleState.getProperty ("bFoldedUp", false);
     enabledFlag = moduleState.getProperty ("bEnabled", true);
     takeMapsOutOfState();

@@ -54,7 +54,7 @@ public:
     virtual bool isActive (bool outputActActive) const;
     /** 1 or 2. */
     virtual int getChannelsInUse() const { return channelsInUse; }
-    void setChannelsInUse (int channels) override { channelsInUse = channels; }
+    void setChannelsInUse (int channels) override { channelsInUse = juce::jlimit (1, 2, channels); }
 
     // Splits
     /** 2 to 6 opens branch 1 to 5 of a split, 7 merges it, 0 does neither. */
@@ -201,6 +201,7 @@ private:
     // Playing
     resamplemode chooseResampleMode() const;
     void enterPhase (int phase);
+    void rebuildOrderWhenNeeded();
     void followTempo();
     void bindBuffers (const moduleresampler::channels& block, std::initializer_list<stereobuffer*> sides, bool mono);
     void trackEnvelope (const stereobuffer& block, int count, int channelCount, float& envelope) const;

@@ -88,6 +88,9 @@ void jcModule::prepare (bool rebuildAtRate, bool initialise, bool reorder)
             if (circuit->needsParameterReapply())
                 circuit->reapplyStoredParameters();
         }
+
+    // Here rather than on the audio thread, which is kept out: some circuits allocate with their first routine.
+    rebuildOrderWhenNeeded();
 }
 
 void jcModule::reprepare()
@@ -111,11 +114,7 @@ bool jcModule::isActive (bool outputActActive) const
 void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuffer* side2, stereobuffer* side3,
                              stereobuffer* side4, int sampleCount, int channelCount, bool keepRunning)
 {
-    if (needsRebuild.exchange (false))
-    {
-        order.rebuild();
-        refresher.isDue = true;
-    }
+    rebuildOrderWhenNeeded();
     if (brokenFlag || order.getRoutines().empty() || sampleCount <= 0)
         return;
 
@@ -153,6 +152,14 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
     removeDenormals (host[0], sampleCount);
     if (!mono)
         removeDenormals (host[1], sampleCount);
+}
+
+void jcModule::rebuildOrderWhenNeeded()
+{
+    if (!needsRebuild.exchange (false))
+        return;
+    order.rebuild();
+    refresher.isDue = true;
 }
 
 void jcModule::followTempo()
