@@ -30,6 +30,6 @@ target_compile_definitions(corvane_juce PRIVATE
 target_compile_options(corvane_juce PRIVATE -w)
 
 # Users see the same definitions and headers, but don't compile the modules again.
-get_target_property(JUCE_MODULES_PATH juce::juce_core INTERFACE_JUCE_MODULE_PATH)
-target_compile_definitions(corvane_juce INTERFACE $<TARGET_PROPERTY:corvane_juce,COMPILE_DEFINITIONS>)
+target_compile_definitions(corvane_juce INTERFACE
+    $<FILTER:$<TARGET_PROPERTY:corvane_juce,COMPILE_DEFINITIONS>,EXCLUDE,^JUCE_STANDALONE_APPLICATION>)
 target_include_directories(corvane_juce SYSTEM INTERFACE $<TARGET_PROPERTY:corvane_juce,INCLUDE_DIRECTORIES>)

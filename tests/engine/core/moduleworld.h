@@ -4,32 +4,8 @@
 #include "engine/circuit/moduleio.h"
 #include "engine/core/enginelocks.h"
 #include "engine/core/jcmodule.h"
+#include "engine/storage/memoryarchive.h"
 #include <map>
-
-/** An archive that lives in memory. */
-class memoryarchive : public jSimpleArchive
-{
-public:
-    bool fileExists (const juce::String& name) const override { return files.count (name) > 0; }
-    std::unique_ptr<juce::InputStream> createInputStream (const juce::String& name) const override
-    {
-        if (!fileExists (name))
-            return nullptr;
-        return std::make_unique<juce::MemoryInputStream> (files.at (name), true);
-    }
-
-    void add (const juce::String& name, const juce::String& text)
-    {
-        files[name].replaceAll (text.toRawUTF8(), text.getNumBytesAsUTF8());
-    }
-    void add (const juce::String& name, const juce::ValueTree& tree)
-    {
-        juce::MemoryOutputStream stream (files[name], false);
-        tree.writeToStream (stream);
-    }
-
-    std::map<juce::String, juce::MemoryBlock> files;
-};
 
 /** out = (InA + InB) x fGain, with everything that a module may ask of a circuit written down. */
 template <typename T>

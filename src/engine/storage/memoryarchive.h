@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/storage/simplearchive.h"
+#include <map>
+
+/** An archive that is put together in memory. */
+class memoryarchive : public jSimpleArchive
+{
+public:
+    bool isValid() const override { return true; }
+    bool fileExists (const juce::String& name) const override { return files.count (name) > 0; }
+    std::unique_ptr<juce::InputStream> createInputStream (const juce::String& name) const override
+    {
+        if (!fileExists (name))
+            return nullptr;
+        return std::make_unique<juce::MemoryInputStream> (files.at (name), true);
+    }
+
+    void add (const juce::String& name, const juce::String& text)
+    {
+        files[name].replaceAll (text.toRawUTF8(), text.getNumBytesAsUTF8());
+    }
+    void add (const juce::String& name, const juce::ValueTree& tree)
+    {
+        juce::MemoryOutputStream stream (files[name], false);
+        tree.writeToStream (stream);
+    }
+
+private:
+    std::map<juce::String, juce::MemoryBlock> files;
+};

@@ -1,0 +1,190 @@
+// Plays a signal through a part of the system, without a window or a sound card.
+
+#include "common/smallrandom.h"
+#include "common/userdoor.h"
+#include "engine/audio/audiofile.h"
+#include "engine/core/registration.h"
+#include "engine/storage/sharedfolder.h"
+#include "render/player.h"
+#include <chrono>
+#include <cstdio>
+#include <iostream>
+#include <juce_audio_formats/juce_audio_formats.h>
+#include <juce_events/juce_events.h>
+
+namespace
+{
+/** What the system would tell the player stands on the terminal. */
+struct terminaldoor : userdoor
+{
+    void notify (const juce::String&, const juce::String& text) override { std::cerr << text << std::endl; }
+    void ask (const userquestion& question, answer whenAnswered) override
+    {
+        notify (question.title, question.text);
+        if (whenAnswered)
+            whenAnswered (-1);
+    }
+};
+
+juce::File getFile (const juce::String& path) { return juce::File::getCurrentWorkingDirectory().getChildFile (path); }
+
+void readInputFile (const renderoptions& options, juce::AudioBuffer<float>& buffer)
+{
+    alignedbuffer<float> left, right;
+    const int count = loadAudioFileToBuffers (getFile (options.inputFile).getFullPathName(), left, right, options.rate,
+                                              !options.stereo, 0, nullptr, true, false);
+    if (count == 0)
+        throw rendererror ("Can't read " + options.inputFile);
+
+    const int used = std::min (count, buffer.getNumSamples());
+    buffer.copyFrom (0, 0, left.data(), used);
+    if (options.stereo)
+        buffer.copyFrom (1, 0, right.length() > 0 ? right.data() : left.data(), used);
+}
+
+juce::AudioBuffer<float> createSignal (const renderoptions& options)
+{
+    juce::AudioBuffer<float> buffer (options.getChannelCount(), options.getSampleCount());
+    buffer.clear();
+    if (options.input == renderoptions::signal::file)
+    {
+        readInputFile (options, buffer);
+        return buffer;
+    }
+
+    smallrandom random;
+    for (int i = 0; i < buffer.getNumSamples(); ++i)
+    {
+        double sample = 0.0;
+        if (options.input == renderoptions::signal::sine)
+            sample = std::sin (juce::MathConstants<double>::twoPi * options.frequency * i / options.rate);
+        else if (options.input == renderoptions::signal::noise)
+            sample = random.next() * 2.0 / smallrandom::largest - 1.0;
+        else if (options.input == renderoptions::signal::impulse)
+            sample = i == 0 ? 1.0 : 0.0;
+
+        for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
+            buffer.setSample (channel, i, (float) (sample * options.peak));
+    }
+    return buffer;
+}
+
+/** Plays the whole buffer and returns the time it took. A change starts a new block at its own sample. */
+double playAll (renderplayer& player, const renderoptions& options, juce::AudioBuffer<float>& buffer)
+{
+    using clock = std::chrono::steady_clock;
+    const juce::ScopedNoDenormals noDenormals;
+
+    auto change = options.changes.begin();
+    const auto getNextChange = [&]
+    { return change == options.changes.end() ? buffer.getNumSamples() : (int) (change->seconds * options.rate); };
+
+    while (change != options.changes.end() && getNextChange() == 0)
+    {
+        player.change (change->name, change->value);
+        ++change;
+    }
+    player.prepare();
+
+    clock::duration playing{};
+    for (int start = 0; start < buffer.getNumSamples();)
+    {
+        for (; change != options.changes.end() && getNextChange() <= start; ++change)
+            player.change (change->name, change->value);
+
+        const int count = std::min ({ options.block, buffer.getNumSamples() - start, getNextChange() - start });
+        float* channels[2] = { buffer.getWritePointer (0, start),
+                               options.stereo ? buffer.getWritePointer (1, start) : nullptr };
+        const auto begin = clock::now();
+        player.play (channels, count);
+        playing += clock::now() - begin;
+        start += count;
+    }
+    return std::chrono::duration<double> (playing).count();
+}
+
+void writeFile (const renderoptions& options, const juce::AudioBuffer<float>& buffer)
+{
+    const auto file = getFile (options.outputFile);
+    file.deleteFile();
+    auto stream = file.createOutputStream();
+    std::unique_ptr<juce::AudioFormatWriter> writer;
+    if (stream != nullptr)
+        writer.reset (juce::WavAudioFormat().createWriterFor (stream.get(), options.rate,
+                                                              (unsigned int) buffer.getNumChannels(), 32, {}, 0));
+    if (writer == nullptr)
+        throw rendererror ("Can't write " + options.outputFile);
+    stream.release(); // the writer owns it
+    if (!writer->writeFromAudioSampleBuffer (buffer, 0, buffer.getNumSamples()))
+        throw rendererror ("The disk didn't take all of " + options.outputFile);
+}
+
+void printLevels (const juce::AudioBuffer<float>& buffer)
+{
+    const int count = buffer.getNumSamples();
+    for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
+    {
+        double peak = 0.0, squares = 0.0, sum = 0.0;
+        for (int i = 0; i < count; ++i)
+        {
+            const double sample = buffer.getSample (channel, i);
+            // Written so that "not a number" shows.
+            if (!(std::abs (sample) <= peak))
+                peak = std::abs (sample);
+            squares += sample * sample;
+            sum += sample;
+        }
+        std::printf ("%s peak %.6g rms %.6g dc %.6g\n", channel == 0 ? "left" : "right", peak,
+                     std::sqrt (squares / count), sum / count);
+    }
+}
+
+void render (const renderoptions& options)
+{
+    if (options.sharedFolder.isNotEmpty())
+    {
+        const auto folder = getFile (options.sharedFolder);
+        if (!folder.isDirectory())
+            throw rendererror ("There is no folder " + options.sharedFolder);
+        setSharedFolder (folder);
+    }
+    registerAllCircuitTypes();
+
+    auto buffer = createSignal (options);
+    const auto player =
+        options.what == renderoptions::source::preset ? createPresetPlayer (options) : createModulePlayer (options);
+    const double seconds = playAll (*player, options, buffer);
+
+    if (options.outputFile.isNotEmpty())
+        writeFile (options, buffer);
+    else
+        printLevels (buffer);
+    if (options.showTime)
+        std::printf ("%.1f times real time\n", options.seconds / seconds);
+}
+} // namespace
+
+juce::var readValueLike (const juce::var& current, const juce::String& text)
+{
+    if (current.isString() || !text.containsOnly ("0123456789.eE+-"))
+        return text;
+    if (current.isInt() || current.isInt64() || current.isBool())
+        return text.getIntValue();
+    return text.getDoubleValue();
+}
+
+int main (int argc, char** argv)
+{
+    const juce::ScopedJuceInitialiser_GUI juceIsUp;
+    setUserDoor (std::make_unique<terminaldoor>());
+    try
+    {
+        render (renderoptions::parse (juce::StringArray (argv + 1, argc - 1)));
+        return 0;
+    }
+    catch (const rendererror& error)
+    {
+        std::cerr << error.what() << "\n\n" << renderoptions::usage << std::endl;
+        return 1;
+    }
+}

@@ -1,0 +1,211 @@
+#include "engine/circuit/circuitregistry.h"
+#include "engine/core/enginelocks.h"
+#include "engine/core/jcmodule.h"
+#include "engine/core/modulecatalogue.h"
+#include "engine/core/stereobuffer.h"
+#include "engine/storage/memoryarchive.h"
+#include "engine/storage/sharedfolder.h"
+#include "render/player.h"
+#include <iostream>
+
+namespace
+{
+/** The engine's part for one module on its own. Changes that the engine would leave to its parameter thread are made at
+    once. */
+class offlinehost : public modulehost
+{
+public:
+    explicit offlinehost (double rate) : sampleRate ((float) rate) {}
+
+    enginelocks& getLocks() override { return locks; }
+    float getSampleRate() const override { return sampleRate; }
+    bool isAudioStreaming() const override { return true; }
+    float getHostTempo() override { return 120.0f; }
+    bool getQualityModeIgnoreSR() const override { return false; }
+    bool findModule (const jcModule*, int& chain, int& subChain, int& index) const override
+    {
+        chain = subChain = index = -1;
+        return false;
+    }
+    void wakeAllModules() override {}
+    void setPresetModified (bool) override {}
+    void showNotification (const juce::String& text) override { std::cerr << text << std::endl; }
+    engineeditor* getEditor() override { return nullptr; }
+    void postModuleMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refresh) override
+    {
+        module.setParameterOnAllCircuits (name, value, refresh);
+    }
+    juce::var findQueuedValue (const jcModule&, const juce::String&) const override { return {}; }
+    juce::var getDeliveringValue (const jcModule&, const juce::String&) const override { return {}; }
+    juce::var getValue (const juce::String&) override { return {}; }
+    bool setValue (const juce::String&, const juce::var&, bool, bool) override { return true; }
+    genericlistener& getListener() override { return listener; }
+    void startFreeRunning (jcModule*) override {}
+    void stopFreeRunning (jcModule*) override {}
+    void setSoloModule (jcModule*) override {}
+    bool saveModulePreset (jcModule*, const juce::File&) override { return false; }
+
+private:
+    enginelocks locks;
+    const float sampleRate;
+    genericlistener listener;
+};
+
+juce::String getPinName (const juce::String& wanted, const juce::StringArray& pins, const juce::String& circuit)
+{
+    if (pins.isEmpty())
+        throw rendererror (circuit + " has no pin on that side");
+    if (wanted.isNotEmpty() && !pins.contains (wanted))
+        throw rendererror (circuit + " has no pin " + wanted + ", but " + pins.joinIntoString (", "));
+    return wanted.isEmpty() ? pins[0] : wanted;
+}
+
+/** A network of one circuit between a module input and a module output. */
+juce::String describeCircuit (const renderoptions& options)
+{
+    circuitSetup setup;
+    setup.typeName = options.name;
+    setup.parameters = juce::ValueTree ("circuit");
+    const auto circuit = createCircuitFloat (setup);
+    if (circuit == nullptr)
+        throw rendererror ("There is no circuit type " + options.name);
+
+    juce::StringArray inputs, outputs;
+    for (int i = 0; i < II_circuit::numPins; ++i)
+    {
+        inputs.add (circuit->getInputPinName (i));
+        outputs.add (circuit->getOutputPinName (i));
+    }
+    inputs.removeEmptyStrings();
+    outputs.removeEmptyStrings();
+
+    juce::XmlElement network ("circuitnetwork");
+    auto add = [&network, suid = 0] (const juce::String& type) mutable
+    {
+        auto* element = network.createNewChildElement ("circuit");
+        element->setAttribute ("SUID", ++suid);
+        element->setAttribute ("stockname", type);
+        return element;
+    };
+    add ("moduleinput")->createNewChildElement ("nodemap")->setAttribute ("MODULEINPUT", "in");
+    auto* element = add (options.name);
+    element->setAttribute ("bIs64bit", options.doublePrecision ? 1 : 0);
+    auto* pins = element->createNewChildElement ("nodemap");
+    pins->setAttribute (getPinName (options.inPin, inputs, options.name), "in");
+    pins->setAttribute (getPinName (options.outPin, outputs, options.name), "out");
+    add ("moduleoutput")->createNewChildElement ("nodemap")->setAttribute ("MODULEOUTPUT", "out");
+    return network.toString();
+}
+
+class moduleplayer : public renderplayer
+{
+public:
+    explicit moduleplayer (const renderoptions& o) : options (o), host (o.rate)
+    {
+        std::unique_ptr<jSimpleArchive> archive;
+        juce::String uuid;
+        int resamplePreference = 0;
+        if (options.what == renderoptions::source::module)
+        {
+            const auto& entry = findInstalledModule();
+            uuid = entry.uuid;
+            resamplePreference = entry.resamplePreference;
+            archive = moduleCatalogue::getInstance().openModuleArchive (uuid, nullptr);
+        }
+        else
+            archive = describeModule();
+
+        module = std::make_unique<jcModule> (host, std::move (archive), juce::ValueTree(), juce::MemoryBlock(), uuid,
+                                             resamplePreference, 0, false);
+        if (module->getCircuits().empty())
+            throw rendererror (options.name + " can't be loaded");
+        module->setChannelsInUse (options.getChannelCount());
+    }
+
+    void prepare() override { module->reprepare(); }
+
+    void change (const juce::String& name, const juce::String& value) override
+    {
+        if (options.what == renderoptions::source::module)
+        {
+            const auto current = module->getParameter (name);
+            if (current.isVoid())
+                throw rendererror (options.name + " has no control " + name);
+            module->handleParameter (name, readValueLike (current, value), false);
+            return;
+        }
+
+        // A circuit's own parameter is reached like one of the front panel, which needs a name there.
+        auto& circuit = findCircuit (name);
+        const auto parameter = name.fromFirstOccurrenceOf (":", false, false);
+        const auto current = circuit.getParameterRaw (parameter);
+        if (current.isVoid())
+            throw rendererror (circuit.getTypeName() + " has no parameter " + parameter);
+        if (circuit.getMappedName (parameter).isEmpty())
+            circuit.setParameterMapEntry (parameter, name, true);
+        module->setParameterOnAllCircuits (circuit.getMappedName (parameter), readValueLike (current, value), false);
+    }
+
+    void play (float* const* channels, int count) override
+    {
+        stereobuffer block;
+        block.left.referTo (channels[0], count);
+        if (options.stereo)
+            block.right.referTo (channels[1], count);
+        block.channelsInUse = options.getChannelCount();
+        module->processBlock (block, nullptr, nullptr, nullptr, nullptr, count, options.getChannelCount(), true);
+    }
+
+private:
+    const moduleCatalogueEntry& findInstalledModule() const
+    {
+        if (getSharedFolder() == juce::File())
+            locateSharedFolder();
+        scanModuleCatalogue();
+        const auto& catalogue = moduleCatalogue::getInstance();
+        const auto* entry = catalogue.findByName (options.name);
+        if (entry == nullptr)
+            entry = catalogue.findByUuid (options.name);
+        if (entry == nullptr)
+            throw rendererror ("No module " + options.name + " is installed in " + getSharedFolder().getFullPathName());
+        return *entry;
+    }
+
+    std::unique_ptr<memoryarchive> describeModule() const
+    {
+        auto archive = std::make_unique<memoryarchive>();
+        archive->add ("meta.xml", "<module name=\"" + options.name + "\"/>");
+        if (options.what == renderoptions::source::circuit)
+            archive->add ("circuitnetwork.xml", describeCircuit (options));
+        else
+        {
+            const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (options.name);
+            if (!file.existsAsFile())
+                throw rendererror ("There is no file " + options.name);
+            archive->add ("circuitnetwork.xml", file.loadFileAsString());
+        }
+        return archive;
+    }
+
+    /** "SUID:NAME" in a network; a circuit on its own is the second of three. */
+    II_circuit& findCircuit (juce::String name) const
+    {
+        const int suid = options.what == renderoptions::source::circuit
+                             ? 2
+                             : name.upToFirstOccurrenceOf (":", false, false).getIntValue();
+        for (auto* circuit : module->getCircuits())
+            if (circuit->getInstanceIndex() == suid)
+                return *circuit;
+        throw rendererror ("The network has no circuit for " + name + ": write SUID:NAME");
+    }
+
+    const renderoptions options;
+    offlinehost host;
+    std::unique_ptr<jcModule> module;
+};
+} // namespace
+
+std::unique_ptr<renderplayer> createModulePlayer (const renderoptions& options)
+{
+    return std::make_unique<moduleplayer> (options);
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+#include <stdexcept>
+#include <vector>
+
+/** What was wrong, in words for whoever typed the command. */
+struct rendererror : std::runtime_error
+{
+    explicit rendererror (const juce::String& text) : std::runtime_error (text.toStdString()) {}
+};
+
+/** A parameter that changes at some moment of the recording. */
+struct parameterchange
+{
+    double seconds = 0.0;
+    juce::String name, value;
+};
+
+/** What is played, through what, and where it goes. */
+struct renderoptions
+{
+    enum class source
+    {
+        none,
+        circuit,
+        network,
+        module,
+        preset
+    };
+    enum class signal
+    {
+        none,
+        file,
+        sine,
+        impulse,
+        noise,
+        silence
+    };
+
+    source what = source::none;
+    juce::String name;
+    juce::String inPin, outPin;
+    bool doublePrecision = false;
+
+    signal input = signal::none;
+    juce::String inputFile;
+    double frequency = 0.0, peak = 0.0;
+
+    double seconds = 0.0, rate = 48000.0;
+    int block = 512;
+    bool stereo = false;
+
+    juce::String sharedFolder, outputFile;
+    bool showTime = false;
+    std::vector<parameterchange> changes; ///< in the order of time
+
+    int getSampleCount() const { return juce::roundToInt (seconds * rate); }
+    int getChannelCount() const { return stereo ? 2 : 1; }
+
+    /** Throws a rendererror. */
+    static renderoptions parse (const juce::StringArray& arguments);
+    static const char* const usage;
+};

@@ -1,0 +1,69 @@
+#include "engine/core/audioprocessor.h"
+#include "engine/core/engine.h"
+#include "render/player.h"
+
+namespace
+{
+/** A whole rig, as the standalone program plays it. */
+class presetplayer : public renderplayer
+{
+public:
+    explicit presetplayer (const renderoptions& o) : options (o)
+    {
+        juce::MemoryBlock preset;
+        if (!juce::File::getCurrentWorkingDirectory().getChildFile (options.name).loadFileAsData (preset))
+            throw rendererror ("Can't read " + options.name);
+        if (!getEngine().setPresetToEngine (preset))
+            throw rendererror (options.name + " is no whole preset");
+    }
+
+    void prepare() override
+    {
+        processor.setPlayConfigDetails (2, 2, options.rate, options.block);
+        processor.prepareToPlay (options.rate, options.block);
+    }
+
+    void change (const juce::String& name, const juce::String& value) override
+    {
+        auto& module = findModule (name.upToFirstOccurrenceOf ("/", false, false));
+        const auto parameter = name.fromFirstOccurrenceOf ("/", false, false);
+        const auto current = module.getParameter (parameter);
+        if (current.isVoid())
+            throw rendererror (module.getDisplayText() + " has no control " + parameter);
+
+        module.handleParameter (parameter, readValueLike (current, value), false);
+        while (!getEngine().findQueuedValue (module, parameter).isVoid() ||
+               !getEngine().getDeliveringValue (module, parameter).isVoid())
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
+    }
+
+    void play (float* const* channels, int count) override
+    {
+        juce::AudioBuffer<float> block (channels, options.getChannelCount(), count);
+        juce::MidiBuffer noMidi;
+        processor.processBlock (block, noMidi);
+    }
+
+private:
+    jcEngine& getEngine() const { return processor.getEngine(); }
+
+    jcModule& findModule (const juce::String& name) const
+    {
+        for (int chain = 0; chain < jcEngine::chainCount; ++chain)
+            for (int subChain = 0; subChain < jcEngine::subChainCount; ++subChain)
+                for (int i = 0; i < getEngine().getModuleCount (chain, subChain); ++i)
+                    if (auto* module = getEngine().getModule (chain, subChain, i);
+                        module->getDisplayText().equalsIgnoreCase (name))
+                        return *module;
+        throw rendererror ("The preset has no module " + name + ": write MODULE/NAME");
+    }
+
+    const renderoptions options;
+    jAudioProcessor processor;
+};
+} // namespace
+
+std::unique_ptr<renderplayer> createPresetPlayer (const renderoptions& options)
+{
+    return std::make_unique<presetplayer> (options);
+}
