@@ -17,3 +17,33 @@ function(corvane_program TARGET FOLDER HIGHEST)
 endfunction()
 
 corvane_program(probehost probehost common)
+corvane_program(orlo_sta standalone gui)
+
+# The plug-in of audio workstations. The AAX build needs that platform's SDK, which comes from its maker only.
+set(CORVANE_AAX_SDK "" CACHE PATH "Folder of the AAX SDK: builds the plug-in orlo_aax too")
+
+function(corvane_plugin TARGET FORMAT)
+    juce_add_plugin(${TARGET}
+        FORMATS ${FORMAT}
+        PRODUCT_NAME "${TARGET}"
+        PLUGIN_NAME "Corvane"
+        COMPANY_NAME "Vexmoor"
+        DESCRIPTION "Guitar and bass amplifiers, cabinets and effects"
+        BUNDLE_ID "com.vexmoor.corvane"
+        PLUGIN_MANUFACTURER_CODE Vexm
+        PLUGIN_CODE Crvn
+        IS_SYNTH FALSE
+        NEEDS_MIDI_INPUT TRUE
+        NEEDS_MIDI_OUTPUT FALSE
+        IS_MIDI_EFFECT FALSE
+        EDITOR_WANTS_KEYBOARD_FOCUS TRUE
+        VST3_CATEGORIES Fx Distortion)
+    target_sources(${TARGET} PRIVATE "${CMAKE_SOURCE_DIR}/src/app/plugin/plugin.cpp")
+    corvane_link_rooms(${TARGET} "gui")
+endfunction()
+
+corvane_plugin(orlo_vst VST3)
+if(CORVANE_AAX_SDK)
+    juce_set_aax_sdk_path("${CORVANE_AAX_SDK}")
+    corvane_plugin(orlo_aax AAX)
+endif()

@@ -1,0 +1,3 @@
+#include "engine/core/audioprocessor.h"
+
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter() { return new jAudioProcessor(); }

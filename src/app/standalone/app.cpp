@@ -1,0 +1,90 @@
+#include "app/standalone/app.h"
+
+#include "common/atomicfile.h"
+#include "common/userdoor.h"
+#include "engine/core/engine.h"
+#include "engine/storage/presetmanager.h"
+#include "engine/storage/sharedfolder.h"
+
+namespace
+{
+juce::File getDevicesFile() { return getSharedFolder().getChildFile ("livedevices.xml"); }
+
+/** What a player hears who starts for the first time: the first preset that there is. */
+void loadStarterPreset (jcEngine& engine)
+{
+    for (const auto& bank : jPresetManager::getInstance().getBanks())
+        if (!bank.presets.empty())
+        {
+            engine.loadPreset (bank.getId(), bank.presets.front().id);
+            return;
+        }
+}
+} // namespace
+
+theApp::theApp() = default;
+theApp::~theApp() = default;
+
+void theApp::initialise (const juce::String&)
+{
+    locateSharedFolder();
+
+    processor = std::make_unique<jAudioProcessorGigEnabled>();
+    loadLastState();
+    processor->setPlayConfigDetails (2, 2, 44100.0, 512);
+    openDevices();
+
+    window = std::make_unique<theWindow> (*processor, devices);
+    processor->hostCommandListener = window.get();
+
+    if (devices.getCurrentAudioDevice() == nullptr)
+        notifyUser ("No audio device could be opened, so nothing sounds yet. Connect one, then choose it under File, "
+                    "\"Audio and Midi Devices...\".");
+}
+
+void theApp::loadLastState()
+{
+    savedDeviceState = juce::parseXML (getDevicesFile());
+    if (savedDeviceState != nullptr && !savedDeviceState->hasTagName ("DEVICESETUP"))
+        savedDeviceState = nullptr;
+
+    juce::MemoryBlock state;
+    if (getLivePresetFile().loadFileAsData (state))
+        processor->setStateInformation (state.getData(), (int) state.getSize());
+    else
+        loadStarterPreset (processor->getEngine());
+}
+
+void theApp::openDevices()
+{
+    devices.initialise (processor->getTotalNumInputChannels(), processor->getTotalNumOutputChannels(),
+                        savedDeviceState.get(), true);
+    player.setProcessor (processor.get());
+    devices.addAudioCallback (&player);
+    devices.addMidiInputDeviceCallback ({}, &player);
+}
+
+void theApp::shutdown()
+{
+    if (processor == nullptr)
+        return;
+
+    // Silence first: nothing may play into what is taken down below.
+    devices.removeMidiInputDeviceCallback ({}, &player);
+    devices.removeAudioCallback (&player);
+    player.setProcessor (nullptr);
+
+    if (const auto setup = devices.createStateXml())
+    {
+        juce::XmlElement::TextFormat format;
+        format.lineWrapLength = 60;
+        writeFileAtomically (getDevicesFile(), setup->toString (format));
+    }
+
+    processor->hostCommandListener = nullptr;
+    if (window != nullptr)
+        window->saveLivePreset();
+    window = nullptr;
+    devices.closeAudioDevice();
+    processor = nullptr;
+}

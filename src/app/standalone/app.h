@@ -1,0 +1,29 @@
+#pragma once
+
+#include "app/standalone/mainwindow.h"
+#include <juce_audio_utils/juce_audio_utils.h>
+
+/** The standalone program: it finds the data folder, brings back what was played last, opens the devices and the
+   window, and saves both when it stops. */
+class theApp : public juce::JUCEApplication
+{
+public:
+    theApp();
+    ~theApp() override;
+
+    const juce::String getApplicationName() override { return "Corvane Standalone"; }
+    const juce::String getApplicationVersion() override { return "0.99"; }
+    bool moreThanOneInstanceAllowed() override { return false; }
+    void initialise (const juce::String& commandLine) override;
+    void shutdown() override;
+
+private:
+    void loadLastState();
+    void openDevices();
+
+    std::unique_ptr<jAudioProcessorGigEnabled> processor;
+    std::unique_ptr<juce::XmlElement> savedDeviceState;
+    juce::AudioDeviceManager devices;
+    juce::AudioProcessorPlayer player;
+    std::unique_ptr<theWindow> window;
+};

@@ -1,0 +1,3 @@
+#include "app/standalone/app.h"
+
+START_JUCE_APPLICATION (theApp)

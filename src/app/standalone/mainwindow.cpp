@@ -1,0 +1,88 @@
+#include "app/standalone/mainwindow.h"
+
+#include "common/atomicfile.h"
+#include "common/userdoor.h"
+#include "engine/storage/sharedfolder.h"
+
+juce::File getLivePresetFile() { return getSharedFolder().getChildFile ("K5_livepreset.dat"); }
+
+theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioDeviceManager& d)
+    : juce::DocumentWindow ("Corvane", juce::Colours::lightgrey, minimiseButton | closeButton), processor (p),
+      devices (d)
+{
+    processor.setMainWindow (this);
+    setContentOwned (processor.createEditorIfNeeded(), true);
+    setUsingNativeTitleBar (true);
+    setMenuBar (this);
+    centreWithSize (getWidth(), getHeight());
+    setVisible (true);
+}
+
+theWindow::~theWindow()
+{
+    processor.setMainWindow (nullptr);
+    setMenuBar (nullptr);
+    clearContentComponent();
+}
+
+void theWindow::say (const juce::String& name, const juce::var&, const juce::var&, const juce::var&)
+{
+    if (name == "autosave")
+        saveLivePreset();
+    else if (name == "audioMidiSettings")
+        showAudioSettings();
+}
+
+void theWindow::handleCommandMessage (int command)
+{
+    if (command == jAudioProcessorGigEnabled::requestedSlotChanged ||
+        command == jAudioProcessorGigEnabled::preparePendingSlotNow)
+        processor.preparePendingSlot();
+}
+
+void theWindow::closeButtonPressed() { juce::JUCEApplication::quit(); }
+
+bool theWindow::saveLivePreset()
+{
+    juce::MemoryBlock state;
+    processor.getStateInformation (state);
+    const auto written = writeFileAtomically (getLivePresetFile(), state);
+    if (written.failed())
+        notifyUser ("What you play could not be saved for the next start. The last saved state is still there.\n" +
+                    written.getErrorMessage());
+    return written.wasOk();
+}
+
+juce::StringArray theWindow::getMenuBarNames() { return { "File" }; }
+
+juce::PopupMenu theWindow::getMenuForIndex (int, const juce::String&)
+{
+    juce::PopupMenu menu;
+    menu.addItem (audioAndMidiDevices, "Audio and Midi Devices...");
+    menu.addSeparator();
+    menu.addItem (exitProgram, "Exit");
+    return menu;
+}
+
+void theWindow::menuItemSelected (int item, int)
+{
+    if (item == audioAndMidiDevices)
+        showAudioSettings();
+    else if (item == exitProgram)
+        juce::JUCEApplication::quit();
+}
+
+void theWindow::showAudioSettings()
+{
+    auto selector =
+        std::make_unique<juce::AudioDeviceSelectorComponent> (devices, 1, 2, 1, 2, true, false, true, false);
+    selector->setSize (500, 450);
+
+    juce::DialogWindow::LaunchOptions dialog;
+    dialog.content.setOwned (selector.release());
+    dialog.dialogTitle = "Audio and Midi Devices";
+    dialog.dialogBackgroundColour = getLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId);
+    dialog.componentToCentreAround = this;
+    dialog.resizable = false;
+    dialog.launchAsync();
+}

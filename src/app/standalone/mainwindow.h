@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/core/audioprocessorgig.h"
+#include <juce_audio_utils/juce_audio_utils.h>
+
+/** The main window: the editor below a menu bar. The processor's requests to the program arrive here. */
+class theWindow : public juce::DocumentWindow, private juce::MenuBarModel, public genericlistener
+{
+public:
+    theWindow (jAudioProcessorGigEnabled& processor, juce::AudioDeviceManager& devices);
+    ~theWindow() override;
+
+    void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
+              const juce::var& value3) override;
+    void handleCommandMessage (int command) override;
+    void closeButtonPressed() override;
+
+    /** Writes what plays now, so that the next start brings it back. The old file stays until the new one is whole. */
+    bool saveLivePreset();
+
+private:
+    enum menuItem
+    {
+        audioAndMidiDevices = 1,
+        exitProgram = 2
+    };
+
+    juce::StringArray getMenuBarNames() override;
+    juce::PopupMenu getMenuForIndex (int index, const juce::String& name) override;
+    void menuItemSelected (int item, int index) override;
+    void showAudioSettings();
+
+    jAudioProcessorGigEnabled& processor;
+    juce::AudioDeviceManager& devices;
+};
+
+/** Where the live preset lies. */
+juce::File getLivePresetFile();
