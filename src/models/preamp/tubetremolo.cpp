@@ -70,8 +70,8 @@ void tube_tremolo<T>::setRate (double hz)
         const double beat = 60.0 / double (this->getParameter ("fTempo")); // endless before a tempo is known
         hz = 1.0 / (notelengths::inBeats (this->getParameter ("iSyncIndex")) * beat);
     }
-    if (std::isfinite (hz))
-        lfoIncrement = hz * 6.28 / this->sampleRate;
+    if (std::isfinite (hz) && this->sampleRate > 0)
+        lfoIncrement = std::clamp (hz, -this->sampleRate, this->sampleRate) * 6.28 / this->sampleRate;
 }
 
 template <typename T>

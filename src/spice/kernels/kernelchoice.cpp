@@ -1,6 +1,7 @@
 #include "spice/kernels/kernelchoice.h"
 
-#include <vector>
+#include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -103,38 +104,27 @@ constexpr bool findStageDesign (const stageRequest& request, stageDesign& design
     return true;
 }
 
-/** Calls back with every design that a stage can ask for, some of them more than once. */
-template <typename Callback>
-constexpr void forEachStageDesign (Callback callback)
-{
-    for (int kind : { linearNetwork, tubeStage, clipperStage, opampStage })
-        for (unsigned ports : knownPorts)
-            for (unsigned flags = 0; flags < 16; ++flags)
-            {
-                stageDesign design;
-                if (findStageDesign (
-                        { kind, ports, (flags & 1) != 0, (flags & 2) != 0, (flags & 4) != 0, (flags & 8) != 0 },
-                        design))
-                    callback (design);
-            }
-}
-
 struct StageDesigns
 {
     std::array<stageDesign, 128> list{};
     size_t count = 0;
 };
 
+/** Every design that some stage can ask for, each once. These are the kernels that get compiled. */
 constexpr StageDesigns stageDesigns = []
 {
     StageDesigns all;
-    forEachStageDesign (
-        [&all] (const stageDesign& design)
-        {
-            const auto end = all.list.begin() + all.count;
-            if (std::find (all.list.begin(), end, design) == end)
-                all.list[all.count++] = design;
-        });
+    for (int kind : { linearNetwork, tubeStage, clipperStage, opampStage })
+        for (unsigned ports : knownPorts)
+            for (unsigned flags = 0; flags < 16; ++flags)
+            {
+                const auto flag = [flags] (unsigned bit) { return (flags & bit) != 0; };
+                const auto end = all.list.begin() + all.count;
+                stageDesign design;
+                if (findStageDesign ({ kind, ports, flag (1), flag (2), flag (4), flag (8) }, design) &&
+                    std::find (all.list.begin(), end, design) == end)
+                    all.list[all.count++] = design;
+            }
     return all;
 }();
 

@@ -21,6 +21,7 @@ void phaserWorkBlock<T>::setSpeed (double hz, double sampleRate)
     if (!std::isfinite (hz) || sampleRate <= 0.0)
         return;
 
+    hz = std::clamp (hz, -sampleRate, sampleRate); // the phase of anything faster would run out of numbers
     sineIncrement = hz * roundedTwoPi / sampleRate;
     triangleIncrement = std::copysign (float (hz * 4.0 / sampleRate), triangleIncrement);
 }

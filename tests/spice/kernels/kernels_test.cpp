@@ -342,7 +342,9 @@ TYPED_TEST (Kernels, APhaserSweepsBothChannelsTogether)
 
     // Speeds and ranges that are no numbers must not lead out of the table.
     block.setSpeed (std::numeric_limits<double>::quiet_NaN(), 48000);
+    block.setSpeed (1e308, 48000);
     block.setSweepRange (std::numeric_limits<double>::quiet_NaN(), 1e300);
-    test.run (phaserDesign{ true }, false);
+    for (int i = 0; i < 100000; ++i)
+        test.run (phaserDesign{ true }, false);
     EXPECT_TRUE (std::isfinite (test.outputs[0].sample.left));
 }
