@@ -2,6 +2,8 @@
 
 #include "engine/storage/foreigntext.h"
 
+#include <algorithm>
+
 namespace
 {
 /** Deeper trees than any preset has; each level costs stack. */
@@ -33,7 +35,9 @@ juce::var readValue (juce::MemoryInputStream& input, int level)
     juce::Array<juce::var> elements;
     for (int i = input.readCompressedInt(); --i >= 0 && !input.isExhausted() && level < deepestLevel;)
         elements.add (readValue (input, level + 1));
-    input.setPosition (end);
+
+    // Never back, whatever size the array gives itself: nested ones would be read over and over.
+    input.setPosition (std::max (end, input.getPosition()));
     return elements;
 }
 

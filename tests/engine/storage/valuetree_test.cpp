@@ -74,4 +74,11 @@ TEST (ValueTreeFile, TakesWhatIsThereOfADamagedTree)
     for (int i = 0; i < 1000000; ++i)
         deep.write ("a\0\0\1\1", 5);
     EXPECT_TRUE (readValueTree (deep.getMemoryBlock()).isValid());
+
+    // Lists within lists, each longer than the size that it gives.
+    juce::MemoryOutputStream lists;
+    lists.write ("a\0\1\1l\0", 6);
+    for (int i = 0; i < 60; ++i)
+        lists.write ("\1\4\7\1\x7f", 5);
+    EXPECT_TRUE (readValueTree (lists.getMemoryBlock()).isValid());
 }
