@@ -65,14 +65,14 @@ void II_circuit::configureTestBuffer (int outputIndex, std::span<const double> s
 void II_circuit::processWithTestBuffer()
 {
     monoRoutine();
-    if (testOutput >= 0)
+    if (testOutput >= 0 && getOutputPin (testOutput).test.isEnabled())
         out (testOutput).set (getOutputPin (testOutput).test.nextBufferSample());
 }
 
 void II_circuit::processWithTestSweep()
 {
     monoRoutine();
-    if (testOutput >= 0)
+    if (testOutput >= 0 && getOutputPin (testOutput).test.isEnabled())
         out (testOutput).set (getOutputPin (testOutput).test.nextSweepSample());
 }
 

@@ -90,8 +90,8 @@ public:
     /** The circuit's own routine behind its oversampling and output low-pass. */
     processRoutine getWrappedProcessRoutine (bool mono);
     void designResamplingFilters();
-    /** Where the module's block begins; the right channel is null in mono. Only input and output circuits look at it.
-     */
+    /** Where the module's block begins; null is silence. Only input and output circuits look at it. They move on with
+        every sample, so each block starts with this. */
     void setSampleBuffers (float* left, float* right);
     /** Copies input 0 to output 0. */
     void processBypass() { outputPins[0].sample = *inputPins[0].source; }

@@ -10,7 +10,7 @@ void testsignal::startSweep (double newAmplitude, int newLength, double newStart
     startHz = newStartHz;
     rate = newRate;
     buffer = {};
-    enabled = amplitude > 0 && length > 0;
+    enabled = amplitude > 0 && length > 0 && startHz > 0 && rate > 0;
     if (enabled)
         restartSweep();
 }

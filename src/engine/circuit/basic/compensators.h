@@ -2,35 +2,17 @@
 
 #include "common/smallrandom.h"
 #include "dsp/math/genfilter.h"
-#include "engine/circuit/standard_digital.h"
+#include "engine/circuit/basic/channelcircuit.h"
 
 #include <algorithm>
 #include <cmath>
 
-/** A driver compensator without memory: every sample goes through the curve of the derived class. */
-template <typename T, class Circuit>
-class shapingcircuit : public standard_digital<T>
-{
-public:
-    explicit shapingcircuit (const circuitSetup& setup) : standard_digital<T> (setup)
-    {
-        this->nameInputs ({ "InA" });
-        this->nameOutputs ({ "OutA" });
-    }
-
-    void processMono() override { this->out (0).set (shaped (this->in (0).left)); }
-    void processStereo() override { this->out (0).set (shaped (this->in (0).left), shaped (this->in (0).right)); }
-
-private:
-    T shaped (T x) const { return static_cast<const Circuit&> (*this).shape (x); }
-};
-
 /** A compensator that bends the signal by an amount and keeps its gain for small signals. */
 template <typename T, class Circuit>
-class amountcompensator : public shapingcircuit<T, Circuit>
+class amountcompensator : public channelcircuit<T, Circuit>
 {
 public:
-    using shapingcircuit<T, Circuit>::shapingcircuit;
+    explicit amountcompensator (const circuitSetup& setup) : channelcircuit<T, Circuit> (setup, "InA", "OutA") {}
 
     void declareParameters() override { this->declareParameter ("m_fAmount", 1.0, false); }
 
@@ -59,7 +41,7 @@ class atan_compensator : public amountcompensator<T, atan_compensator<T>>
 {
 public:
     using amountcompensator<T, atan_compensator<T>>::amountcompensator;
-    T shape (T x) const { return std::atan (this->amount * x) * this->inverse; }
+    T processChannel (T x, int) const { return std::atan (this->amount * x) * this->inverse; }
 };
 
 /** Bends without a ceiling. */
@@ -68,7 +50,7 @@ class log_compensator : public amountcompensator<T, log_compensator<T>>
 {
 public:
     using amountcompensator<T, log_compensator<T>>::amountcompensator;
-    T shape (T x) const
+    T processChannel (T x, int) const
     {
         const auto bent = static_cast<T> (std::log (1.0 + std::abs (x) * this->amount)) * this->inverse;
         return x >= 0 ? bent : -bent;
@@ -77,10 +59,12 @@ public:
 
 /** Clips at the supply of a driver, given in volts peak to peak. */
 template <typename T>
-class vpp_compensator : public shapingcircuit<T, vpp_compensator<T>>
+class vpp_compensator : public channelcircuit<T, vpp_compensator<T>>
 {
 public:
-    using shapingcircuit<T, vpp_compensator<T>>::shapingcircuit;
+    explicit vpp_compensator (const circuitSetup& setup) : channelcircuit<T, vpp_compensator<T>> (setup, "InA", "OutA")
+    {
+    }
 
     void declareParameters() override { this->declareParameter ("fVPP", 9.0, false); }
 
@@ -98,7 +82,7 @@ public:
         return false;
     }
 
-    T shape (T x) const { return std::clamp (x, -limit, limit); }
+    T processChannel (T x, int) const { return std::clamp (x, -limit, limit); }
 
 private:
     T limit = T (4.5);
@@ -106,13 +90,12 @@ private:
 
 /** The resonance of a pickup with its cable. Every new one is wound a little differently. */
 template <typename T>
-class pickup_compensator : public standard_digital<T>
+class pickup_compensator : public channelcircuit<T, pickup_compensator<T>>
 {
 public:
-    explicit pickup_compensator (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit pickup_compensator (const circuitSetup& setup)
+        : channelcircuit<T, pickup_compensator<T>> (setup, "InA", "OutA")
     {
-        this->nameInputs ({ "InA" });
-        this->nameOutputs ({ "OutA" });
     }
 
     void declareParameters() override
@@ -141,13 +124,7 @@ public:
 
     void reset() override { resonance.clearHistory(); }
 
-    void processMono() override { this->out (0).set (resonance.processSample (this->in (0).left, 0)); }
-    void processStereo() override
-    {
-        const auto x = this->in (0);
-        const T left = resonance.processSample (x.left, 0);
-        this->out (0).set (left, resonance.processSample (x.right, 1));
-    }
+    T processChannel (T x, int channel) { return resonance.processSample (x, channel); }
 
 private:
     genfilter<T> resonance;

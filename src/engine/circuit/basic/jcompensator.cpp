@@ -32,10 +32,8 @@ Curve drawCurve (double lowerKnee)
 } // namespace
 
 template <typename T>
-j_compensator<T>::j_compensator (const circuitSetup& setup) : standard_digital<T> (setup)
+j_compensator<T>::j_compensator (const circuitSetup& setup) : channelcircuit<T, j_compensator<T>> (setup, "In", "Out")
 {
-    this->nameInputs ({ "In" });
-    this->nameOutputs ({ "Out" });
 }
 
 template <typename T>

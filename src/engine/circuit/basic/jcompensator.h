@@ -2,12 +2,12 @@
 
 #include "dsp/math/alut.h"
 #include "dsp/math/genfilter.h"
-#include "engine/circuit/standard_digital.h"
+#include "engine/circuit/basic/channelcircuit.h"
 
 /** A driver stage drawn by hand: a clipping curve with a soft lower knee between a low shelf, a low-pass and a
     high-pass. */
 template <typename T>
-class j_compensator : public standard_digital<T>
+class j_compensator : public channelcircuit<T, j_compensator<T>>
 {
 public:
     explicit j_compensator (const circuitSetup& setup);
@@ -17,22 +17,15 @@ public:
     void initFromParameters() override;
     bool parameterChanged (const juce::String& name, const juce::var& value) override;
     void reset() override;
-    void processMono() override { this->out (0).set (processChannel (this->in (0).left, 0)); }
-    void processStereo() override
-    {
-        const auto x = this->in (0);
-        const T left = processChannel (x.left, 0);
-        this->out (0).set (left, processChannel (x.right, 1));
-    }
-
-private:
-    using Table = alut<T, 50>;
 
     T processChannel (T x, int channel)
     {
         const T filtered = lowPass.onePoleStep (lowShelf.onePoleStep (x, channel), channel);
         return highPass.onePoleStep (curve.evaluate (filtered), channel);
     }
+
+private:
+    using Table = alut<T, 50>;
 
     Table curve;
     genfilter<T> lowShelf, lowPass, highPass;

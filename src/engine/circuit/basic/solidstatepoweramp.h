@@ -1,19 +1,18 @@
 #pragma once
 
 #include "dsp/math/genfilter.h"
-#include "engine/circuit/standard_digital.h"
+#include "engine/circuit/basic/channelcircuit.h"
 
 #include <algorithm>
 
 /** A transistor power amplifier: clean up to the voltage of its rating, then a hard clip. */
 template <typename T>
-class solidstate_poweramp : public standard_digital<T>
+class solidstate_poweramp : public channelcircuit<T, solidstate_poweramp<T>>
 {
 public:
-    explicit solidstate_poweramp (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit solidstate_poweramp (const circuitSetup& setup)
+        : channelcircuit<T, solidstate_poweramp<T>> (setup, "In", "Out")
     {
-        this->nameInputs ({ "In" });
-        this->nameOutputs ({ "Out" });
     }
 
     void declareParameters() override
@@ -50,21 +49,13 @@ public:
         lowPass.clearHistory();
     }
 
-    void processMono() override { this->out (0).set (processChannel (this->in (0).left, 0)); }
-    void processStereo() override
-    {
-        const auto x = this->in (0);
-        const T left = processChannel (x.left, 0);
-        this->out (0).set (left, processChannel (x.right, 1));
-    }
-
-private:
     T processChannel (T x, int channel)
     {
         const T amplified = highPass.onePoleStep (x, channel);
         return lowPass.onePoleStep (std::clamp (amplified, -clipLevel, clipLevel), channel);
     }
 
+private:
     genfilter<T> highPass, lowPass;
     T clipLevel = 0;
 };
