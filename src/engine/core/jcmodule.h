@@ -28,6 +28,8 @@ public:
 
     modulehost& getEngine() const { return engine; }
     const juce::String& getUuid() const { return moduleUuid; }
+    /** Where the module's circuits, pictures and view layouts come from. */
+    jSimpleArchive& getArchive() const { return *moduleArchive; }
     juce::String getDisplayText() override { return moduleName; }
     /** The attributes of the archive's "meta.xml". */
     virtual const juce::NamedValueSet& getMetaRecord() const { return metaAttributes; }
