@@ -77,6 +77,13 @@ void notifyUser (const juce::String& title, const juce::String& text)
     onMessageThread ([title, text] { getDoor()->notify (title, text); });
 }
 
+void notifyUserLater (const juce::String& title, const juce::String& text)
+{
+    const auto notify = [title, text] { notifyUser (title, text); };
+    if (juce::MessageManager::getInstanceWithoutCreating() == nullptr || !juce::MessageManager::callAsync (notify))
+        notify();
+}
+
 void askUser (const userquestion& question, userdoor::answer whenAnswered)
 {
     onMessageThread ([question, whenAnswered] { getDoor()->ask (question, whenAnswered); });

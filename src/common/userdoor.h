@@ -29,6 +29,9 @@ public:
 void notifyUser (const juce::String& text);
 void notifyUser (const juce::String& title, const juce::String& text);
 
+/** The same once the caller is done, for those who may hold a lock. */
+void notifyUserLater (const juce::String& title, const juce::String& text);
+
 /** Asks and goes on; the answer arrives later on the message thread. Callable from any thread, never under a lock. */
 void askUser (const userquestion& question, userdoor::answer whenAnswered);
 

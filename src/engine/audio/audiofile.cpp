@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include <juce_events/juce_events.h>
-
 #include "common/userdoor.h"
 #include "engine/audio/formatmanager.h"
 #include "engine/audio/simpleresample.h"
@@ -19,14 +17,8 @@ constexpr float highestAudibleHz = 20000.0f;
 // A damaged header may promise any length. This is three quarters of an hour at 48 kHz.
 constexpr juce::int64 longestFile = 1 << 27;
 
-/** Files are also read while the engine is locked, so the notice waits until the caller is done. */
-void reportLater (const juce::String& text)
-{
-    const auto notify = [text] { notifyUser ("Notification message", text); };
-
-    if (juce::MessageManager::getInstanceWithoutCreating() == nullptr || !juce::MessageManager::callAsync (notify))
-        notify();
-}
+/** Files are also read while the engine is locked. */
+void reportLater (const juce::String& text) { notifyUserLater ("Notification message", text); }
 
 /** Asks the format that the file's extension names, then all. */
 std::unique_ptr<juce::AudioFormatReader> createReader (const juce::String& path,
