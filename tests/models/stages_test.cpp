@@ -27,24 +27,24 @@ circuitTypeRegistry& registerAllStages()
 }
 
 /** Keeps what the player would read while it exists. */
-class Messages : public userdoor
+class MessageCollector
 {
 public:
-    static std::pair<juce::StringArray&, std::shared_ptr<void>> collect()
-    {
-        static juce::StringArray texts;
-        texts.clear();
-        auto* before = setUserDoor (std::make_unique<Messages> (texts)).release();
-        return { texts, std::shared_ptr<void> (nullptr, [before] (void*)
-                                               { setUserDoor (std::unique_ptr<userdoor> (before)); }) };
-    }
+    juce::StringArray texts;
 
-    explicit Messages (juce::StringArray& list) : texts (list) {}
-    void notify (const juce::String&, const juce::String& text) override { texts.add (text); }
-    void ask (const userquestion& question, answer) override { texts.add (question.text); }
+    MessageCollector() : before (setUserDoor (std::make_unique<Door> (texts))) {}
+    ~MessageCollector() { setUserDoor (std::move (before)); }
 
 private:
-    juce::StringArray& texts;
+    struct Door : userdoor
+    {
+        explicit Door (juce::StringArray& list) : texts (list) {}
+        void notify (const juce::String&, const juce::String& text) override { texts.add (text); }
+        void ask (const userquestion& question, answer) override { texts.add (question.text); }
+        juce::StringArray& texts;
+    };
+
+    std::unique_ptr<userdoor> before;
 };
 
 /** A stage on its own: outside a module, on a supply that holds its voltage. */
@@ -129,7 +129,7 @@ struct StageInModule : StageOnBench
 
 TEST (Stages, AllPrepareOnceWithoutAWordAndPlay)
 {
-    const auto [messages, guard] = Messages::collect();
+    const MessageCollector messages;
     for (const auto& entry : registerAllStages().getEntries())
     {
         const auto* sheet = stageSheets::find (entry.typeName);
@@ -178,7 +178,7 @@ TEST (Stages, AllPrepareOnceWithoutAWordAndPlay)
                 EXPECT_TRUE (wasHeard) << "nothing comes through from " << input;
         }
     }
-    EXPECT_EQ (messages.joinIntoString ("\n"), "");
+    EXPECT_EQ (messages.texts.joinIntoString ("\n"), "");
 }
 
 TEST (Stages, TheCalifornianToneStackScoopsTheMids)
