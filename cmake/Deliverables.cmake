@@ -47,3 +47,9 @@ if(CORVANE_AAX_SDK)
     juce_set_aax_sdk_path("${CORVANE_AAX_SDK}")
     corvane_plugin(orlo_aax AAX)
 endif()
+
+corvane_test_program(test_corvane_app_plugin "app/plugin" corvane_engine_storage
+                     "${CMAKE_SOURCE_DIR}/tests/app/plugin/plugin_test.cpp")
+target_compile_definitions(test_corvane_app_plugin PRIVATE
+    CORVANE_PLUGIN="${CMAKE_BINARY_DIR}/orlo_vst_artefacts/${CMAKE_BUILD_TYPE}/VST3/orlo_vst.vst3")
+add_dependencies(test_corvane_app_plugin orlo_vst_VST3 content)
