@@ -79,6 +79,6 @@ TEST (ValueTreeFile, TakesWhatIsThereOfADamagedTree)
     juce::MemoryOutputStream lists;
     lists.write ("a\0\1\1l\0", 6);
     for (int i = 0; i < 60; ++i)
-        lists.write ("\1\4\7\1\x7f", 5);
+        lists.write ("\1\2\7\1\x7f", 5);
     EXPECT_TRUE (readValueTree (lists.getMemoryBlock()).isValid());
 }
