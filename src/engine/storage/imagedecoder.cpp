@@ -102,17 +102,6 @@ juce::Image decodeJpeg (const juce::MemoryBlock& data)
                 ->setARGB (255, row[3 * x], row[3 * x + 1], row[3 * x + 2]);
     return image;
 }
-
-juce::Image decodeGif (const juce::MemoryBlock& data)
-{
-    const auto* bytes = static_cast<const juce::uint8*> (data.getData());
-    if (!isReasonableSize (juce::ByteOrder::littleEndianShort (bytes + 6),
-                           juce::ByteOrder::littleEndianShort (bytes + 8)))
-        return {};
-
-    juce::MemoryInputStream stream (data, false);
-    return juce::GIFImageFormat().decodeImage (stream).convertedToFormat (juce::Image::ARGB);
-}
 } // namespace
 
 juce::Image decodeImage (const juce::MemoryBlock& data)
@@ -128,8 +117,6 @@ juce::Image decodeImage (const juce::MemoryBlock& data)
         return decodePng (data);
     if (starts ({ 0xff, 0xd8, 0xff }))
         return decodeJpeg (data);
-    if (starts ({ 'G', 'I', 'F' }))
-        return decodeGif (data);
     return {};
 }
 
