@@ -12,6 +12,7 @@
 #include "engine/core/enginesettings.h"
 #include "engine/core/enginethreads.h"
 #include "engine/core/enginetuner.h"
+#include "engine/core/gapsmoother.h"
 #include "engine/core/jcmodule.h"
 #include "engine/core/leveltrim.h"
 #include "engine/core/presetblocks.h"
@@ -275,6 +276,7 @@ private:
     simpleOptoCompressor compressor;
     std::atomic<double> compressionDb{ 0.0 };
     enginelimiter limiter;
+    gapsmoother gaps;
     engineaudition audition;
 
     /** Longer blocks are played in pieces, so that no buffer has to grow. */

@@ -45,15 +45,12 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
 
 void jcEngine::playBlock (const float* const* inputs, float* const* outputs, int offset, int count)
 {
-    float* const left = outputs[0] != nullptr ? outputs[0] + offset : nullptr;
-    float* const right = outputs[1] != nullptr ? outputs[1] + offset : nullptr;
-
+    float* const output[] = { outputs[0] != nullptr ? outputs[0] + offset : nullptr,
+                              outputs[1] != nullptr ? outputs[1] + offset : nullptr };
     if (locks.operations > 0)
     {
-        for (float* channel : { left, right })
-            if (channel != nullptr)
-                std::fill_n (channel, count, 0.0f);
-        return audition.mixInto (left, right, count);
+        gaps.fillGap (output, count);
+        return audition.mixInto (output[0], output[1], count);
     }
 
     const juce::ScopedLock audio (locks.audio);
@@ -68,12 +65,13 @@ void jcEngine::playBlock (const float* const* inputs, float* const* outputs, int
         return;
 
     processChains (count, channels);
-    audition.mixInto (input.left.data(), channels == 2 ? input.right.data() : nullptr, count);
 
-    if (left != nullptr)
-        std::copy_n (input.left.data(), count, left);
-    if (right != nullptr && channels == 2)
-        std::copy_n (input.right.data(), count, right);
+    float* const played[] = { input.left.data(), channels == 2 ? input.right.data() : nullptr };
+    gaps.followSound (played, count);
+    audition.mixInto (played[0], played[1], count);
+    for (size_t i = 0; i < 2; ++i)
+        if (output[i] != nullptr && played[i] != nullptr)
+            std::copy_n (played[i], count, output[i]);
 }
 
 void jcEngine::processChains (int count, int channels)

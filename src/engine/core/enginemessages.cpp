@@ -2,7 +2,6 @@
 #include "engine/audio/audiofile.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
-#include "engine/storage/presetmanager.h"
 #include "engine/storage/sharedfolder.h"
 
 /** The names that setValue() knows. All others are settings that only presets and panels care about. */
@@ -224,21 +223,4 @@ void jcEngine::startAudition (const juce::String& folder, const juce::String& na
         clip.allocate (0);
     clip.normaliseToPeak (0.125f);
     audition.start (name, std::move (clip));
-}
-
-void jcEngine::loadPresetFromCurrentBank (int index)
-{
-    // The editor follows a new preset, so the message thread has to stand still. A thread that is asked to end stops
-    // waiting for it.
-    std::unique_ptr<juce::MessageManagerLock> messages;
-    if (juce::MessageManager::getInstanceWithoutCreating() != nullptr)
-    {
-        messages = std::make_unique<juce::MessageManagerLock> (juce::Thread::getCurrentThread());
-        if (!messages->lockWasGained())
-            return;
-    }
-
-    const auto bank = getCurrentPresetIds().first;
-    if (const auto preset = jPresetManager::getInstance().getPresetIdAt (bank, index); preset.isNotEmpty())
-        loadPreset (bank, preset);
 }

@@ -18,6 +18,16 @@ bool jcEngine::loadPreset (const juce::String& bankId, const juce::String& prese
     return setPresetToEngine (data, bankId, usedId);
 }
 
+void jcEngine::loadPresetFromCurrentBank (int index)
+{
+    const messagethreadhold views;
+    if (!views.wasGained())
+        return;
+    const auto bank = getCurrentPresetIds().first;
+    if (const auto preset = jPresetManager::getInstance().getPresetIdAt (bank, index); preset.isNotEmpty())
+        loadPreset (bank, preset);
+}
+
 juce::String jcEngine::savePresetToBank (const juce::String& bankId, const juce::String& name, bool asNew)
 {
     auto presetId = asNew ? juce::String() : getCurrentPresetIds().second;

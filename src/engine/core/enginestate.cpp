@@ -16,7 +16,8 @@ juce::MemoryBlock getCircuitStates (jcModule& module)
 
 std::vector<presetblock> jcEngine::describePreset()
 {
-    const engineoperation operation (locks);
+    // Modules guard their own state, so the sound goes on while a host saves.
+    const juce::ScopedLock analysis (locks.analysis), chains (locks.chains);
     std::vector<presetblock> blocks{ { engineRecord, settings.getTree(), {} } };
 
     for (int chain = 0; chain < chainCount; ++chain)
@@ -52,8 +53,15 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
             showNotification ("Incorrect preset version.");
             return false;
         default:
+            showNotification ("The preset is damaged. What was loaded before goes on playing.");
             return false;
     }
+
+    std::optional<messagethreadhold> views;
+    if (editor != nullptr)
+        views.emplace();
+    if (views && !views->wasGained())
+        return false;
 
     int missing = 0;
     {

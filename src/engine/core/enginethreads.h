@@ -4,9 +4,27 @@
 #include <deque>
 #include <juce_audio_basics/juce_audio_basics.h>
 #include <juce_events/juce_events.h>
+#include <optional>
 
 class jcEngine;
 class jcModule;
+
+/** Lets the message thread stand still while the views follow a change. The message thread itself passes at once; a
+    worker that is asked to end stops waiting. No lock of the engine is held meanwhile. */
+class messagethreadhold
+{
+public:
+    messagethreadhold()
+    {
+        if (juce::MessageManager::getInstanceWithoutCreating() != nullptr)
+            lock.emplace (juce::Thread::getCurrentThread());
+    }
+
+    bool wasGained() const { return !lock || lock->lockWasGained(); }
+
+private:
+    std::optional<juce::MessageManagerLock> lock;
+};
 
 /** Does for the engine what takes too long where it was asked for: MIDI from the audio thread, and parameters whose
     circuits are analysed anew. */

@@ -83,6 +83,32 @@ TEST_F (Engine, MovesModulesToWhereTheyAreDropped)
     EXPECT_EQ (order(), "BAC");
 }
 
+TEST_F (Engine, FallsSilentAndComesBackWithoutAClick)
+{
+    std::vector<float> heard;
+    const auto playBlocks = [&] (int blocks)
+    {
+        for (int b = 0; b < blocks; ++b)
+        {
+            juce::AudioBuffer<float> block (2, 48);
+            block.clear();
+            juce::FloatVectorOperations::fill (block.getWritePointer (0), 0.4f, 48);
+            processor.processBlock (block, midi);
+            heard.insert (heard.end(), block.getReadPointer (0), block.getReadPointer (0) + 48);
+        }
+    };
+
+    playBlocks (2);
+    ++engine().getLocks().operations;
+    playBlocks (4);
+    EXPECT_EQ (heard.back(), 0.0f);
+    --engine().getLocks().operations;
+    playBlocks (4);
+    EXPECT_EQ (heard.back(), 0.4f);
+    for (size_t i = 1; i < heard.size(); ++i)
+        ASSERT_LT (std::abs (heard[i] - heard[i - 1]), 0.004f) << i;
+}
+
 TEST_F (Engine, LimitsWithinTheBlock)
 {
     juce::AudioBuffer<float> block (2, 64);
