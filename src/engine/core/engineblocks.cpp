@@ -47,7 +47,7 @@ void jcEngine::playBlock (const float* const* inputs, float* const* outputs, int
 {
     float* const output[] = { outputs[0] != nullptr ? outputs[0] + offset : nullptr,
                               outputs[1] != nullptr ? outputs[1] + offset : nullptr };
-    if (locks.operations > 0)
+    if (locks.silenced)
     {
         gaps.fillGap (output, count);
         return audition.mixInto (output[0], output[1], count);

@@ -15,7 +15,7 @@ struct enginelocks
         rebuild or free the same circuits. The audio thread never takes it. */
     juce::CriticalSection analysis;
 
-    /** Guards `operations`. The audio thread holds it for a whole block, everybody else only to change the count. */
+    /** Guards `silenced`. The audio thread holds it for a whole block, an operation only to begin and to end. */
     juce::CriticalSection busy;
 
     /** Held while the chains play, and by whoever changes what they read. Never for long, unless an operation has
@@ -25,7 +25,10 @@ struct enginelocks
     /** Guards the lists of modules. The audio thread never takes it. */
     juce::CriticalSection chains;
 
-    /** Preset operations that are running. Above 0 the engine is silent and its modules don't run. */
+    /** An operation is running: the output is silent and no module plays. */
+    bool silenced = false;
+
+    /** Operations within each other. They hold the analysis lock, so all of them are the same thread's. */
     int operations = 0;
 };
 
@@ -42,10 +45,8 @@ public:
 
     explicit engineoperation (enginelocks& l, extent reach = extent::chains) : locks (l), analysis (l.analysis)
     {
-        {
-            const juce::ScopedLock sl (locks.busy);
-            ++locks.operations;
-        }
+        if (locks.operations++ == 0)
+            setSilenced (true);
         audio.emplace (locks.audio);
         if (reach == extent::chains)
             chains.emplace (locks.chains);
@@ -55,14 +56,20 @@ public:
     {
         chains.reset();
         audio.reset();
-        const juce::ScopedLock sl (locks.busy);
-        --locks.operations;
+        if (--locks.operations == 0)
+            setSilenced (false);
     }
 
     engineoperation (const engineoperation&) = delete;
     engineoperation& operator= (const engineoperation&) = delete;
 
 private:
+    void setSilenced (bool isSilenced)
+    {
+        const juce::ScopedLock sl (locks.busy);
+        locks.silenced = isSilenced;
+    }
+
     enginelocks& locks;
     const juce::ScopedLock analysis;
     std::optional<juce::ScopedLock> audio, chains;

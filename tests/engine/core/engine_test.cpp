@@ -99,10 +99,10 @@ TEST_F (Engine, FallsSilentAndComesBackWithoutAClick)
     };
 
     playBlocks (2);
-    ++engine().getLocks().operations;
+    engine().getLocks().silenced = true;
     playBlocks (4);
     EXPECT_EQ (heard.back(), 0.0f);
-    --engine().getLocks().operations;
+    engine().getLocks().silenced = false;
     playBlocks (4);
     EXPECT_EQ (heard.back(), 0.4f);
     for (size_t i = 1; i < heard.size(); ++i)

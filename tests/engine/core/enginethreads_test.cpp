@@ -61,6 +61,8 @@ struct EngineThreads : testing::Test, enginerig
                     messages.clear();
                     messages.addEvent (juce::MidiMessage::controllerEvent (1, 7, i % 128), 0);
                     messages.addEvent (juce::MidiMessage::pitchWheel (1, i % 16384), 1);
+                    if (const int program = nextProgram.exchange (-1); program >= 0)
+                        messages.addEvent (juce::MidiMessage::programChange (1, program), 2);
                     for (int s = 0; s < 64; ++s)
                         block.setSample (0, s, 0.2f * (float) std::sin (s * 0.1));
                     block.copyFrom (1, 0, block, 0, 0, 64);
@@ -88,6 +90,7 @@ struct EngineThreads : testing::Test, enginerig
     }
 
     std::atomic<bool> isRunning{ false };
+    std::atomic<int> nextProgram{ -1 };
     std::atomic<double> longestBlock{ 0.0 };
     std::thread audio;
 };
@@ -143,9 +146,7 @@ TEST_F (EngineThreads, EndsQuicklyWhateverGoesOn)
         other->getEngine().startFreeRunning (other->getEngine().getModule (0, 0, 0));
 
         start (*other);
-        juce::MidiBuffer programChange;
-        programChange.addEvent (juce::MidiMessage::programChange (1, 0), 0);
-        other->getEngine().postMidi (programChange); // waits for this thread, which is about to end the engine
+        nextProgram = 0; // its preset waits for this thread, which is about to end the engine
         juce::Thread::sleep (i);
         stop();
 
@@ -170,6 +171,7 @@ TEST_F (EngineThreads, ForgetsDeletedModules)
         EXPECT_TRUE (engine().findQueuedValue (*module, "GAIN2").isVoid()); // only the address counts
     }
     stop();
+    play (0.25f, 0.25f, 500);
     EXPECT_EQ (play (0.25f, 0.25f).first, 0.25f);
 }
 
