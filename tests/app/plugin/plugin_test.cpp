@@ -8,14 +8,15 @@ namespace
 class Plugin : public testing::Test
 {
 protected:
-    /** The plug-in finds its data like any other, through the player's settings: here those of a player of our own. */
+    /** The plug-in finds its data like any other, through the player's settings: here those of a player who lives for
+     * this test only. */
     static void SetUpTestSuite()
     {
-        settings.getChildFile ("Corvane/InstallationDir").create();
-        settings.getChildFile ("Corvane/InstallationDir").replaceWithText (CORVANE_BUILD_DIR "/content");
-        setenv ("XDG_CONFIG_HOME", settings.getFullPathName().toRawUTF8(), 1);
+        home.getChildFile (".config/Corvane/InstallationDir").create();
+        home.getChildFile (".config/Corvane/InstallationDir").replaceWithText (CORVANE_BUILD_DIR "/content");
+        setenv ("HOME", home.getFullPathName().toRawUTF8(), 1);
     }
-    static void TearDownTestSuite() { settings.deleteRecursively(); }
+    static void TearDownTestSuite() { home.deleteRecursively(); }
 
     std::unique_ptr<juce::AudioPluginInstance> load (double rate = 48000.0)
     {
@@ -47,7 +48,7 @@ protected:
         return peak;
     }
 
-    inline static const juce::File settings = juce::File::createTempFile ("");
+    inline static const juce::File home = juce::File::createTempFile ("");
     juce::VST3PluginFormat format;
 };
 } // namespace
