@@ -55,6 +55,8 @@ void jcEngine::prepare()
     audition.stop();
     tuner.prepare (rate);
     noiseGate.reset();
+    instrumentMatching.prepare (rate);
+    presetMatching.prepare (rate);
     forEachModule ([] (jcModule& module) { module.reprepare(); });
 
     outputFilter.setSampleRate (rate);
@@ -291,19 +293,29 @@ engineeditor* jcEngine::getEditor() { return dynamic_cast<engineeditor*> (editor
 
 void jcEngine::refreshChainView (int chain, int subChain)
 {
+    withEditor (
+        [chain, subChain] (engineeditor& view)
+        {
+            if (subChain < 0 || view.isCurrentView (chain, subChain))
+                view.layoutChainView();
+        });
+}
+
+/** Now on the message thread, soon from any other. Without an editor nothing happens. */
+void jcEngine::withEditor (std::function<void (engineeditor&)> action)
+{
     if (editor == nullptr)
         return;
 
-    const auto refresh = [component = editor, chain, subChain]
+    const auto act = [component = editor, action]
     {
-        auto* const view = dynamic_cast<engineeditor*> (component.getComponent());
-        if (view != nullptr && (subChain < 0 || view->isCurrentView (chain, subChain)))
-            view->layoutChainView();
+        if (auto* const view = dynamic_cast<engineeditor*> (component.getComponent()))
+            action (*view);
     };
     if (juce::MessageManager::existsAndIsLockedByCurrentThread())
-        refresh();
+        act();
     else
-        juce::MessageManager::callAsync (refresh);
+        juce::MessageManager::callAsync (act);
 }
 
 void jcEngine::showNotification (const juce::String& text)

@@ -7,6 +7,7 @@
 #include "engine/core/engineaudition.h"
 #include "engine/core/enginelimiter.h"
 #include "engine/core/enginelocks.h"
+#include "engine/core/enginematching.h"
 #include "engine/core/enginenoisegate.h"
 #include "engine/core/engineoutputfilter.h"
 #include "engine/core/enginesettings.h"
@@ -153,6 +154,12 @@ public:
     bool saveModulePreset (jcModule* module, const juce::File& file) override;
     bool loadModulePreset (jcModule* module, const juce::File& file);
 
+    // Tone matching
+    /** Ends a recording of the preset's or the instrument's sound that the player sees. With `notify` the editor goes
+       on with the result, if the player asked for it. */
+    void finishOutputProfiling (bool notify) { finishProfiling (presetMatching, notify); }
+    void finishInputProfiling (bool notify) { finishProfiling (instrumentMatching, notify); }
+
     // The editor and the program around it
     juce::AudioProcessorEditor* createEditor();
     engineeditor* getEditor() override;
@@ -205,6 +212,14 @@ private:
     void startAudition (const juce::String& folder, const juce::String& name);
     void toggleLearning (leveltrim& trim);
     void setStreamingRouting (int mode);
+    enginematching* findMatching (const juce::Uuid& recordId);
+    void beginProfiling (enginematching& matching, bool followUp);
+    void finishProfiling (enginematching& matching, bool notify);
+    void computeMatch (enginematching& matching);
+    juce::var getProfilingProgress (enginematching& matching);
+    void loadInstrumentProfile (const juce::String& name);
+    void offerInstrumentProfile();
+    void withEditor (std::function<void (engineeditor&)> action);
 
     using subchain = std::vector<std::unique_ptr<jcModule>>;
 
@@ -260,6 +275,9 @@ private:
     leveltrim inputTrim{ 0.0 }, outputTrim{ 3.0 };
     enginetuner tuner;
     enginenoisegate noiseGate;
+
+    enginematching instrumentMatching{ enginematching::place::instrument, locks.audio };
+    enginematching presetMatching{ enginematching::place::preset, locks.audio };
 
     // Mix
     std::atomic<int> routing{ normal };

@@ -136,13 +136,14 @@ void jcEngine::adjustInput (float* left, float* right, int count)
 
 void jcEngine::runInputAct (float* left, float* right, int count)
 {
-    if (!pickup.enabled)
-        return;
-
-    const float scale = pickup.getScale();
-    for (float* channel : { left, right })
-        for (int i = 0; channel != nullptr && i < count; ++i)
-            channel[i] *= scale;
+    if (pickup.enabled && !instrumentMatching.isRecording())
+    {
+        const float scale = pickup.getScale();
+        for (float* channel : { left, right })
+            for (int i = 0; channel != nullptr && i < count; ++i)
+                channel[i] *= scale;
+    }
+    instrumentMatching.process (left, right, count);
 }
 
 void jcEngine::playChains (int count, int channels)
@@ -168,6 +169,7 @@ void jcEngine::playChains (int count, int channels)
 
     float* const left = main.left.data();
     float* const right = main.channelsInUse == 2 ? main.right.data() : nullptr;
+    presetMatching.process (left, right, count);
     outputFilter.process (left, count, 0);
     outputFilter.process (right, count, 1);
     compressor.processBlock (left, right, count, main.channelsInUse);
@@ -179,10 +181,11 @@ void jcEngine::runChain (int chain, stereobuffer& ownBuffer, int count, int chan
     const jcModule* const solo = soloModule;
     stereobuffer* current = &ownBuffer;
     bool isSplit = false;
+    const bool isMatched = presetMatching.isRecording() || presetMatching.getMatcher().isMatchingActive();
 
     for (auto* module : runLists[(size_t) chain])
     {
-        const bool plays = solo != nullptr ? module == solo : module->isActive (false);
+        const bool plays = solo != nullptr ? module == solo : module->isActive (isMatched);
         const int role = solo != nullptr ? 0 : module->getSplitRole();
 
         // The markers of a split lead the sound on its way even while they are switched off.

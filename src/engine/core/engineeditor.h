@@ -47,6 +47,14 @@ public:
     virtual juce::Image createPicture() { return {}; }
     virtual int getGigMode() const { return 0; }
 
+    // Tone matching, of the player's instrument or of the preset
+    /** Shows how far a recording has come: the engine's "profileprogress" or "pickupprofileprogress". */
+    virtual void showProfilingProgress (bool /*ofInstrument*/) {}
+    /** The player may name the new profile of the instrument, or choose what the preset shall sound like. */
+    virtual void profilingFinished (bool /*ofInstrument*/) {}
+    /** The preset was made with another instrument; the player may choose the profile of the own one. */
+    virtual void chooseInstrumentProfile() {}
+
     // The dialog of a circuit that works for a long time.
     virtual void showRealtimeDialog (II_circuit& circuit, const realtimeDialogTexts& texts) = 0;
     /** A range from -1 to -1 keeps the range that is shown. */

@@ -116,6 +116,63 @@ private:
         setting ("compression_bass_hz", [] (e engine, v hz) { engine.compressor.setBassHz (hz); });
         setting ("compression_attack_ms", [] (e engine, v ms) { engine.compressor.setAttackMs (ms); });
 
+        // Tone matching. The preset keeps a correction in a record of its own.
+        for (const auto matching : { &jcEngine::presetMatching, &jcEngine::instrumentMatching })
+        {
+            const auto prefix = juce::String (matching == &jcEngine::presetMatching ? "profile" : "pickupprofile");
+            action (prefix + "now",
+                    [matching] (e engine, v followUp) {
+                        engine.beginProfiling (engine.*matching,
+                                               matching == &jcEngine::presetMatching || isOn (followUp));
+                    });
+            action (prefix + "nowquick",
+                    [matching] (e engine, v)
+                    {
+                        if ((engine.*matching).getMatcher().hasRecordedProfile())
+                            engine.computeMatch (engine.*matching);
+                    });
+            action (prefix + "amount",
+                    [matching] (e engine, v amount)
+                    {
+                        auto& m = engine.*matching;
+                        m.setAmount (juce::jlimit (0.0, 1.0, (double) amount));
+                        if (m.getMatcher().hasRecordedProfile() && !m.isRecording())
+                            m.computeMatch (engine.sampleRate);
+                    });
+            action (prefix + "enable",
+                    [matching] (e engine, v on)
+                    {
+                        (engine.*matching).setEnabled (isOn (on));
+                        engine.setPresetModified (true);
+                    });
+            action (prefix + "filename", [matching] (e engine, v path)
+                    { (engine.*matching).setTargetPath (path.toString(), engine.sampleRate); });
+
+            const auto where = matching == &jcEngine::presetMatching ? enginematching::place::preset
+                                                                     : enginematching::place::instrument;
+            for (size_t band = 0; band < enginematching::getBands (where).size(); ++band)
+                setting (enginematching::getBands (where)[band],
+                         [matching, band] (e engine, v value) { (engine.*matching).setBand (band, value); });
+        }
+        action ("deactivate_act",
+                [] (e engine, v side)
+                {
+                    auto& matching = (int) side != 0 ? engine.presetMatching : engine.instrumentMatching;
+                    matching.setEnabled (false);
+                    matching.getMatcher().discardMatchingFilter (&engine.locks.audio);
+                    matching.getMatcher().discardLoadedProfile();
+                    engine.setPresetModified (true);
+                });
+        action ("user_profile_dropdown_load",
+                [] (e engine, v name) { engine.loadInstrumentProfile (name.toString()); });
+        action ("user_profile_dropdown_save",
+                [] (e engine, v name)
+                {
+                    auto& matcher = engine.instrumentMatching.getMatcher();
+                    matcher.saveProfileToFile (matcher.getRecordedProfile(),
+                                               name.toString().upToFirstOccurrenceOf ("|", false, true));
+                });
+
         // Routing
         action ("global_streaming_routing", [] (e engine, v mode) { engine.setStreamingRouting (mode); });
         action ("global_streaming_routing_mute_toggle", [] (e engine, v)
@@ -146,10 +203,13 @@ private:
     }
 };
 
-bool jcEngine::setValue (const juce::String& name, const juce::var& value, bool store, bool overwrite)
+bool jcEngine::setValue (const juce::String& givenName, const juce::var& value, bool store, bool overwrite)
 {
+    const auto name = enginematching::getSettingName (givenName);
     if (name.isEmpty())
         return false;
+    if (name.equalsIgnoreCase ("user_profile_dropdown_delete"))
+        return instrumentMatching.getMatcher().deleteProfile (value.toString());
     if (name.equalsIgnoreCase ("LOAD_PRESET_FROM_CURRENT_BANK"))
     {
         loadPresetFromCurrentBank (value);

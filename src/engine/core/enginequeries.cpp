@@ -121,6 +121,31 @@ private:
                     }
                     return engine.settings.get ("pickup_rms");
                 });
+
+        for (const auto matching : { &jcEngine::presetMatching, &jcEngine::instrumentMatching })
+        {
+            const auto prefix = juce::String (matching == &jcEngine::presetMatching ? "profile" : "pickupprofile");
+            const auto ask = [&] (const char* name, auto get)
+            { answer (prefix + name, [matching, get] (e engine) -> juce::var { return get (engine.*matching); }); };
+            using m = enginematching&;
+
+            answer (prefix + "progress",
+                    [matching] (e engine) { return engine.getProfilingProgress (engine.*matching); });
+            ask ("progress_status",
+                 [] (m side)
+                 {
+                     const auto recorded = side.getMatcher().getRecordedProfile();
+                     return int (recorded != nullptr && recorded->isTooQuiet());
+                 });
+            ask ("now", [] (m) { return 0; });
+            ask ("nowquick", [] (m) { return 0; });
+            ask ("nowquickenabled", [] (m side) { return int (side.getMatcher().hasRecordedProfile()); });
+            ask ("hasloadedprofiles", [] (m side)
+                 { return int (side.getMatcher().hasRecordedProfile() && side.getMatcher().hasLoadedProfile()); });
+            ask ("amount", [] (m side) { return side.getAmount(); });
+            ask ("enable", [] (m side) { return int (side.getMatcher().isMatchingActive()); });
+            ask ("filename", [] (m side) { return side.getTargetPath(); });
+        }
         answer ("gigmode",
                 [] (e engine)
                 {
@@ -131,8 +156,9 @@ private:
     }
 };
 
-juce::var jcEngine::getValue (const juce::String& name)
+juce::var jcEngine::getValue (const juce::String& givenName)
 {
+    const auto name = enginematching::getSettingName (givenName);
     if (const auto* const answer = enginequeries::find (name))
         return (*answer) (*this);
     return name.isNotEmpty() ? settings.get (name) : juce::var();

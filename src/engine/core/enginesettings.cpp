@@ -40,6 +40,13 @@ const std::vector<enginesetting>& enginesettings::getDefaults()
         { "compression_amount", 0.0 },
         { "compression_enable", 0 },
         { "compression_attack_ms", 20.0 },
+        { "IM_LOW", 0.0 },
+        { "IM_MID", 0.0 },
+        { "IM_HIGH", 0.0 },
+        { "IM_LPF", 15000.0 },
+        { "OM_LOW", 0.0 },
+        { "OM_MID", 0.0 },
+        { "OM_HIGH", 0.0 },
     };
     return defaults;
 }

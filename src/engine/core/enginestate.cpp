@@ -19,6 +19,9 @@ std::vector<presetblock> jcEngine::describePreset()
     // Modules guard their own state, so the sound goes on while a host saves.
     const juce::ScopedLock analysis (locks.analysis), chains (locks.chains);
     std::vector<presetblock> blocks{ { engineRecord, settings.getTree(), {} } };
+    for (const auto* matching : { &presetMatching, &instrumentMatching })
+        if (auto block = matching->describe(); block.tree.isValid())
+            blocks.push_back (std::move (block));
 
     for (int chain = 0; chain < chainCount; ++chain)
         for (int sub = 0; sub < subChainCount; ++sub)
@@ -81,8 +84,12 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
         settings.setTree (tree);
         applyAllSettings();
 
+        presetMatching.reset();
+        instrumentMatching.reset();
         for (const auto& block : blocks)
-            if (block.id != engineRecord && !closing)
+            if (auto* const matching = findMatching (block.id))
+                matching->restore (block, sampleRate);
+            else if (block.id != engineRecord && !closing)
                 missing +=
                     insertModule (block.id.toString(), -1, -1, -1, false, block.tree, block.data) == nullptr ? 1 : 0;
         presetApplying = false;
@@ -90,6 +97,8 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
     chainsChanged();
     describePresetOrigin();
     setPresetModified (false);
+    if (presetId.isNotEmpty())
+        offerInstrumentProfile();
 
     if (missing > 0)
         showNotification ("This preset contain references to one or more modules not compatible with, or installed "
@@ -104,6 +113,8 @@ void jcEngine::resetPresetParameters()
     audition.setGainDb (0.0);
     inputTrim.stopLearning();
     outputTrim.stopLearning();
+    presetMatching.reset();
+    instrumentMatching.reset();
 
     juce::ValueTree tree ("preset", { { "version", 402 } });
     for (const auto& setting : enginesettings::getDefaults())

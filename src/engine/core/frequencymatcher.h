@@ -70,6 +70,13 @@ public:
         const float old = leaving != nullptr ? leaving->processSample (x, channel) : x;
         return wet + (old - wet) * (float) left-- / (float) fadeLength;
     }
+    /** The same in place. Costs nothing while there is no correction. */
+    void processBlock (float* samples, int count, int channel)
+    {
+        if (playing != nullptr || fadeLeft[channel] > 0)
+            for (int i = 0; i < count; ++i)
+                samples[i] = processSample (samples[i], channel);
+    }
 
     // Files in the folder of the profiles
     /** Asks before it replaces one, so the answer may come later. With an explicit file the name isn't used. */

@@ -1,0 +1,75 @@
+#include "engine/core/engine.h"
+#include "engine/core/engineeditor.h"
+
+// Tone matching, as panels and presets use it. No lock is held while a match is computed.
+
+enginematching* jcEngine::findMatching (const juce::Uuid& recordId)
+{
+    for (auto* matching : { &presetMatching, &instrumentMatching })
+        if (matching->getRecordId() == recordId)
+            return matching;
+    return nullptr;
+}
+
+void jcEngine::beginProfiling (enginematching& matching, bool followUp)
+{
+    if (sampleRate <= 0.0f)
+        return;
+    matching.startRecording (sampleRate, followUp);
+    withEditor ([isInstrument = matching.isInstrument()] (engineeditor& view)
+                { view.showProfilingProgress (isInstrument); });
+}
+
+void jcEngine::finishProfiling (enginematching& matching, bool notify)
+{
+    matching.stopRecording();
+    if (matching.takeFollowUp() && notify)
+        withEditor ([isInstrument = matching.isInstrument()] (engineeditor& view)
+                    { view.profilingFinished (isInstrument); });
+}
+
+void jcEngine::computeMatch (enginematching& matching)
+{
+    matching.stopRecording();
+    matching.computeMatch (sampleRate);
+    matching.setEnabled (true);
+    setPresetModified (true);
+}
+
+/** 2 once the recording is long enough; then the match is there too. */
+juce::var jcEngine::getProfilingProgress (enginematching& matching)
+{
+    if (sampleRate <= 0.0f)
+        return 1.0;
+    const double progress = matching.getMatcher().getRecordingProgress();
+    if (progress < 1.0)
+        return progress;
+    if (matching.stopRecording())
+        computeMatch (matching);
+    return 2.0;
+}
+
+void jcEngine::loadInstrumentProfile (const juce::String& name)
+{
+    auto& matcher = instrumentMatching.getMatcher();
+    if (auto profile = matcher.loadProfileByName (name, true))
+    {
+        matcher.setRecordedProfile (std::move (profile));
+        instrumentMatching.computeMatch (sampleRate);
+        setPresetModified (true);
+    }
+}
+
+/** A preset can ask for the profile of whoever plays it, in place of its author's. */
+void jcEngine::offerInstrumentProfile()
+{
+    if ((int) settings.get ("reset_input_act_on_reload") != 1 || !instrumentMatching.getMatcher().isMatchingActive())
+        return;
+
+    const auto source = instrumentMatching.getTargetPath();
+    if (frequencymatcher::profileExists (source))
+        withEditor ([] (engineeditor& view) { view.chooseInstrumentProfile(); });
+    else if (editor != nullptr)
+        showNotification ("This preset requires your instrument to use Input ACT profile:\n" + source +
+                          "\nbut it couldn't be found.\nThe original authors guitar profile will be used instead.");
+}
