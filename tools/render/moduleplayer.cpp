@@ -137,7 +137,8 @@ public:
 
         // A circuit's own parameter is reached like one of the front panel, which needs a name there.
         auto& circuit = findCircuit (name);
-        const auto parameter = name.fromFirstOccurrenceOf (":", false, false);
+        const auto parameter =
+            options.what == renderoptions::source::circuit ? name : name.fromFirstOccurrenceOf (":", false, false);
         const auto current = circuit.getParameterRaw (parameter);
         if (current.isVoid())
             throw rendererror (circuit.getTypeName() + " has no parameter " + parameter);
