@@ -4,6 +4,42 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
+#include <utility>
+
+/** The samples weighted with two rows at once. */
+template <typename T>
+static std::pair<T, T> sumOfProducts (const T* row1, const T* row2, const T* samples, int length)
+{
+    using Lanes [[gnu::vector_size (16)]] = T;
+    constexpr int width = sizeof (Lanes) / sizeof (T), step = 2 * width;
+    const auto load = [] (const T* from)
+    {
+        Lanes lanes;
+        std::memcpy (&lanes, from, sizeof (lanes));
+        return lanes;
+    };
+
+    // Two sums for each row: an addition needn't wait for the one before.
+    Lanes sum1a{}, sum1b{}, sum2a{}, sum2b{};
+    for (int i = 0; i < length; i += step)
+    {
+        const Lanes a = load (samples + i), b = load (samples + i + width);
+        sum1a += load (row1 + i) * a;
+        sum1b += load (row1 + i + width) * b;
+        sum2a += load (row2 + i) * a;
+        sum2b += load (row2 + i + width) * b;
+    }
+
+    const Lanes sum1 = sum1a + sum1b, sum2 = sum2a + sum2b;
+    std::pair<T, T> result{ 0, 0 };
+    for (int lane = 0; lane < width; ++lane)
+    {
+        result.first += sum1[lane];
+        result.second += sum2[lane];
+    }
+    return result;
+}
 
 template <typename T>
 spectraldenoiser<T>::spectraldenoiser (const denoisersettings& settings)
@@ -43,20 +79,9 @@ T spectraldenoiser<T>::process (T x)
     if (++historyPosition == length)
         historyPosition = 0;
 
-    // Eight sums side by side: the compiler turns them into vector instructions.
-    constexpr int lanes = 8;
-    T filtered[lanes] = {}, change[lanes] = {};
     const T* samples = history.data() + (historyPosition == 0 ? length : historyPosition);
-    for (int i = 0; i < length; i += lanes)
-        for (int lane = 0; lane < lanes; ++lane)
-        {
-            filtered[lane] += newFilter[i + lane] * samples[i + lane];
-            change[lane] += filterChange[i + lane] * samples[i + lane];
-        }
-
-    T y = 0;
-    for (int lane = 0; lane < lanes; ++lane)
-        y += filtered[lane] + previousShare * change[lane];
+    const auto [filtered, change] = sumOfProducts (newFilter.data(), filterChange.data(), samples, length);
+    const T y = filtered + previousShare * change;
 
     previousShare -= T (1) / T (length);
     return y;
