@@ -1,6 +1,7 @@
 #include "models/stagefamilies.h"
 
 #include "models/packedsheets.h"
+#include "models/poweramp/powersupply.h"
 #include "models/preamp/tubetremolo.h"
 #include "spice/stagesheetreader.h"
 
@@ -173,6 +174,14 @@ void registerPowerStageCircuits (circuitTypeRegistry& registry)
                                 "standard_powerstage_q100", "standard_powerstage_jcm900", "standard_powerstage_03",
                                 "standard_powerstage_h", "standard_powerstage_flathill_dual", "standard_powerstage_f",
                                 "standard_powerstage_fb", "standard_powerstage_dustline", "angel_power" });
+}
+
+void registerPowerSupplyCircuits (circuitTypeRegistry& registry)
+{
+    for (const auto* typeName : { "powersupply_orangezu30di", "powersupply_tq47", "powersupply_tarvik_k20",
+                                  "powersupply_q100", "powersupply_flathill_dual", "powersupply_dustline",
+                                  "powersupply_meridian30", "powersupply_f", "powersupply_hq" })
+        registerSheet<standard_powersupply> (registry, typeName);
 }
 
 void registerGuvPedalCircuits (circuitTypeRegistry& registry)

@@ -9,6 +9,7 @@ void registerTsPedalCircuits (circuitTypeRegistry& registry);
 void registerToneStackCircuits (circuitTypeRegistry& registry);
 void registerTubeStageCircuits (circuitTypeRegistry& registry);
 void registerPowerStageCircuits (circuitTypeRegistry& registry);
+void registerPowerSupplyCircuits (circuitTypeRegistry& registry);
 void registerGuvPedalCircuits (circuitTypeRegistry& registry);
 void registerChorusPedalStageCircuits (circuitTypeRegistry& registry);
 void registerWahAndBbdPedalStageCircuits (circuitTypeRegistry& registry);

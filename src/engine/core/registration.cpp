@@ -12,11 +12,21 @@
 // Every family of circuits has one row. The order is that of the lists that people choose circuits from, and of two
 // types with one name the first is found, so a new family goes where its kin stand.
 static constexpr void (*families[]) (circuitTypeRegistry&) = {
-    registerIoCircuits,         registerDigitalBasicCircuits,       registerIirFilterCircuits,
-    registerTsPedalCircuits,    registerConvolutionCircuits,        registerSummationCircuits,
-    registerToneStackCircuits,  registerTubeStageCircuits,          registerPowerStageCircuits,
-    registerGuvPedalCircuits,   registerChorusPedalStageCircuits,   registerWahAndBbdPedalStageCircuits,
-    registerPedalStageCircuits, registerNoiseGateAndPhaserCircuits,
+    registerIoCircuits,
+    registerDigitalBasicCircuits,
+    registerIirFilterCircuits,
+    registerTsPedalCircuits,
+    registerConvolutionCircuits,
+    registerSummationCircuits,
+    registerToneStackCircuits,
+    registerTubeStageCircuits,
+    registerPowerStageCircuits,
+    registerPowerSupplyCircuits,
+    registerGuvPedalCircuits,
+    registerChorusPedalStageCircuits,
+    registerWahAndBbdPedalStageCircuits,
+    registerPedalStageCircuits,
+    registerNoiseGateAndPhaserCircuits,
 };
 
 void registerCircuitFamilies (circuitTypeRegistry& registry)

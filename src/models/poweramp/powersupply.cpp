@@ -1,0 +1,175 @@
+#include "models/poweramp/powersupply.h"
+
+#include "spice/variablescope.h"
+
+#include <cmath>
+
+namespace
+{
+constexpr std::array nodeNames{ "VHT", "VHT2", "VA", "VB", "VC", "VD" };
+constexpr std::array loadNames{ "RLOADHT", "RLOADHT2", "RLOADA", "RLOADB", "RLOADC", "RLOADD" };
+
+constexpr double noSagAbove = 0.97; // less than this isn't heard, and costs nothing
+
+/** All consumers of a node in parallel. Circuits that don't know their resistance don't count. */
+double combineLoads (const std::vector<juce::var>& resistances)
+{
+    if (resistances.empty())
+        return 1e8;
+
+    double conductance = 0;
+    for (const auto& resistance : resistances)
+        if (resistance.isDouble() && double (resistance) != 0 && std::isfinite (double (resistance)))
+            conductance += 1 / std::abs (double (resistance));
+    return conductance > 0 ? 1 / conductance : 1;
+}
+} // namespace
+
+template <typename T>
+void standard_powersupply<T>::declareParameters()
+{
+    spicecircuit<T>::declareParameters();
+    this->declareParameter ("fGridHz", 60.0, false);
+    this->declareParameter ("fReferenceVolt", 400.0, false);
+}
+
+template <typename T>
+void standard_powersupply<T>::prepareStage2()
+{
+    this->declareParameter ("RLOADHTmin", combineLoads (this->getDownstreamInputProperties (0, "InZmin")), true);
+    for (size_t i = 0; i < countOutputs(); ++i)
+        this->declareParameter (loadNames[i], combineLoads (this->getDownstreamInputProperties (int (i), "InZ")), true);
+    operatingPointIsOld = true;
+}
+
+template <typename T>
+void standard_powersupply<T>::updateOperatingPoint()
+{
+    if (!std::exchange (operatingPointIsOld, false))
+        return;
+
+    this->runOperatingPoint (this->nominalModel, 1.0);
+
+    // Before the loads are known there is nothing to sag under.
+    const double drop = this->preparePhase < 2 ? 1.0
+                                               : evaluateSpiceExpression (*this, "RLOADHTmin / (RINPUT + RLOADHTmin)",
+                                                                          this->nominalModel.values, nullptr, nullptr);
+    vDrop = T (juce::jlimit (0.0, 1.0, drop));
+    sagDepth = 1 - vDrop;
+    sagNormaliser = sagDepth > T (0.01) ? 1 / sagDepth : T (1);
+
+    const double reservoir = getNodeVoltage (0);
+    drainScale = reservoir > 0 ? T (2 / reservoir) : T (0);
+}
+
+template <typename T>
+double standard_powersupply<T>::getNodeVoltage (size_t output) const
+{
+    return findOperatingPointValue (this->nominalModel.opResults, nodeNames[output]);
+}
+
+template <typename T>
+void standard_powersupply<T>::prepareStage3()
+{
+    updateOperatingPoint();
+    for (size_t i = 0; i < countOutputs(); ++i)
+        nominalVoltage[i] = T (getNodeVoltage (i));
+}
+
+template <typename T>
+double standard_powersupply<T>::measure (const juce::String& expressionName)
+{
+    double value = 1;
+    this->evaluateMeasuredExpression (expressionName, this->nominalModel, value);
+    return value;
+}
+
+template <typename T>
+void standard_powersupply<T>::applyParameters()
+{
+    const auto rate = this->sampleRate;
+    sourceFilter.setLowPass (rate, measure ("<sourceHz>"), 0.5);
+    drainFilter.setLowPass (rate, measure ("<drainHz>"), 0.5);
+    for (size_t i = 1; i < countOutputs(); ++i)
+        sectionFilters[i].setLowPass (rate, measure ("<out" + juce::String (int (i)) + "Hz>"), 0.5);
+
+    double chokeQ = 0;
+    hasChoke = this->evaluateMeasuredExpression ("<out1q>", this->nominalModel, chokeQ);
+    if (hasChoke)
+        sectionFilters[1].setLowPass (rate, measure ("<out1Hz>"), chokeQ);
+
+    const double gridHz = this->getParameter ("fGridHz");
+    ripplePhase = 0;
+    ripplePhaseIncrement =
+        juce::jlimit (0.0, juce::MathConstants<double>::pi, gridHz * juce::MathConstants<double>::twoPi / rate);
+    operatingPointIsOld = true;
+}
+
+template <typename T>
+void standard_powersupply<T>::initFromParameters()
+{
+    sourceFilter.prepare (this->sampleRate, 1, 1);
+    drainFilter.prepare (this->sampleRate);
+    for (size_t i = 0; i < countOutputs(); ++i)
+    {
+        if (i > 0)
+            sectionFilters[i].prepare (this->sampleRate, 1, 1);
+        level[i] = 1;
+        offer (i);
+    }
+}
+
+template <typename T>
+juce::var standard_powersupply<T>::getOutputProperty (int outputIndex, const juce::String& property)
+{
+    updateOperatingPoint();
+    if (property.equalsIgnoreCase ("Vdrop"))
+        return this->saggy ? double (vDrop) : 1.0;
+    if (!juce::isPositiveAndBelow (outputIndex, II_circuit::numPins))
+        return {};
+
+    const double voltage = outputIndex < int (countOutputs()) ? getNodeVoltage (size_t (outputIndex)) : 0.0;
+    return voltage > 10 ? voltage : 350.0;
+}
+
+template <typename T>
+processRoutine standard_powersupply<T>::getProcessRoutine (bool)
+{
+    if (!this->saggy || vDrop >= T (noSagAbove))
+        return {};
+    return processRoutine::of<&standard_powersupply::processSample> (this);
+}
+
+template <typename T>
+void standard_powersupply<T>::offer (size_t output)
+{
+    const T nearness = 1 - std::max (T (0), (1 - level[output]) * sagNormaliser);
+    this->out (int (output)).set (level[output] * nominalVoltage[output], std::max (T (0), nearness));
+}
+
+template <typename T>
+void standard_powersupply<T>::processSample()
+{
+    // The rectifier charges the reservoir only while the mains stands above it.
+    const T mains = T (std::abs (std::sin (ripplePhase)));
+    ripplePhase += ripplePhaseIncrement;
+    if (ripplePhase > juce::MathConstants<double>::pi)
+        ripplePhase -= juce::MathConstants<double>::pi;
+    const T charged = sourceFilter.onePoleStep (std::max (mains, level[0]), 0);
+
+    // A quarter of the drain, as its average counts, not its peak.
+    const T drain = std::abs (T (this->in (0).left)) * drainScale * T (0.25 * 0.71);
+    const T load = juce::jlimit (T (0), T (1), drainFilter.onePoleStep (drain, 0));
+    level[0] = std::max (T (0), charged - load * sagDepth);
+    offer (0);
+
+    for (size_t i = 1; i < countOutputs(); ++i)
+    {
+        level[i] = hasChoke && i == 1 ? sectionFilters[i].processSample (level[i - 1], 0)
+                                      : sectionFilters[i].onePoleStep (level[i - 1], 0);
+        offer (i);
+    }
+}
+
+template class standard_powersupply<float>;
+template class standard_powersupply<double>;
