@@ -7,7 +7,7 @@ stop() { printf '\n%s\n' "$*" >&2; exit 1; }
 
 # Debian packages that building, playing and testing need.
 packages=(
-    build-essential cmake ninja-build ccache pkg-config
+    build-essential cmake ninja-build ccache pkg-config python3
     juce-modules-source libasound2-dev libjack-jackd2-dev libfreetype-dev libflac-dev libvorbis-dev libogg-dev
     libopusfile-dev libpng-dev libjpeg-dev zlib1g-dev libx11-dev libxext-dev libxinerama-dev libxrandr-dev libxcursor-dev
     libngspice0 libngspice0-dev libeigen3-dev xdg-utils fonts-dejavu-core

@@ -1,0 +1,156 @@
+// Builds the presets of a bank from its description, with the engine itself: what it writes is what it would have
+// saved.
+
+#include "common/atomicfile.h"
+#include "common/userdoor.h"
+#include "engine/core/audioprocessor.h"
+#include "engine/core/engine.h"
+#include "engine/core/modulecatalogue.h"
+#include "engine/storage/sharedfolder.h"
+#include "engine/storage/valuetreefile.h"
+
+#include <iostream>
+#include <juce_events/juce_events.h>
+#include <stdexcept>
+
+namespace
+{
+constexpr auto usage = R"(presets BANK.xml DATA_FOLDER BANK_FOLDER
+
+<bank name="My Bank">
+  <preset name="Crunch" id="32 HEX DIGITS" description="What it is for" outputadjustdb="-2">
+    <pedal module="Overdrive" DRIVE="0.3"/>
+    <amp module="tq47" GAIN_PRIMARY="0.6"/>
+    <amp module="Cabinet"/>
+    <effect module="..."/>
+  </preset>
+</bank>
+
+The other attributes of a preset are settings of the engine, those of a module are its controls.
+)";
+
+struct failure : std::runtime_error
+{
+    explicit failure (const juce::String& text) : std::runtime_error (text.toStdString()) {}
+};
+
+/** What the system would tell the player ends the build: a preset that needs a word to the player isn't finished. */
+struct strictdoor : userdoor
+{
+    static inline juce::String complaint;
+    void notify (const juce::String&, const juce::String& text) override { complaint = text; }
+    void ask (const userquestion& question, answer) override { complaint = question.text; }
+};
+
+juce::String requireText (const juce::XmlElement& element, const char* attribute)
+{
+    const auto text = element.getStringAttribute (attribute);
+    if (text.isEmpty())
+        throw failure ("A <" + element.getTagName() + "> has no " + attribute);
+    return text;
+}
+
+void insertModule (jcEngine& engine, const juce::XmlElement& element)
+{
+    const int subChain = juce::StringArray ("pedal", "amp", "effect").indexOf (element.getTagName());
+    if (subChain < 0)
+        throw failure ("A preset holds pedals, amps and effects, not <" + element.getTagName() + ">");
+
+    const auto name = requireText (element, "module");
+    auto* const module = engine.insertModule (moduleCatalogue::getInstance().getUuidByName (name), 0, subChain);
+    if (module == nullptr)
+        throw failure ("There is no module " + name);
+
+    for (int i = 0; i < element.getNumAttributes(); ++i)
+    {
+        const auto& control = element.getAttributeName (i);
+        if (control == "module")
+            continue;
+
+        const auto current = module->getParameter (control);
+        const auto text = element.getAttributeValue (i);
+        if (current.isVoid())
+            throw failure (name + " has no control " + control);
+        module->setParameterOnAllCircuits (control,
+                                           current.isString()   ? juce::var (text)
+                                           : current.isDouble() ? juce::var (text.getDoubleValue())
+                                                                : juce::var (text.getIntValue()),
+                                           false);
+    }
+}
+
+void write (const juce::File& file, const juce::MemoryBlock& data)
+{
+    if (const auto written = writeFileAtomically (file, data); written.failed())
+        throw failure (written.getErrorMessage());
+}
+
+void buildPreset (jcEngine& engine, const juce::XmlElement& preset, const juce::File& folder)
+{
+    engine.clearEverythingRelatedToPreset();
+    for (const auto* element : preset.getChildIterator())
+        insertModule (engine, *element);
+
+    juce::ValueTree meta ("preset");
+    for (int i = 0; i < preset.getNumAttributes(); ++i)
+    {
+        const auto& name = preset.getAttributeName (i);
+        if (name == "name" || name == "description")
+            meta.setProperty (name, preset.getAttributeValue (i), nullptr);
+        else if (name != "id")
+            engine.setValue (name, preset.getDoubleAttribute (name), true, true);
+    }
+
+    juce::MemoryBlock state;
+    engine.getPresetFromEngine (state);
+    write (folder.getChildFile ("preset.dat"), state);
+    write (folder.getChildFile ("meta.vt"), writeValueTree (meta));
+}
+
+void buildBank (const juce::File& source, const juce::File& folder)
+{
+    juce::XmlDocument document (source);
+    const auto bank = document.getDocumentElement();
+    if (bank == nullptr || !bank->hasTagName ("bank"))
+        throw failure (source.getFullPathName() + " describes no bank. " + document.getLastParseError());
+
+    jAudioProcessor processor;
+    juce::StringArray order;
+    for (const auto* preset : bank->getChildWithTagNameIterator ("preset"))
+    {
+        order.add (requireText (*preset, "id"));
+        buildPreset (processor.getEngine(), *preset, folder.getChildFile (order[order.size() - 1]));
+        if (strictdoor::complaint.isNotEmpty())
+            throw failure (requireText (*preset, "name") + ": " + strictdoor::complaint);
+    }
+
+    write (folder.getChildFile ("meta.vt"), writeValueTree ({ "bank", { { "name", requireText (*bank, "name") } } }));
+    const auto lines = order.joinIntoString ("\r\n") + "\r\n";
+    write (folder.getChildFile ("sort.txt"), { lines.toRawUTF8(), lines.getNumBytesAsUTF8() });
+}
+} // namespace
+
+int main (int argc, char** argv)
+{
+    if (argc != 4)
+    {
+        std::cerr << usage;
+        return 1;
+    }
+
+    const juce::ScopedJuceInitialiser_GUI juceIsUp;
+    setUserDoor (std::make_unique<strictdoor>());
+    const auto getFile = [&] (int i)
+    { return juce::File::getCurrentWorkingDirectory().getChildFile (juce::String::fromUTF8 (argv[i])); };
+    try
+    {
+        setSharedFolder (getFile (2));
+        buildBank (getFile (1), getFile (3));
+        return 0;
+    }
+    catch (const failure& error)
+    {
+        std::cerr << "presets: " << error.what() << std::endl;
+        return 1;
+    }
+}
