@@ -247,13 +247,14 @@ void frequencyprofile::smoothChunk (alignedbuffer<double>& magnitudes, double sc
 
 void frequencyprofile::loadFromFile (double fallbackLevel, bool showMessages)
 {
+    const juce::ScopedLock sl (lock); // two may ask at once
     if (complete)
         return;
 
     bool isDone = accepted > 0;
     if (isDone)
         computeSpectrum();
-    if (getPath().isNotEmpty())
+    if (path.isNotEmpty())
         isDone = loadPath (showMessages);
 
     if (!isDone)
@@ -261,8 +262,6 @@ void frequencyprofile::loadFromFile (double fallbackLevel, bool showMessages)
         alignedbuffer<double> fallback (chunkSize / 2);
         fallback.fill (fallbackLevel);
         setSpectrum (std::move (fallback));
-
-        const juce::ScopedLock sl (lock);
         path.clear();
     }
     complete = isDone;
@@ -270,7 +269,7 @@ void frequencyprofile::loadFromFile (double fallbackLevel, bool showMessages)
 
 bool frequencyprofile::loadPath (bool showMessages)
 {
-    const auto wanted = getPath();
+    const auto wanted = path;
     const auto shared = resolveInSharedFolder (getSharedFolder(), wanted).getFullPathName();
     archiveFileStream file;
     if ((shared.isNotEmpty() && file.open (getActProfilePath (shared))) || file.open (getActProfilePath (wanted)))

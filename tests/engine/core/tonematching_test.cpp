@@ -1,4 +1,5 @@
 #include "common/decibels.h"
+#include "dsp/math/filterdesign.h"
 #include "dsp/math/genfilter.h"
 #include "engine/core/actprofile.h"
 #include "engine/core/frequencymatcher.h"
@@ -138,6 +139,26 @@ TEST_F (ToneMatching, MakesOneSoundLikeAnother)
         std::make_shared<matchingfilter> (filter->getStoredRate(), filter->getStoredImpulse(), "", "input_options"),
         nullptr);
     EXPECT_LT (compare (measureBands (correct (matcher, source), rate), target), 1.0);
+}
+
+TEST_F (ToneMatching, DoesntMakeUpForWhatARecordingLacks)
+{
+    // Converters leave next to nothing above 18 kHz.
+    const double rate = 48000.0;
+    auto dull = makeNoise (rate, 10.0, dark, 1);
+    monoEllipticLowPassFilter converter;
+    converter.setup (12, rate, 18000.0, 0.05, 0.0);
+    converter.processChannel ((int) dull.size(), dull.data());
+
+    matcher.setRecordedProfile (record (dull, rate));
+    matcher.setLoadedProfile (record (makeNoise (rate, 10.0, bright, 2), rate));
+    matcher.computeMatch (1.0, 0.0, rate, nullptr, false);
+    matcher.setEnabled (true, nullptr);
+
+    const auto target = measureBands (makeNoise (rate, 30.0, bright, 4), rate);
+    EXPECT_LT (compare (measureBands (correct (matcher, makeNoise (rate, 30.0, dark, 3)), rate), target), 1.0);
+    const auto& curve = matcher.getMatchingFilter()->getCurve();
+    EXPECT_LE (curve.findMax (6000), curve.findMax (1800, 5500));
 }
 
 TEST_F (ToneMatching, CorrectsNothingWithoutSpectra)
