@@ -29,9 +29,8 @@ struct stagemodule : testmodule
     template <typename T = double>
     spicecircuit<T>& addStage (const juce::String& sheetText)
     {
-        static int count = 0;
         stageSheet sheet;
-        const auto name = "stage" + juce::String (++count);
+        const auto name = "stage" + juce::String (stageSheets::all().size());
         const auto read = readStageSheet (name, sheetText, sheet);
         EXPECT_TRUE (read.wasOk()) << read.getErrorMessage();
         sheet.typeName = name;
