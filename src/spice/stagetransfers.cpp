@@ -108,12 +108,14 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
         auto deck = fromB ? model.acDeckLinesB : model.acDeckLinesA;
         if (const int scale = attempt + (nominalModel.jitterAlways ? 1 : 0); scale > 0)
             jitterComponentValues (deck, scale, juce::Random::getSystemRandom());
-        const int error = spiceRunTransferFunctions (deck, input, responses, roots, model.nodeAliases);
+        auto found = responses;
+        const int error = spiceRunTransferFunctions (deck, input, found, roots, model.nodeAliases);
         if (error == spiceDeckRefused)
             break;
         if (error != 0)
             continue;
 
+        responses = std::move (found);
         measured = complete = true;
         for (const auto& entry : pathFilters<T>)
         {
@@ -121,13 +123,13 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
             if (!isInstalled (entry.path) || !hasResponse (entry.path) || (attempt > 0 && filter.fitValid))
                 continue;
 
-            auto& found = roots[entry.path];
-            filter.setFromPathResult (this->sampleRate, found.poles, found.zeros, responses.frequencies,
+            auto& [wanted, poles, zeros] = roots[entry.path];
+            filter.setFromPathResult (this->sampleRate, poles, zeros, responses.frequencies,
                                       responses[entry.path].responses, attempt);
-            if (!filter.fitValid && !(found.poles.empty() && found.zeros.empty()))
+            if (!filter.fitValid && !(poles.empty() && zeros.empty()))
             {
-                found.poles.clear();
-                found.zeros.clear();
+                poles.clear();
+                zeros.clear();
                 complete = false;
             }
         }

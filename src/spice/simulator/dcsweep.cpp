@@ -72,22 +72,25 @@ bool isFalseSolution (const sweptCurve& curve, size_t i)
     from below, with the grids of a pair apart. */
 bool recordDerivatives (simulatorRun& run, spiceDcSweep& sweep)
 {
-    constexpr double step = 0.02, approach = 100 * step;
+    constexpr double step = 0.02;
     run.setResistor (gridShort, 1e9);
 
-    const auto text = [] (double v) { return " " + juce::String (v, 9, true); };
-    run.command ("destroy all");
-    run.command ("dc vdcinput" + text (sweep.bias - step / 2 - approach) + text (sweep.bias + step) + text (step));
-
-    const auto inputs = run.getReal ("v-sweep");
-    if (inputs.size() < 2)
-        return false;
+    sweptCurve curve (run);
+    for (const int steps : { 100, 3000 }) // from further down when the first approach led to a false solution
+    {
+        curve.truncate (0);
+        curve.append (sweep.bias - step / 2 - steps * step, sweep.bias + step, step);
+        if (curve.size() < 2)
+            return false;
+        if (!isFalseSolution (curve, curve.size() - 1))
+            break;
+    }
 
     sweep.derivatives.clear();
     std::map<juce::String, std::pair<double, double>> voltages;
     voltages["0"] = voltages["gnd"] = { 0.0, 0.0 };
     for (const auto& node : run.getNodes())
-        if (const auto v = run.getReal (node); v.size() == inputs.size())
+        if (const auto v = run.getReal (node); v.size() > 1)
         {
             voltages[node] = { v.end()[-2], v.back() };
             sweep.derivatives.push_back ({ "dV" + node, (v.back() - v.end()[-2]) / step });
@@ -273,15 +276,16 @@ int runLinearSweep (simulatorRun& run, spiceDcSweep& sweep)
     if (!sweep.fixedStep)
         curve.refine (4 * small, lessInput);
 
+    constexpr size_t mostPoints = 20000;
     double x = sweep.start, lastX = 0, lastY = 0;
-    for (bool first = true;; first = false)
+    for (bool first = true; sweep.inputs.size() < mostPoints; first = false)
     {
         double y = record.addOutputs (x);
         if (lessInput)
             sweep.outputsA.back() = y = y - curve.at (sweptCurve::dcInput, x);
         record.addInnerNodes (x);
         if (x >= sweep.end)
-            return 0;
+            break;
 
         double step = widest;
         if (!first)
@@ -292,6 +296,7 @@ int runLinearSweep (simulatorRun& run, spiceDcSweep& sweep)
         lastY = y;
         x += step;
     }
+    return 0;
 }
 } // namespace
 
