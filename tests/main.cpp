@@ -7,3 +7,11 @@ int main (int argc, char** argv)
     testing::InitGoogleTest (&argc, argv);
     return RUN_ALL_TESTS();
 }
+
+#ifdef __SANITIZE_ADDRESS__
+/** The circuit simulator loses memory with every deck that it can't read. */
+extern "C" __attribute__ ((visibility ("default"))) const char* __lsan_default_suppressions()
+{
+    return "leak:libngspice";
+}
+#endif

@@ -8,10 +8,11 @@ namespace
 juce::CriticalSection simulatorLock;
 std::atomic<int> runCount{ 0 };
 
+/** Stays open until the process ends: closing it loses the memory that it set up for itself. */
 simulatorLibrary& theLibrary()
 {
-    static simulatorLibrary library;
-    return library;
+    static auto* const library = new simulatorLibrary;
+    return *library;
 }
 } // namespace
 
