@@ -3,6 +3,7 @@
 #include "engine/core/enginerig.h"
 #include <gtest/gtest.h>
 #include <random>
+#include <thread>
 
 struct EngineMatching : testing::Test, enginerig
 {
@@ -102,6 +103,38 @@ TEST_F (EngineMatching, LearnsWhatItHearsAndKeepsTheCorrectionInThePreset)
         EXPECT_EQ ((int) engine().getValue (side + "enable"), 0);
         EXPECT_NEAR (measureTreble (processor), 0.0, 0.01);
     }
+}
+
+TEST_F (EngineMatching, ChangesWhileItPlays)
+{
+    engine().setValue ("profilefilename", "profiles/dark.opus", true, true);
+    engine().setValue ("profilenow", 1, true, true);
+
+    std::atomic<bool> isDone{ false };
+    std::thread host (
+        [&]
+        {
+            while (!isDone)
+                playNoise (0.01);
+        });
+    while ((double) engine().getValue ("profileprogress") < 2.0)
+        juce::Thread::sleep (1);
+    for (int i = 0; i < 20; ++i)
+    {
+        engine().setValue ("profileamount", i / 20.0, true, true);
+        engine().setValue ("profileenable", i % 3 != 0, true, true);
+        if (i % 7 == 6)
+        {
+            juce::MemoryBlock state;
+            processor.getStateInformation (state);
+            engine().setPresetToEngine (state);
+            engine().setValue ("pickupprofilenow", 0, true, true);
+        }
+    }
+    engine().clearEverythingRelatedToPreset();
+    isDone = true;
+    host.join();
+    EXPECT_EQ (play (0.1f, 0.1f, 2048).first, 0.1f);
 }
 
 TEST_F (EngineMatching, ToneControlsHaveNamesThatPanelsMayExtend)
