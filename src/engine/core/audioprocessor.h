@@ -53,6 +53,7 @@ public:
 
     /** Beats per minute: what the host says, asked at most ten times a second, or what setHostTempo() said last. */
     virtual float getHostTempo();
+    float getLastTempo() const { return hostTempo; }
     void setHostTempo (float beatsPerMinute) { hostTempo = beatsPerMinute; }
 
     /** True between prepareToPlay() and releaseResources(). */

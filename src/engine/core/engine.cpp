@@ -80,7 +80,13 @@ void jcEngine::release()
 
 bool jcEngine::isAudioStreaming() const { return owner != nullptr && owner->isPrepared(); }
 
-float jcEngine::getHostTempo() { return owner != nullptr ? owner->getHostTempo() : 120.0f; }
+float jcEngine::getHostTempo()
+{
+    if (owner == nullptr)
+        return 120.0f;
+    // Hosts answer only within a block.
+    return juce::Thread::getCurrentThreadId() == audioThread ? owner->getHostTempo() : owner->getLastTempo();
+}
 
 bool jcEngine::getQualityModeIgnoreSR() const { return ::getQualityModeIgnoreSR(); }
 

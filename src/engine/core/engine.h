@@ -241,8 +241,8 @@ private:
     void refreshChainView (int chain = -1, int subChain = -1);
 
     std::vector<presetblock> describePreset();
-    void composePreset (const std::vector<presetblock>& blocks, const juce::String& bankId,
-                        const juce::String& presetId);
+    int composePreset (const std::vector<presetblock>& blocks, const juce::String& bankId,
+                       const juce::String& presetId);
 
     enginelocks locks;
     jAudioProcessor* const owner;
@@ -252,7 +252,7 @@ private:
 
     // Chains
     std::array<std::array<subchain, subChainCount>, chainCount> subChains;
-    std::array<std::array<bool, subChainCount>, chainCount> subChainEnabled;
+    std::array<std::array<bool, subChainCount>, chainCount> subChainEnabled{};
     std::array<std::vector<jcModule*>, chainCount> runLists; ///< the modules of the enabled sub-chains, in order
     bool anyModuleTakesChainInput = false;
     std::atomic<jcModule*> soloModule{ nullptr };
@@ -284,6 +284,7 @@ private:
     struct chainmix
     {
         float level = 0.5f, left = 1.0f, right = 1.0f, pan = 0.5f;
+        std::array<float, 2> applied{ 0.5f, 0.5f }; ///< the gain of each channel at the end of the last block
     };
     std::array<chainmix, chainCount> mix;
     bool invertB = false;

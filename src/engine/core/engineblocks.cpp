@@ -255,10 +255,15 @@ void jcEngine::mixChains (int count)
         delays[0].process (a, count, channel);
         delays[1].process (b, count, channel);
 
-        const float gainA = mix[0].level * (channel == 0 ? mix[0].left : mix[0].right);
-        const float gainB = (invertB ? -1.0f : 1.0f) * mix[1].level * (channel == 0 ? mix[1].left : mix[1].right);
+        // A new gain is reached at the end of the block.
+        float &gainA = mix[0].applied[(size_t) channel], &gainB = mix[1].applied[(size_t) channel];
+        const float targetA = mix[0].level * (channel == 0 ? mix[0].left : mix[0].right);
+        const float targetB = (invertB ? -1.0f : 1.0f) * mix[1].level * (channel == 0 ? mix[1].left : mix[1].right);
+        const float stepA = (targetA - gainA) / (float) count, stepB = (targetB - gainB) / (float) count;
         for (int i = 0; i < count; ++i)
-            a[i] = a[i] * gainA + b[i] * gainB;
+            a[i] = a[i] * (gainA + stepA * (float) (i + 1)) + b[i] * (gainB + stepB * (float) (i + 1));
+        gainA = targetA;
+        gainB = targetB;
     }
 }
 

@@ -66,34 +66,7 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
     if (views && !views->wasGained())
         return false;
 
-    int missing = 0;
-    {
-        const engineoperation operation (locks, engineoperation::extent::settings);
-        presetApplying = true;
-        clearChains();
-
-        juce::ValueTree tree ("preset");
-        for (const auto& block : blocks)
-            if (block.id == engineRecord && block.tree.isValid())
-                tree = block.tree;
-        if (presetId.isNotEmpty())
-        {
-            tree.setProperty ("bank_uuid", bankId, nullptr);
-            tree.setProperty ("preset_uuid", presetId, nullptr);
-        }
-        settings.setTree (tree);
-        applyAllSettings();
-
-        presetMatching.reset();
-        instrumentMatching.reset();
-        for (const auto& block : blocks)
-            if (auto* const matching = findMatching (block.id))
-                matching->restore (block, sampleRate);
-            else if (block.id != engineRecord && !closing)
-                missing +=
-                    insertModule (block.id.toString(), -1, -1, -1, false, block.tree, block.data) == nullptr ? 1 : 0;
-        presetApplying = false;
-    }
+    const int missing = composePreset (blocks, bankId, presetId);
     chainsChanged();
     describePresetOrigin();
     setPresetModified (false);
@@ -104,6 +77,44 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
         showNotification ("This preset contain references to one or more modules not compatible with, or installed "
                           "in, Corvane");
     return true;
+}
+
+/** Puts the preset in the place of what plays. Returns the number of modules that aren't there. */
+int jcEngine::composePreset (const std::vector<presetblock>& blocks, const juce::String& bankId,
+                             const juce::String& presetId)
+{
+    const engineoperation operation (locks, engineoperation::extent::settings);
+    presetApplying = true;
+    clearChains();
+    inputTrim.stopLearning();
+    outputTrim.stopLearning();
+    presetMatching.reset();
+    instrumentMatching.reset();
+
+    juce::ValueTree tree ("preset");
+    for (const auto& block : blocks)
+        if (block.id == engineRecord && block.tree.isValid())
+            tree = block.tree;
+    if (presetId.isNotEmpty())
+    {
+        tree.setProperty ("bank_uuid", bankId, nullptr);
+        tree.setProperty ("preset_uuid", presetId, nullptr);
+    }
+    settings.setTree (tree);
+    applyAllSettings();
+
+    int missing = 0;
+    for (const auto& block : blocks)
+    {
+        if (block.id == engineRecord || closing)
+            continue;
+        if (auto* const matching = findMatching (block.id))
+            matching->restore (block, sampleRate);
+        else if (insertModule (block.id.toString(), -1, -1, -1, false, block.tree, block.data) == nullptr)
+            ++missing;
+    }
+    presetApplying = false;
+    return missing;
 }
 
 void jcEngine::resetPresetParameters()
