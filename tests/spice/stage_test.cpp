@@ -1,6 +1,8 @@
 #include "spice/simulator/simulatorentry.h"
 #include "stages.h"
 
+#include <locale>
+
 TEST (Stage, TriodeAmplifiesAndClips)
 {
     stagemodule module;
@@ -17,6 +19,20 @@ TEST (Stage, TriodeAmplifiesAndClips)
     const auto [loudLow, loudHigh] = playSine (stage, 20);
     EXPECT_NEAR (loudLow, -166, 1);
     EXPECT_NEAR (loudHigh, 131, 1);
+}
+
+TEST (Stage, HostsMayWriteNumbersWithAComma)
+{
+    struct comma : std::numpunct<char>
+    {
+        char do_decimal_point() const override { return ','; }
+    };
+    const auto old = std::locale::global (std::locale (std::locale(), new comma));
+    stagemodule module;
+    auto& stage = module.addStage (triodeSheet);
+    module.prepareStages();
+    std::locale::global (old);
+    EXPECT_NEAR (playSine (stage, 0.001).second, 0.0598, 0.0003);
 }
 
 TEST (Stage, UnchangedDecksDontRunAgain)

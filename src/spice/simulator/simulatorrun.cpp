@@ -1,5 +1,7 @@
 #include "spice/simulator/simulatorrun.h"
 
+#include "common/numbers.h"
+
 #include <atomic>
 #include <clocale>
 
@@ -95,7 +97,7 @@ juce::String simulatorRun::findNode (const juce::String& name) const
 void simulatorRun::setResistor (const juce::String& name, double ohms)
 {
     if (deck.findElement (name) != nullptr)
-        command ("alter " + name.toLowerCase() + " = " + juce::String (ohms, 0, true));
+        command ("alter " + name.toLowerCase() + " = " + numberText (ohms));
 }
 
 void simulatorRun::initialise()

@@ -1,5 +1,6 @@
 #include "spice/simulator/smallsignal.h"
 
+#include "common/numbers.h"
 #include "spice/simulator/transferpaths.h"
 
 namespace
@@ -7,7 +8,6 @@ namespace
 constexpr int noSolution = 1;
 const juce::String probe ("Rout_OUTZ");
 
-juce::String frequencyText (double hz) { return " " + juce::String (hz, 9, true); }
 } // namespace
 
 bool isMeasuredFrom (transferPath path, const juce::String& inputName)
@@ -20,7 +20,7 @@ bool isMeasuredFrom (transferPath path, const juce::String& inputName)
 nodeResponses measureNodes (simulatorRun& run, double hz)
 {
     run.command ("destroy all");
-    run.command ("ac lin 1" + frequencyText (hz) + frequencyText (hz));
+    run.command ("ac lin 1 " + numberText (hz) + " " + numberText (hz));
 
     nodeResponses responses;
     for (const auto& node : run.getNodes())

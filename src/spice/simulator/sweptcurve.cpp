@@ -1,5 +1,7 @@
 #include "spice/simulator/sweptcurve.h"
 
+#include "common/numbers.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -19,9 +21,8 @@ void sweptCurve::truncate (size_t newSize)
 
 sweptCurve::Points sweptCurve::sweep (double from, double to, double step)
 {
-    const auto text = [] (double v) { return " " + juce::String (v, 9, true); };
     run.command ("destroy all");
-    run.command ("dc vdcinput" + text (from) + text (to) + text (step));
+    run.command ("dc vdcinput " + numberText (from) + " " + numberText (to) + " " + numberText (step));
 
     Points points;
     points.inputs = run.getReal ("v-sweep");
