@@ -8,7 +8,7 @@
 #include "spice/stagesheet.h"
 
 /** The two copies of a stage that every netlist circuit holds: as defined, and as it plays when the supply sags. The
-   sag copy of a noise gate holds the other position of the gate instead. */
+    second copy of a noise gate holds the other position of the gate instead. */
 template <typename T>
 struct spiceStagePair
 {
@@ -16,8 +16,8 @@ struct spiceStagePair
 };
 
 /** The circuit of every analog stage: pedals, tube stages, tone stacks, power stages. It takes its netlists and values
-    from the sheet of its type, lets the simulator analyse them when the module prepares, and plays the resulting
-   filters and curves.
+    from the sheet of its type, lets the simulator analyse them when the module prepares, and plays the filters and
+    curves that come of it.
 
     A moved pot runs the small-signal analysis again, on the engine's parameter thread. Only the new filters are
     installed under the audio lock, and they glide in. */

@@ -4,7 +4,7 @@
 #include "spice/stagedefinition.h"
 
 /** What the names in a netlist's braces stand for: component values, tapered pot positions, the impedance of the
-   circuit in front, and after the analyses the voltages and currents of the stage itself. */
+    circuit in front, and after the analyses the voltages and currents of the stage itself. */
 class variablescope : public juce::Expression::Scope
 {
 public:

@@ -31,7 +31,7 @@ public:
     bool append (double from, double to, double step);
 
     /** Steps closer wherever the first output (less the input, if asked) moves by more than so many volts from one
-       point to the next. Only for circuits with a single solution: each part is solved afresh. */
+        point to the next. Only for circuits with a single solution: each part is solved afresh. */
     void refine (double largestMove, bool lessInput);
 
     /** Keeps the first points only. */
