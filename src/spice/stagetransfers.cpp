@@ -102,12 +102,13 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
     { return responses[path].wanted && (!isDcPath (path) || hasDcPaths); };
 
     // A filter is fitted while it plays on: the new coefficients wait in it until they are installed.
+    juce::Random variation (1); // always the same, so that a stage sounds alike whenever it is prepared
     bool measured = false, complete = false;
     for (int attempt = 0; attempt < attempts && !complete; ++attempt)
     {
         auto deck = fromB ? model.acDeckLinesB : model.acDeckLinesA;
         if (const int scale = attempt + (nominalModel.jitterAlways ? 1 : 0); scale > 0)
-            jitterComponentValues (deck, scale, juce::Random::getSystemRandom());
+            jitterComponentValues (deck, scale, variation);
         auto found = responses;
         const int error = spiceRunTransferFunctions (deck, input, found, roots, model.nodeAliases);
         if (error == spiceDeckRefused)
