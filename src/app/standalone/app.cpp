@@ -10,6 +10,20 @@ namespace
 {
 juce::File getDevicesFile() { return getSharedFolder().getChildFile ("livedevices.xml"); }
 
+/** Looking for a JACK server that doesn't run is no fault, but JACK's library would call it one on the terminal. */
+void silenceJack()
+{
+    static juce::DynamicLibrary jack; // stays loaded, or it forgets
+    if (!jack.open ("libjack.so.0"))
+        return;
+
+    using callback = void (*) (const char*);
+    using setter = void (*) (callback);
+    for (const auto* name : { "jack_set_error_function", "jack_set_info_function" })
+        if (const auto set = (setter) jack.getFunction (name))
+            set ([] (const char*) {});
+}
+
 /** What a player hears who starts for the first time: the first preset that there is. */
 void loadStarterPreset (jcEngine& engine)
 {
@@ -28,6 +42,9 @@ theApp::~theApp() = default;
 void theApp::initialise (const juce::String&)
 {
     locateSharedFolder();
+    if (getSharedFolder().isDirectory() && !getSharedFolder().hasWriteAccess())
+        notifyUser ("The data folder can't be written to, so presets and settings will not be saved:\n" +
+                    getSharedFolder().getFullPathName());
 
     processor = std::make_unique<jAudioProcessorGigEnabled>();
     loadLastState();
@@ -57,6 +74,7 @@ void theApp::loadLastState()
 
 void theApp::openDevices()
 {
+    silenceJack();
     devices.initialise (processor->getTotalNumInputChannels(), processor->getTotalNumOutputChannels(),
                         savedDeviceState.get(), true);
     player.setProcessor (processor.get());
