@@ -45,6 +45,9 @@ bool isDcPath (transferPath path) { return path == transferPath::InA_DcIn || pat
 template <typename T>
 void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, bool smooth, const juce::String& paths)
 {
+    if (this->sampleRate <= 0)
+        return; // a pot that moves before the first preparation is read there
+
     bool structureChanged = false;
     if (model.hasInA)
         structureChanged = analyseFrom ("InA", model, smooth, paths);
