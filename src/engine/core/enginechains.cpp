@@ -291,7 +291,7 @@ void jcEngine::propagateModuleMeta (const jcModule* source)
 {
     struct neighbours
     {
-        jcModule *earlier, *later;
+        jcModule *earlier, *later; // the last of a list has none behind it
     };
     std::vector<neighbours> pairs;
 
@@ -301,13 +301,16 @@ void jcEngine::propagateModuleMeta (const jcModule* source)
         const bool isKnown = source != nullptr && containsModule (source);
         for (const auto& chain : subChains)
             for (const auto& list : chain)
-                for (size_t i = 1; i < list.size(); ++i)
-                    if (isKnown ? list[i].get() == source : &list != &chain[2])
-                        pairs.push_back ({ list[i - 1].get(), list[i].get() });
+                for (size_t i = 0; i < list.size(); ++i)
+                {
+                    auto* const later = i + 1 < list.size() ? list[i + 1].get() : nullptr;
+                    if (isKnown ? later == source : &list != &chain[2])
+                        pairs.push_back ({ list[i].get(), later });
+                }
     }
 
     // Circuits follow as they follow a knob: the sound goes on.
     for (const auto& [earlier, later] : pairs)
         for (const auto& name : earlier->getMetaSubscriptions())
-            earlier->broadcastToCircuits (name, later->getModuleMeta (name));
+            earlier->broadcastToCircuits (name, later != nullptr ? later->getModuleMeta (name) : juce::var());
 }

@@ -83,6 +83,25 @@ TEST_F (Engine, MovesModulesToWhereTheyAreDropped)
     EXPECT_EQ (order(), "BAC");
 }
 
+TEST_F (Engine, TellsAnAmplifierOfTheCabinetBehindIt)
+{
+    auto* const amplifier = add (gainModule);
+    amplifier->subscribeModuleMeta ("impedance");
+    const auto lastHeard = [&]
+    {
+        const juce::ScopedLock analysis (engine().getLocks().analysis); // another thread tells it, too
+        const auto& heard = moduleworld::circuit (*amplifier, 2).changes;
+        return heard[heard.size() - 1];
+    };
+
+    auto* const cabinet = add (gainModule);
+    cabinet->setModuleMeta ("impedance", "8");
+    engine().moveModuleWithinSubChain (0, 0, 1, 1);
+    EXPECT_EQ (lastHeard(), "impedance=8");
+    engine().deleteModule (cabinet);
+    EXPECT_EQ (lastHeard(), "impedance=") << "the cabinet is gone";
+}
+
 TEST_F (Engine, FallsSilentAndComesBackWithoutAClick)
 {
     std::vector<float> heard;
