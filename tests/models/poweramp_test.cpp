@@ -1,81 +1,95 @@
-#include "engine/circuit/circuitregistry.h"
+#include "models/poweramp/powersupply.h"
 #include "models/stagefamilies.h"
-
-#include <gtest/gtest.h>
+#include "spice/stages.h"
 
 #include <cmath>
 
 namespace
 {
-/** A supply and a power stage, wired as in an amplifier and prepared in the order in which a module holds them. */
-struct PowerSection
+/** The types' sheets, which circuits take their definition from. */
+void addSheets()
 {
-    std::unique_ptr<II_circuit> supply, stage;
-    samplePair load, silence;
-
-    PowerSection (const juce::String& supplyType, const juce::String& stageType, bool supplyFirst, bool isDouble = true)
+    static const bool once = []
     {
-        static const bool registered = []
-        {
-            registerPowerStageCircuits (circuitTypeRegistry::getInstance());
-            registerPowerSupplyCircuits (circuitTypeRegistry::getInstance());
-            return true;
-        }();
-        juce::ignoreUnused (registered);
+        circuitTypeRegistry registry;
+        registerPowerStageCircuits (registry);
+        registerPowerSupplyCircuits (registry);
+        return true;
+    }();
+    juce::ignoreUnused (once);
+}
 
-        const auto create = isDouble ? createCircuitDouble : createCircuitFloat;
-        supply = create ({ supplyType });
-        stage = create ({ stageType });
-        for (const auto& [output, input] : { std::pair{ "VHT", "HT" }, { "VHT2", "HT2" } })
-        {
-            stage->setPinNetName (input, output);
-            stage->connectInput (supply->getOutputPin (supply->findOutputPin (output)), output);
-        }
-        supply->getInputPin (0).source = &load;
+/** A power stage and its supply, wired as in an amplifier. */
+template <typename T>
+struct PowerAmp : stagemodule
+{
+    standard_powersupply<T>* supply = nullptr;
+    spicecircuit<T>* stage = nullptr;
+    samplePair phase, inverse; // what the phase splitter sends
 
-        std::vector<II_circuit*> circuits{ supply.get(), stage.get() };
+    PowerAmp (const juce::String& supplyType, const juce::String& stageType, bool supplyFirst = true)
+    {
+        addSheets();
+        if (supplyFirst)
+            supply = &add<standard_powersupply<T>> (supplyType);
+        stage = &add<spicecircuit<T>> (stageType);
         if (!supplyFirst)
-            std::swap (circuits[0], circuits[1]);
-        const auto run = [&] (int phase, auto step)
-        {
-            for (auto* circuit : circuits)
-                circuit->preparePhase = phase;
-            for (auto* circuit : circuits)
-                step (*circuit);
-        };
-        run (1, [] (auto& c) { c.prepareStage1(); });
-        run (2, [] (auto& c) { c.prepareStage2(); });
-        run (3, [] (auto& c) { c.prepareStage3(); });
-        run (4,
-             [] (auto& c)
-             {
-                 c.sampleRate = 48000;
-                 c.applyParameters();
-             });
-        run (4, [] (auto& c) { c.initFromParameters(); });
+            supply = &add<standard_powersupply<T>> (supplyType);
+
+        connect (*supply, "VHT", *stage, "HT");
+        connect (*supply, "VHT2", *stage, "HT2");
+        connect (*stage, "OutA", *supply, "Drain");
+        stage->getInputPin (0).source = &phase;
+        stage->getInputPin (3).source = &inverse;
+        prepareStages();
     }
 
-    double getVoltage (int output) const { return supply->getOutputProperty (output, "V"); }
-    double getDrop() const { return supply->getOutputProperty (0, "Vdrop"); }
+    double getDrop() { return supply->getOutputProperty (0, "Vdrop"); }
+    const samplePair& plates() { return supply->getOutputPin (0).sample; }
 
-    void play (float drain, int samples)
+    /** Plays a sine and returns the peak of the last tenth. */
+    double play (double amplitude, double seconds, double hz = 110, double oppositePhase = -1)
     {
-        load.set (drain);
-        const auto routine = supply->getProcessRoutine (true);
+        const auto playStage = stage->getProcessRoutine (true), playSupply = supply->getProcessRoutine (true);
+        const int samples = int (seconds * 48000);
+        double peak = 0;
         for (int i = 0; i < samples; ++i)
-            routine();
+        {
+            const double x = amplitude * std::sin (juce::MathConstants<double>::twoPi * hz * i / 48000);
+            phase.set (x);
+            inverse.set (oppositePhase * x);
+            playStage();
+            playSupply();
+            if (i >= samples * 9 / 10)
+                peak = std::max (peak, std::abs (double (stage->getOutputPin (0).sample.left)));
+        }
+        return peak;
     }
 };
+
+/** Draws an even load from a supply alone. */
+template <typename T>
+void drain (standard_powersupply<T>& supply, float load, int samples)
+{
+    const samplePair signal{ load, load };
+    supply.getInputPin (0).source = &signal;
+    for (int i = 0; i < samples; ++i)
+        supply.processSample();
+}
 } // namespace
 
-TEST (PowerSupply, KnowsItsVoltagesAndHowFarItSags)
+TEST (PowerSupply, FeedsItsNodes)
 {
-    const PowerSection anyOne ("powersupply_tq47", "standard_powerstage_tq47", true); // registers the types
-    const auto supply = createCircuitDouble ({ "powersupply_tq47" });
-    const double nominal[] = { 507.57, 495.37, 453.87, 319.63, 290.57 };
-    for (int i = 0; i < 5; ++i)
-        EXPECT_NEAR (double (supply->getOutputProperty (i, "V")), nominal[i], 0.01) << i;
+    addSheets();
+    stagemodule module;
+    auto& supply = module.add<standard_powersupply<double>> ("powersupply_tq47");
+    int output = 0;
+    for (const double volts : { 507.57, 495.37, 453.87, 319.63, 290.57 })
+        EXPECT_NEAR (double (supply.getOutputProperty (output++, "V")), volts, 0.01);
+}
 
+TEST (PowerSupply, KnowsWhatItsStageLeavesOfTheVoltage)
+{
     const struct
     {
         const char *supply, *stage;
@@ -86,53 +100,89 @@ TEST (PowerSupply, KnowsItsVoltagesAndHowFarItSags)
     for (const auto& pair : pairs)
         for (const bool supplyFirst : { true, false })
         {
-            const PowerSection section (pair.supply, pair.stage, supplyFirst);
-            EXPECT_NEAR (section.getDrop(), pair.drop, 0.0005) << pair.supply;
+            SCOPED_TRACE (pair.supply);
+            PowerAmp<double> amp (pair.supply, pair.stage, supplyFirst);
+            EXPECT_NEAR (amp.getDrop(), pair.drop, 0.0001);
+
+            const bool sags = pair.drop < 0.97;
+            EXPECT_EQ (amp.stage->sagActive, sags);
+            EXPECT_EQ (amp.supply->getProcessRoutine (true).object != nullptr, sags) << "a stiff supply costs nothing";
+            amp.supply->saggy = false;
+            EXPECT_EQ (amp.supply->getProcessRoutine (true).object, nullptr);
+            EXPECT_EQ (amp.getDrop(), 1);
         }
 }
 
-TEST (PowerSupply, SagsUnderLoadAndRecovers)
+template <typename T>
+struct PowerSupplyOf : testing::Test
+{
+};
+using Precisions = testing::Types<float, double>;
+TYPED_TEST_SUITE (PowerSupplyOf, Precisions);
+
+TYPED_TEST (PowerSupplyOf, SagsAndHumsUnderLoadAndRecovers)
+{
+    PowerAmp<TypeParam> amp ("powersupply_f", "standard_powerstage_f", false);
+    const auto& plates = amp.plates();
+    const auto& preamp = amp.supply->getOutputPin (2).sample;
+    const double rest = amp.supply->getOutputProperty (0, "V");
+
+    drain (*amp.supply, 0, 4800);
+    EXPECT_NEAR (plates.left, rest, 0.1) << "nothing draws from it";
+    EXPECT_NEAR (plates.right, 1, 0.001);
+
+    drain (*amp.supply, 1e4f, 96000);
+    EXPECT_LT (plates.left, rest * (amp.getDrop() + 0.01));
+    EXPECT_LT (plates.right, 0.1f);
+    EXPECT_LT (preamp.right, 0.5f) << "the preamplifier follows";
+
+    std::vector<float> hum;
+    for (int i = 0; i < 800; ++i)
+    {
+        drain (*amp.supply, 1e4f, 1);
+        hum.push_back (plates.left);
+    }
+    const auto [lowest, highest] = std::minmax_element (hum.begin(), hum.begin() + 400);
+    EXPECT_GT (*highest - *lowest, 1) << "the mains is heard in a loaded supply";
+    EXPECT_NEAR (hum[100], hum[500], 0.1) << "120 times a second";
+
+    drain (*amp.supply, 0, 480000);
+    EXPECT_GT (plates.right, 0.8f);
+}
+
+TEST (PowerSupply, WithoutVoltageStaysFinite)
+{
+    PowerAmp<double> amp ("powersupply_f", "standard_powerstage_f");
+    amp.supply->declareParameter ("fReferenceVolt", 0.0, true);
+    amp.prepareStages();
+    EXPECT_TRUE (std::isfinite (amp.play (10, 0.1)));
+    EXPECT_TRUE (std::isfinite (amp.plates().left));
+}
+
+TEST (PowerStage, LosesPowerWhileItsSupplySags)
 {
     for (const bool supplyFirst : { true, false })
-        for (const bool isDouble : { true, false })
-        {
-            PowerSection section ("powersupply_f", "standard_powerstage_f", supplyFirst, isDouble);
-            const auto& plates = section.supply->getOutputPin (0).sample;
-            const auto& preamp = section.supply->getOutputPin (2).sample;
-            const double rest = section.getVoltage (0);
-            EXPECT_NEAR (plates.left, rest, 0.01);
-            EXPECT_FLOAT_EQ (plates.right, 1);
-
-            section.play (0, 4800);
-            EXPECT_NEAR (plates.left, rest, 0.1) << "nothing draws from it";
-
-            section.play (1e4f, 96000);
-            EXPECT_LT (plates.left, rest * (section.getDrop() + 0.01));
-            EXPECT_LT (plates.right, 0.1f) << "the stages play their sagged curves";
-            EXPECT_LT (preamp.right, 0.5f) << "the preamplifier follows";
-
-            float lowest = 1e9f, highest = 0;
-            for (int i = 0; i < 800; ++i)
-            {
-                section.play (1e4f, 1);
-                lowest = std::min (lowest, plates.left);
-                highest = std::max (highest, plates.left);
-            }
-            EXPECT_GT (highest - lowest, 1) << "the mains is heard in a loaded supply";
-
-            section.play (0, 480000);
-            EXPECT_GT (plates.right, 0.8f);
-        }
+    {
+        PowerAmp<double> amp ("powersupply_f", "standard_powerstage_f", supplyFirst);
+        const double attack = amp.play (40, 0.01), sustain = amp.play (40, 1);
+        EXPECT_LT (sustain, 0.97 * attack);
+    }
 }
 
-TEST (PowerSupply, CostsNothingWhenItCannotSag)
+TEST (PowerStage, PushesAndPulls)
 {
-    const PowerSection stiff ("powersupply_tq47", "standard_powerstage_tq47", true);
-    EXPECT_EQ (stiff.supply->getProcessRoutine (true).object, nullptr);
+    PowerAmp<double> amp ("powersupply_tq47", "standard_powerstage_tq47");
+    EXPECT_GT (amp.play (1, 0.1), 1);
+    amp.prepareStages();
+    EXPECT_LT (amp.play (1, 0.1, 110, 1), 1e-6) << "equal phases cancel in the transformer";
+}
 
-    const PowerSection soft ("powersupply_f", "standard_powerstage_f", true);
-    EXPECT_NE (soft.supply->getProcessRoutine (true).object, nullptr);
-    soft.supply->saggy = false;
-    EXPECT_EQ (soft.supply->getProcessRoutine (true).object, nullptr);
-    EXPECT_EQ (soft.getDrop(), 1.0);
+TEST (PowerStage, FollowsASpeakerThatIsChangedWhileItPlays)
+{
+    PowerAmp<double> amp ("powersupply_tq47", "standard_powerstage_tq47");
+    const double before = amp.play (0.01, 0.5);
+    amp.stage->parameterChanged ("SpeakerImpedanceGen2", "t=eq f=110 q=1 db=6");
+    EXPECT_NEAR (amp.play (0.01, 0.5) / before, 2, 0.02);
+    amp.stage->parameterChanged ("SpeakerImpedanceGen2", {});
+    EXPECT_NEAR (amp.play (0.01, 0.5) / before, 1, 0.01);
 }

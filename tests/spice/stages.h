@@ -40,12 +40,16 @@ struct stagemodule : testmodule
 
     void prepareStages (double rate = 48000)
     {
-        for (auto& circuit : circuits)
-            circuit->prepareStage1();
-        for (auto& circuit : circuits)
-            circuit->prepareStage2();
-        for (auto& circuit : circuits)
-            circuit->prepareStage3();
+        int phase = 0;
+        for (const auto prepareStage :
+             { &II_circuit::prepareStage1, &II_circuit::prepareStage2, &II_circuit::prepareStage3 })
+        {
+            ++phase;
+            for (auto& circuit : circuits)
+                circuit->preparePhase = phase;
+            for (auto& circuit : circuits)
+                (*circuit.*prepareStage)();
+        }
         prepareAll (rate);
     }
 };

@@ -155,7 +155,7 @@ void standard_powersupply<T>::processSample()
     ripplePhase += ripplePhaseIncrement;
     if (ripplePhase > juce::MathConstants<double>::pi)
         ripplePhase -= juce::MathConstants<double>::pi;
-    const T charged = sourceFilter.onePoleStep (std::max (mains, level[0]), 0);
+    const T charged = sourceFilter.onePoleStep (std::max (level[0], mains), 0);
 
     // A quarter of the drain, as its average counts, not its peak.
     const T drain = std::abs (T (this->in (0).left)) * drainScale * T (0.25 * 0.71);
