@@ -26,7 +26,8 @@ constexpr auto usage = R"(presets BANK.xml DATA_FOLDER BANK_FOLDER
   </preset>
 </bank>
 
-The other attributes of a preset are settings of the engine, those of a module are its controls.
+The other attributes of a preset are settings of the engine, those of a module are its controls. A module with chain="B"
+plays beside the others, in the second chain.
 )";
 
 struct failure : std::runtime_error
@@ -57,14 +58,15 @@ void insertModule (jcEngine& engine, const juce::XmlElement& element)
         throw failure ("A preset holds pedals, amps and effects, not <" + element.getTagName() + ">");
 
     const auto name = requireText (element, "module");
-    auto* const module = engine.insertModule (moduleCatalogue::getInstance().getUuidByName (name), 0, subChain);
+    const int chain = element.getStringAttribute ("chain") == "B" ? 1 : 0;
+    auto* const module = engine.insertModule (moduleCatalogue::getInstance().getUuidByName (name), chain, subChain);
     if (module == nullptr)
         throw failure ("There is no module " + name);
 
     for (int i = 0; i < element.getNumAttributes(); ++i)
     {
         const auto& control = element.getAttributeName (i);
-        if (control == "module")
+        if (control == "module" || control == "chain")
             continue;
 
         const auto current = module->getParameter (control);

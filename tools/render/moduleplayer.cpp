@@ -19,7 +19,7 @@ public:
 
     enginelocks& getLocks() override { return locks; }
     float getSampleRate() const override { return sampleRate; }
-    bool isAudioStreaming() const override { return true; }
+    bool isAudioStreaming() const override { return streaming; }
     float getHostTempo() override { return 120.0f; }
     bool getQualityModeIgnoreSR() const override { return false; }
     bool findModule (const jcModule*, int& chain, int& subChain, int& index) const override
@@ -44,6 +44,8 @@ public:
     void stopFreeRunning (jcModule*) override {}
     void setSoloModule (jcModule*) override {}
     bool saveModulePreset (jcModule*, const juce::File&) override { return false; }
+
+    bool streaming = false; ///< circuits that aren't prepared yet only take note of a change
 
 private:
     enginelocks locks;
@@ -122,7 +124,11 @@ public:
         module->setChannelsInUse (options.getChannelCount());
     }
 
-    void prepare() override { module->reprepare(); }
+    void prepare() override
+    {
+        module->reprepare();
+        host.streaming = true;
+    }
 
     void change (const juce::String& name, const juce::String& value) override
     {
