@@ -164,15 +164,6 @@ void render (const renderoptions& options)
 }
 } // namespace
 
-juce::var readValueLike (const juce::var& current, const juce::String& text)
-{
-    if (current.isString() || !text.containsOnly ("0123456789.eE+-"))
-        return text;
-    if (current.isInt() || current.isInt64() || current.isBool())
-        return text.getIntValue();
-    return text.getDoubleValue();
-}
-
 int main (int argc, char** argv)
 {
     const juce::ScopedJuceInitialiser_GUI juceIsUp;

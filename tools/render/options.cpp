@@ -140,3 +140,12 @@ renderoptions renderoptions::parse (const juce::StringArray& words)
                       [] (const auto& a, const auto& b) { return a.seconds < b.seconds; });
     return o;
 }
+
+juce::var readValueLike (const juce::var& current, const juce::String& text)
+{
+    if (current.isString() || !text.containsOnly ("0123456789.eE+-"))
+        return text;
+    if (current.isInt() || current.isInt64() || current.isBool())
+        return text.getIntValue();
+    return text.getDoubleValue();
+}

@@ -62,3 +62,6 @@ struct renderoptions
     static renderoptions parse (const juce::StringArray& arguments);
     static const char* const usage;
 };
+
+/** The text as a value of the kind that the parameter has now. */
+juce::var readValueLike (const juce::var& current, const juce::String& text);

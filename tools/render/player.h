@@ -22,6 +22,3 @@ public:
 
 std::unique_ptr<renderplayer> createModulePlayer (const renderoptions& options);
 std::unique_ptr<renderplayer> createPresetPlayer (const renderoptions& options);
-
-/** The text as a value of the kind that the parameter has now. */
-juce::var readValueLike (const juce::var& current, const juce::String& text);

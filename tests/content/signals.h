@@ -1,0 +1,75 @@
+#pragma once
+
+#include "dsp/math/genfilter.h"
+
+#include <cmath>
+#include <complex>
+#include <juce_audio_basics/juce_audio_basics.h>
+#include <span>
+#include <vector>
+
+/** A string picked near the bridge and heard through a pickup, at the level of a guitar: what the pick set in motion
+    runs around in a loop as long as the string and loses its top on every round. */
+inline std::vector<float> pluckString (double hz, double seconds, double rate, float peak)
+{
+    std::vector<float> loop ((size_t) (rate / hz));
+    const size_t picked = loop.size() / 7;
+    for (size_t i = 0; i < loop.size(); ++i)
+        loop[i] = i < picked ? 1 / (float) picked : -1 / (float) (loop.size() - picked);
+
+    const float dullness = (float) std::exp (-juce::MathConstants<double>::twoPi * 3000.0 / rate);
+    for (int pass = 0; pass < 3; ++pass)
+        for (float last = loop.back(); auto& sample : loop)
+            sample = last += (1 - dullness) * (sample - last);
+
+    std::vector<float> result ((size_t) (seconds * rate));
+    const float loss = (float) std::pow (0.05, 1 / (3.0 * hz)); // a twentieth is left after 3 s
+    float loudest = 0, last = 0;
+    for (size_t i = 0; i < result.size(); ++i)
+    {
+        auto& sample = loop[i % loop.size()];
+        result[i] = sample;
+        loudest = std::max (loudest, std::abs (sample));
+        sample = loss * 0.5f * (sample + std::exchange (last, sample));
+    }
+    for (auto& sample : result)
+        sample *= peak / loudest;
+    return result;
+}
+
+inline std::vector<float> playSine (double hz, double seconds, double rate, double peak)
+{
+    std::vector<float> result ((size_t) (seconds * rate));
+    for (size_t i = 0; i < result.size(); ++i)
+        result[i] = (float) (peak * std::sin (juce::MathConstants<double>::twoPi * hz * (double) i / rate));
+    return result;
+}
+
+/** Loudness as the ear weighs it, in dB. */
+inline double measureLoudness (std::span<const float> samples, double rate)
+{
+    genfilter<double> head, rumble;
+    head.setHighShelf (rate, 1700.0, 4.0, 1.0);
+    rumble.setHighPass (rate, 40.0, 0.5);
+    double sum = 0;
+    for (const auto sample : samples)
+    {
+        const double heard = rumble.processSample (head.processSample (sample, 0), 0);
+        sum += heard * heard;
+    }
+    return 10 * std::log10 (sum / (double) samples.size() + 1e-20);
+}
+
+/** The amplitude of one frequency, whole periods of which fit in the samples. */
+inline double measureTone (std::span<const float> samples, double hz, double rate)
+{
+    std::complex<double> sum;
+    const auto step = std::polar (1.0, -juce::MathConstants<double>::twoPi * hz / rate);
+    std::complex<double> turn = 1;
+    for (const auto sample : samples)
+    {
+        sum += turn * (double) sample;
+        turn *= step;
+    }
+    return 2 * std::abs (sum) / (double) samples.size();
+}

@@ -1,0 +1,229 @@
+// The starter data as a player hears it.
+
+#include "content/signals.h"
+#include "engine/core/registration.h"
+#include "engine/storage/sharedfolder.h"
+#include "engine/storage/simplearchive.h"
+#include "engine/storage/valuetreefile.h"
+#include "render/player.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+const juce::File dataFolder{ CORVANE_BUILD_DIR "/content" };
+
+struct Preset
+{
+    juce::String name, file;
+};
+
+/** The starter bank, unpacked, in its order. */
+const std::vector<Preset>& getPresets()
+{
+    static const auto presets = []
+    {
+        std::vector<Preset> list;
+        static const juce::TemporaryFile folder;
+        const jSimpleArchive bank (dataFolder.getChildFile ("presets_packed/Starter.sa").getFullPathName());
+        EXPECT_TRUE (bank.extractTo (folder.getFile()).wasOk());
+        for (const auto& id : bank.loadFileAsLines ("sort.txt"))
+            if (const auto preset = folder.getFile().getChildFile (id); id.isNotEmpty())
+                list.push_back ({ readValueTree (preset.getChildFile ("meta.vt"))["name"].toString(),
+                                  preset.getChildFile ("preset.dat").getFullPathName() });
+        return list;
+    }();
+    return presets;
+}
+
+/** One module or preset with its controls, playing whatever it is given. */
+class Player
+{
+public:
+    using Controls = std::vector<std::pair<juce::String, double>>;
+
+    Player (renderoptions::source what, const juce::String& name, double rate, const Controls& controls = {})
+    {
+        setSharedFolder (dataFolder);
+        registerAllCircuitTypes();
+
+        renderoptions options;
+        options.what = what;
+        options.name = name;
+        options.rate = rate;
+        options.block = 256;
+        player = what == renderoptions::source::preset ? createPresetPlayer (options) : createModulePlayer (options);
+        set (controls);
+        player->prepare();
+    }
+
+    void set (const Controls& controls)
+    {
+        for (const auto& [name, value] : controls)
+            player->change (name, juce::String (value));
+    }
+
+    std::vector<float> play (std::vector<float> samples)
+    {
+        for (size_t start = 0; start < samples.size(); start += 256)
+        {
+            float* channels[2] = { samples.data() + start, nullptr };
+            player->play (channels, (int) std::min<size_t> (256, samples.size() - start));
+        }
+        return samples;
+    }
+
+private:
+    std::unique_ptr<renderplayer> player;
+};
+
+constexpr double rate = 48000;
+
+/** The amplitude that comes out for a sine, and the share of its overtones. */
+std::pair<double, double> measure (Player& player, double hz, double peak)
+{
+    const auto out = player.play (playSine (hz, 0.5, rate, peak));
+    const std::span heard (out.data() + out.size() / 2, out.size() / 2);
+    const double tone = measureTone (heard, hz, rate);
+    double overtones = 0;
+    for (int i = 2; i <= 12; ++i)
+        overtones += std::pow (measureTone (heard, i * hz, rate), 2);
+    return { tone, std::sqrt (overtones) / tone };
+}
+
+double toDb (double gain) { return 20 * std::log10 (gain); }
+} // namespace
+
+class StarterPresets : public testing::TestWithParam<double>
+{
+};
+
+TEST_P (StarterPresets, SoundAndAreEquallyLoud)
+{
+    const double sampleRate = GetParam();
+    auto guitar = pluckString (82.4, 1.0, sampleRate, 0.35f);
+    const auto second = pluckString (196.0, 1.0, sampleRate, 0.3f);
+    guitar.insert (guitar.end(), second.begin(), second.end());
+
+    double softest = 100, loudest = -100;
+    juce::String all;
+    ASSERT_EQ (getPresets().size(), 8u);
+    for (const auto& preset : getPresets())
+    {
+        SCOPED_TRACE (preset.name);
+        const auto out = Player (renderoptions::source::preset, preset.file, sampleRate).play (guitar);
+
+        double sum = 0;
+        float peak = 0;
+        for (const auto sample : out)
+        {
+            ASSERT_TRUE (std::isfinite (sample));
+            sum += sample;
+            peak = std::max (peak, std::abs (sample));
+        }
+        EXPECT_LT (peak, 1);
+        EXPECT_LT (std::abs (sum) / (double) out.size(), 0.001) << "a steady voltage";
+
+        const double loudness = measureLoudness (out, sampleRate);
+        softest = std::min (softest, loudness);
+        loudest = std::max (loudest, loudness);
+        all << preset.name << " " << juce::String (loudness, 1) << " dB\n";
+    }
+    EXPECT_GT (softest, -25);
+    EXPECT_LT (loudest - softest, 3) << all;
+}
+
+INSTANTIATE_TEST_SUITE_P (Rates, StarterPresets, testing::Values (44100.0, 48000.0, 96000.0),
+                          [] (const auto& test) { return std::to_string ((int) test.param); });
+
+TEST (StarterModules, GainAddsOvertones)
+{
+    const struct
+    {
+        const char *module, *control;
+        int channel; // -1 for a module without channels
+        double peak;
+    } knobs[] = {
+        { "tq47", "GAIN_PRIMARY", 1, 0.01 },
+        { "tq47", "GAIN_SECONDARY", 0, 0.01 },
+        { "Meridian 30", "GAIN_PRIMARY", 1, 0.02 },
+        { "Meridian 30", "GAIN_SECONDARY", 0, 0.1 },
+        { "Tarvik K20", "GAIN_PRIMARY", 1, 0.05 },
+        { "Tarvik K20", "GAIN_SECONDARY", 0, 0.1 },
+        { "Jackdaw 15", "GAIN_PRIMARY", -1, 0.1 },
+        { "Verdell", "DRIVE", -1, 0.02 },
+        { "RAT", "DRIVE", -1, 0.02 },
+        { "Ridgeford", "DRIVE", -1, 0.02 },
+    };
+    for (const auto& knob : knobs)
+    {
+        SCOPED_TRACE (juce::String (knob.module) + " " + knob.control);
+        Player::Controls controls{ { knob.control, 0.1 } };
+        if (knob.channel >= 0)
+            controls.emplace_back ("CHANNEL", knob.channel);
+        Player player (renderoptions::source::module, knob.module, rate, controls);
+
+        const auto [softTone, softOvertones] = measure (player, 200, knob.peak);
+        player.set ({ { knob.control, 0.9 } });
+        const auto [hardTone, hardOvertones] = measure (player, 200, knob.peak);
+        EXPECT_GT (hardTone, softTone);
+        EXPECT_GT (hardOvertones, 2 * softOvertones);
+        EXPECT_GT (hardOvertones, 0.01);
+    }
+}
+
+TEST (StarterModules, ToneKnobsMoveTheirBand)
+{
+    const struct
+    {
+        const char *module, *control;
+        double hz, otherHz, least; // dB
+    } knobs[] = { { "tq47", "BASS", 80, 2500, 3 },          { "tq47", "MID", 500, 80, 2 },
+                  { "tq47", "TREBLE", 3000, 100, 5 },       { "tq47", "PRESENCE", 4000, 300, 1.5 },
+                  { "tq47", "RESONANCE", 80, 1000, 1 },     { "Meridian 30", "BASS", 80, 2500, 3 },
+                  { "Meridian 30", "MID", 500, 80, 2 },     { "Meridian 30", "TREBLE", 3000, 100, 5 },
+                  { "Tarvik K20", "BASS", 80, 2500, 3 },    { "Tarvik K20", "MID", 500, 80, 2 },
+                  { "Tarvik K20", "TREBLE", 3000, 100, 5 }, { "Jackdaw 15", "BASS", 80, 2500, 3 },
+                  { "Jackdaw 15", "MID", 500, 80, 2 },      { "Jackdaw 15", "TREBLE", 3000, 100, 5 },
+                  { "Verdell", "TONE", 2500, 200, 4 },      { "Ridgeford", "TONE", 2500, 200, 4 },
+                  { "RAT", "TONE", 2500, 200, 4 } };
+    for (const auto& knob : knobs)
+    {
+        SCOPED_TRACE (juce::String (knob.module) + " " + knob.control);
+        Player player (renderoptions::source::module, knob.module, rate);
+        const auto measureBoth = [&] (double position)
+        {
+            player.set ({ { knob.control, position } });
+            return std::pair{ toDb (measure (player, knob.hz, 0.0002).first),
+                              toDb (measure (player, knob.otherHz, 0.0002).first) };
+        };
+        const auto low = measureBoth (0.1), high = measureBoth (0.9);
+        EXPECT_GT (high.first - low.first, knob.least);
+        EXPECT_GT (high.first - low.first, std::abs (high.second - low.second)) << "its own band most";
+    }
+}
+
+TEST (StarterModules, FeedbackNeverHowls)
+{
+    for (const double sampleRate : { 44100.0, 96000.0 })
+        for (const auto* module : { "tq47", "Meridian 30", "Tarvik K20", "Jackdaw 15" })
+        {
+            Player player (renderoptions::source::module, module, sampleRate);
+            for (const double presence : { 0.0, 0.5, 1.0 })
+                for (const double resonance : { 0.0, 1.0 })
+                {
+                    if (juce::String (module) == "tq47")
+                        player.set ({ { "PRESENCE", presence }, { "RESONANCE", resonance } });
+                    else if (presence + resonance > 0)
+                        continue;
+
+                    auto signal = pluckString (110, 0.1, sampleRate, 0.5f);
+                    signal.resize ((size_t) sampleRate / 2);
+                    const auto out = player.play (signal);
+                    float rest = 0;
+                    for (size_t i = out.size() * 9 / 10; i < out.size(); ++i)
+                        rest = std::max (rest, std::abs (out[i]));
+                    EXPECT_LT (rest, 0.01) << module << " " << sampleRate << " " << presence << " " << resonance;
+                }
+        }
+}
