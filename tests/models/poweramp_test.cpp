@@ -161,12 +161,19 @@ TEST (PowerSupply, WithoutVoltageStaysFinite)
 
 TEST (PowerStage, LosesPowerWhileItsSupplySags)
 {
-    for (const bool supplyFirst : { true, false })
-    {
-        PowerAmp<double> amp ("powersupply_f", "standard_powerstage_f", supplyFirst);
-        const double attack = amp.play (40, 0.01), sustain = amp.play (40, 1);
-        EXPECT_LT (sustain, 0.97 * attack);
-    }
+    for (const auto* model : { "f", "flathill_dual" })
+        for (const bool supplyFirst : { true, false })
+        {
+            SCOPED_TRACE (model);
+            PowerAmp<double> amp (juce::String ("powersupply_") + model, juce::String ("standard_powerstage_") + model,
+                                  supplyFirst);
+            for (int preparation = 0; preparation < 3; ++preparation)
+            {
+                const double attack = amp.play (100, 0.01), sustain = amp.play (100, 1);
+                EXPECT_NEAR (sustain / attack, 0.89, 0.015) << preparation;
+                amp.prepareStages();
+            }
+        }
 }
 
 TEST (PowerStage, PushesAndPulls)

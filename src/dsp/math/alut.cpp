@@ -5,6 +5,7 @@
 #include <bit>
 #include <limits>
 #include <numeric>
+#include <set>
 
 template <typename T, int N>
 tableResult alut<T, N>::conditionAndBuild (unsigned flags, double forcedInverseGain)
@@ -98,7 +99,7 @@ void alut<T, N>::installInvertingLine()
 }
 
 template <typename T, int N>
-void alut<T, N>::fitSegments (segmentKind newKind, double scale, double yOffset, bool secondBank)
+void alut<T, N>::fitSegments (segmentKind newKind, double scale, double yOffset)
 {
     const double factor = 1.0 / scale;
     std::vector<std::pair<double, double>> points;
@@ -119,18 +120,15 @@ void alut<T, N>::fitSegments (segmentKind newKind, double scale, double yOffset,
     }
 
     const auto segments = fitSplineSegments (newKind, x, y);
-    auto& bank = banks[secondBank ? 1 : 0];
+    auto& bank = banks[0];
     for (size_t k = 0; k < segments.size(); ++k)
         bank[k] = { (T) segments[k].a0, (T) segments[k].a1, (T) segments[k].a2, (T) segments[k].a3 };
 
-    if (!secondBank)
-    {
-        std::copy (x.begin(), x.end(), breakpoints.begin());
-        segmentCount = (int) segments.size();
-        if (segments.empty())
-            bank[0] = { x.empty() ? T (0) : (T) y[0] };
-        buildGrid();
-    }
+    std::copy (x.begin(), x.end(), breakpoints.begin());
+    segmentCount = (int) segments.size();
+    if (segments.empty())
+        bank[0] = { x.empty() ? T (0) : (T) y[0] };
+    buildGrid();
 }
 
 template <typename T, int N>
@@ -159,13 +157,34 @@ void alut<T, N>::buildGrid()
 template <typename T, int N>
 void alut<T, N>::takeValuesFrom (const alut& source)
 {
-    const double slope = slopeAtZero, value = valueAtZero;
-    clear();
-    for (size_t i = 0; i <= (size_t) segmentCount; ++i)
-        addPoint (breakpoints[i], source.evaluate ((T) breakpoints[i]));
-    fitSegments (kind, 1.0, 0.0, true);
-    slopeAtZero = slope;
-    valueAtZero = value;
+    std::set<T> edges;
+    const auto addEdges = [&edges] (const alut& table)
+    {
+        for (int i = 0; i < table.pointCount; ++i)
+            edges.insert ((T) (table.pointX[(size_t) i] / table.xScale));
+    };
+    addEdges (*this);
+    if (pointCount + source.pointCount <= N) // otherwise this table's own are close enough
+        addEdges (source);
+    if (edges.empty())
+        return;
+
+    const auto segmentFrom = [] (const alut& table, T x)
+    {
+        const auto i = (size_t) table.findSegment (x);
+        return table.banks[0][i].measuredFrom (x - table.starts[i]);
+    };
+    const auto first = *this;
+    size_t i = 0;
+    for (const T edge : edges)
+    {
+        breakpoints[i] = edge;
+        banks[0][i] = segmentFrom (first, edge);
+        banks[1][i] = segmentFrom (source, edge);
+        ++i;
+    }
+    segmentCount = (int) edges.size() - 1;
+    buildGrid();
 }
 
 template <typename T, int N>

@@ -66,11 +66,11 @@ public:
         from the slope at 0. */
     tableResult conditionAndBuild (unsigned flags, double forcedInverseGain = 0.0);
 
-    /** Fits segments to the points, with every x divided by `scale` and `yOffset` added to every y. The second bank
-        keeps the breakpoints, so its points must have the x values of the first. */
-    void fitSegments (segmentKind, double scale, double yOffset, bool secondBank = false);
+    /** Fits segments to the points, with every x divided by `scale` and `yOffset` added to every y. */
+    void fitSegments (segmentKind, double scale, double yOffset);
 
-    /** Makes the second bank the curve of `source` over this table's breakpoints. */
+    /** Puts the curve of `source` into the second bank. The table gets the breakpoints of both, so that both curves
+       keep their shape: fitted to a few points where the other curve bends, the second one would run off. */
     void takeValuesFrom (const alut& source);
 
     T evaluate (T x) const

@@ -16,6 +16,12 @@ struct splineSegment
     T a0 = 0, a1 = 0, a2 = 0, a3 = 0;
 
     T valueAt (T t) const { return ((a3 * t + a2) * t + a1) * t + a0; }
+
+    /** The same curve, measured from a breakpoint at t. */
+    splineSegment measuredFrom (T t) const
+    {
+        return { valueAt (t), (3 * a3 * t + 2 * a2) * t + a1, 3 * a3 * t + a2, a3 };
+    }
 };
 
 /** The n - 1 segments through n points with increasing, distinct x. */

@@ -127,6 +127,25 @@ TEST (LookupTable, BlendsTwoCurvesOverTheSameBreakpoints)
     EXPECT_NEAR (table.evaluateBlend (-0.5f, 0.5f), -0.375f, 1e-6f);
 }
 
+TEST (LookupTable, BothCurvesKeepTheirShape)
+{
+    // As far apart as the curves of a power tube: few points, and none of them where the other curve bends.
+    auto table = fill<alut<double, 256>> ({ { -30, 8 }, { -9, 7.9 }, { 17, -60 }, { 20, -70 }, { 75, -71 } });
+    auto sagged = fill<alut<double, 256>> ({ { -30, 4 }, { -5, 3.9 }, { 28, -50 }, { 30, -51 }, { 72, -51 } });
+    table.conditionAndBuild (tableNormaliseSlope | tableCentre | tableExtendFlat | tableAkima);
+    sagged.conditionAndBuild (tableNormaliseSlope | tableCentre | tableExtendFlat | tableAkima, table.getXScale());
+
+    const auto nominal = table;
+    for (int times = 0; times < 20; ++times)
+        table.takeValuesFrom (sagged);
+    for (double x = -300; x <= 300; x += 0.7)
+    {
+        ASSERT_NEAR (table.evaluateBlend (x, 1), nominal.evaluate (x), 1e-9) << x;
+        ASSERT_NEAR (table.evaluateBlend (x, 0), sagged.evaluate (x), 1e-9) << x;
+    }
+    EXPECT_EQ (table.getXScale(), nominal.getXScale()) << "the next second curve is made with it";
+}
+
 TEST (LookupTable, FindsSegmentsWhereverTheSignalJumps)
 {
     auto table = fill<alut<double, 512>> ({});
