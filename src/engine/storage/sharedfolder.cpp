@@ -4,11 +4,13 @@
 #include "common/machinesettings.h"
 #include "common/safepaths.h"
 #include "common/userdoor.h"
+#include "engine/storage/simplearchive.h"
 
 namespace
 {
 juce::CriticalSection folderLock, optionLock;
 juce::File sharedFolder;
+std::unique_ptr<jSimpleArchive> defaultGuiArchive;
 
 /** "sharedfolder.txt" beside the program or plug-in names the folder, absolutely or from there. */
 juce::File readFolderBesideProgram()
@@ -53,8 +55,13 @@ juce::File getOptionFile (const juce::String& key)
 
 void locateSharedFolder()
 {
-    if (getSharedFolder() == juce::File())
-        setSharedFolder (findFolder());
+    if (getSharedFolder() != juce::File())
+        return;
+
+    const auto folder = findFolder();
+    setSharedFolder (folder);
+    if (folder.isDirectory() && getDefaultGuiArchive() == nullptr)
+        notifyUser ("GUI data could not be found. Please reinstall!");
 }
 
 juce::File getSharedFolder()
@@ -65,8 +72,19 @@ juce::File getSharedFolder()
 
 void setSharedFolder (const juce::File& folder)
 {
+    std::unique_ptr<jSimpleArchive> skins;
+    if (folder != juce::File())
+        skins = openArchiveOrFolder (folder.getChildFile ("gui/shared").getFullPathName());
+
     const juce::ScopedLock lock (folderLock);
     sharedFolder = folder;
+    defaultGuiArchive = skins != nullptr && skins->isValid() ? std::move (skins) : nullptr;
+}
+
+const jSimpleArchive* getDefaultGuiArchive()
+{
+    const juce::ScopedLock lock (folderLock);
+    return defaultGuiArchive.get();
 }
 
 juce::String readOptionString (const juce::String& key, const juce::String& defaultText)

@@ -2,6 +2,8 @@
 
 #include <juce_core/juce_core.h>
 
+class jSimpleArchive;
+
 /** The shared data folder: module archives, skins, impulse responses, presets and option files of every program and
     plug-in of the system. Located once per process. */
 void locateSharedFolder();
@@ -11,6 +13,10 @@ juce::File getSharedFolder();
 
 /** Names the folder outright: for tools that get it on their command line, and for tests. */
 void setSharedFolder (const juce::File& folder);
+
+/** The skins for everything that has none of its own: "gui/shared" of the shared folder, a folder or an archive. Null
+    before that is located, and where there are none. */
+const jSimpleArchive* getDefaultGuiArchive();
 
 /** One-value settings that all programs share, each in a small file of its own in the shared folder. */
 juce::String readOptionString (const juce::String& key, const juce::String& defaultText);

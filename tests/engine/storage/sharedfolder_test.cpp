@@ -1,6 +1,8 @@
 #include "engine/storage/sharedfolder.h"
 
-#include <gtest/gtest.h>
+#include "engine/storage/simplearchive.h"
+#include "engine/storage/simplearchivecreate.h"
+#include "storagefixture.h"
 
 TEST (OptionFiles, KeepOneValueEach)
 {
@@ -25,4 +27,26 @@ TEST (OptionFiles, KeepOneValueEach)
     folder.deleteRecursively();
     EXPECT_EQ (readOptionString ("notes", "default"), "default");
     EXPECT_FALSE (writeOptionString ("notes", "x"));
+}
+
+using SharedFolder = StorageTest;
+
+TEST_F (SharedFolder, BringsTheDefaultSkinsAsAFolderOrAnArchive)
+{
+    setSharedFolder (folder);
+    EXPECT_EQ (getDefaultGuiArchive(), nullptr);
+
+    jSimpleArchiveCreate archive (folder.getChildFile ("gui/shared.sa"));
+    archive.addItem ("skin.txt", { "packed", 6 });
+    ASSERT_TRUE (archive.write().wasOk());
+    setSharedFolder (folder);
+    ASSERT_NE (getDefaultGuiArchive(), nullptr);
+    EXPECT_EQ (getDefaultGuiArchive()->loadFileAsString ("skin.txt"), "packed");
+
+    write ("gui/shared/skin.txt", "loose");
+    setSharedFolder (folder);
+    EXPECT_EQ (getDefaultGuiArchive()->loadFileAsString ("skin.txt"), "loose");
+
+    setSharedFolder ({});
+    EXPECT_EQ (getDefaultGuiArchive(), nullptr);
 }
