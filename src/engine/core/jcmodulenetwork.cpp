@@ -1,6 +1,7 @@
 #include "common/userdoor.h"
 #include "engine/circuit/circuitregistry.h"
 #include "engine/core/jcmodule.h"
+#include "engine/storage/foreignxml.h"
 
 namespace
 {
@@ -18,10 +19,10 @@ bool isTempoParameter (const juce::String& name)
 
 void jcModule::loadCircuitNetwork()
 {
-    juce::XmlDocument document (moduleArchive->loadFileAsString ("circuitnetwork.xml"));
-    const auto network = document.getDocumentElement();
+    juce::String problem;
+    const auto network = parseForeignXml (moduleArchive->loadFileAsString ("circuitnetwork.xml"), &problem);
     if (network == nullptr)
-        return complain (moduleName, "Error loading circuitnetwork.xml: " + document.getLastParseError());
+        return complain (moduleName, "Error loading circuitnetwork.xml: " + problem);
 
     const auto defaultPreset = moduleArchive->loadValueTree ("default_preset.vt");
     juce::StringArray missing;

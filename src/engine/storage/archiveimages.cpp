@@ -1,3 +1,4 @@
+#include "engine/storage/foreignxml.h"
 #include "engine/storage/imagedecoder.h"
 #include "engine/storage/images.h"
 #include "engine/storage/simplearchive.h"
@@ -24,14 +25,28 @@ variant findVariant (const jSimpleArchive& archive, const juce::String& name)
     return { name, 1.0 };
 }
 
+/** JUCE follows references wherever they lead. So that none leads back to itself, clips aren't clipped in turn, and
+    nothing uses a "use". */
+void removeLoops (juce::XmlElement& xml, bool isInClip = false)
+{
+    isInClip = isInClip || xml.hasTagNameIgnoringNamespace ("clipPath");
+    if (isInClip)
+        xml.setAttribute ("clip-path", "");
+    if (xml.hasTagNameIgnoringNamespace ("use"))
+        xml.removeAttribute ("id");
+    for (auto* child : xml.getChildIterator())
+        removeLoops (*child, isInClip);
+}
+
 juce::Image drawSvg (const juce::String& text, float scale)
 {
     constexpr float largestSide = 16384.0f;
 
-    const auto xml = juce::parseXML (text);
-    const auto drawable = xml != nullptr && xml->hasTagNameIgnoringNamespace ("svg")
-                              ? juce::Drawable::createFromSVG (*xml)
-                              : std::unique_ptr<juce::Drawable>();
+    const auto xml = parseForeignXml (text);
+    if (xml == nullptr || !xml->hasTagNameIgnoringNamespace ("svg"))
+        return {};
+    removeLoops (*xml);
+    const auto drawable = juce::Drawable::createFromSVG (*xml);
 
     // The drawable's own bounds reach only as far as its shapes, which would cut off the margins.
     const auto* page = dynamic_cast<const juce::DrawableComposite*> (drawable.get());

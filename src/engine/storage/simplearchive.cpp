@@ -5,6 +5,7 @@
 #include "common/userdoor.h"
 #include "engine/storage/archiveformat.h"
 #include "engine/storage/foreigntext.h"
+#include "engine/storage/foreignxml.h"
 #include "engine/storage/simplearchivedirectory.h"
 #include "engine/storage/valuetreefile.h"
 #include <atomic>
@@ -201,7 +202,7 @@ juce::ValueTree jSimpleArchive::loadValueTree (const juce::String& name) const
 
 std::unique_ptr<juce::XmlElement> jSimpleArchive::loadXml (const juce::String& name, bool raw) const
 {
-    auto xml = juce::parseXML (loadFileAsString (name));
+    auto xml = parseForeignXml (loadFileAsString (name));
     if (xml != nullptr && !raw)
         scaleXmlGeometry (getScale(), *xml);
     return xml;

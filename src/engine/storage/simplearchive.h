@@ -59,8 +59,8 @@ public:
     juce::StringArray loadFileAsLines (const juce::String& name) const;
     juce::ValueTree loadValueTree (const juce::String& name) const;
 
-    /** Positions and sizes ("x", "y", "cx", "cy") come multiplied by the scale of the archive that has the file, unless
-        the XML is wanted raw. */
+    /** Positions and sizes ("x", "y", "cx", "cy") come multiplied by the scale, as pictures do, unless the XML is
+       wanted raw. */
     std::unique_ptr<juce::XmlElement> loadXml (const juce::String& name, bool raw = false) const;
 
     /** The picture at the GUI scale; ".jpg", ".png" or ".svg" may be left out. A variant drawn for a larger scale

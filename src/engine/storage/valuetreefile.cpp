@@ -33,7 +33,7 @@ juce::var readValue (juce::MemoryInputStream& input, int level)
     }
 
     juce::Array<juce::var> elements;
-    for (int i = input.readCompressedInt(); --i >= 0 && !input.isExhausted() && level < deepestLevel;)
+    for (int i = input.readCompressedInt(); i > 0 && !input.isExhausted() && level < deepestLevel; --i)
         elements.add (readValue (input, level + 1));
 
     // Never back, whatever size the array gives itself: nested ones would be read over and over.
@@ -48,14 +48,14 @@ juce::ValueTree readTree (juce::MemoryInputStream& input, int level)
         return {};
 
     juce::ValueTree tree (type);
-    for (int i = input.readCompressedInt(); --i >= 0 && !input.isExhausted();)
+    for (int i = input.readCompressedInt(); i > 0 && !input.isExhausted(); --i)
     {
         const auto name = readForeignText (input.readString());
         if (name.isNotEmpty())
             tree.setProperty (name, readValue (input, level + 1), nullptr);
     }
 
-    for (int i = input.readCompressedInt(); --i >= 0 && !input.isExhausted();)
+    for (int i = input.readCompressedInt(); i > 0 && !input.isExhausted(); --i)
     {
         const auto child = readTree (input, level + 1);
         if (!child.isValid())

@@ -40,11 +40,6 @@ std::unique_ptr<jSimpleArchive> openByName (const juce::File& folder, const juce
     return nullptr;
 }
 
-std::unique_ptr<juce::XmlElement> loadMeta (const jSimpleArchive& item)
-{
-    return juce::parseXML (item.loadFileAsString ("meta.xml"));
-}
-
 juce::String withoutExtension (const juce::String& name) { return name.upToLastOccurrenceOf (".sa", false, true); }
 
 juce::Array<juce::File> listFiles (const juce::File& folder, const juce::String& wildcard)
@@ -114,7 +109,7 @@ std::unique_ptr<jSimpleArchive> openItem (const juce::File& folder, const juce::
 
 Hearing findHearing (const jSimpleArchive& microphone, bool turnedOffAxis)
 {
-    const auto meta = loadMeta (microphone);
+    const auto meta = microphone.loadXml ("meta.xml", true);
     const auto type = meta != nullptr ? meta->getStringAttribute ("type") : juce::String();
 
     if (type.equalsIgnoreCase ("omni"))
@@ -143,7 +138,7 @@ juce::String findRecording (const jSimpleArchive& cabinet, int number, Hearing h
 
 std::optional<CabinetMeta> readMeta (const jSimpleArchive& cabinet, int recording, bool withHorn)
 {
-    const auto root = loadMeta (cabinet);
+    const auto root = cabinet.loadXml ("meta.xml", true);
 
     if (root == nullptr)
         return {};

@@ -78,6 +78,11 @@ TEST_F (ArchiveImagesTest, DrawsSvgAtTheScale)
 
     write ("huge.svg", "<svg width='1e9' height='1e9'><rect width='1e9' height='1e9'/></svg>");
     EXPECT_FALSE (archive.loadImage ("huge").isValid());
+
+    write ("loops.svg", "<svg width='10' height='10' xmlns:xlink='x'><clipPath id='c'><g clip-path='url(#c)'>"
+                        "<rect width='5' height='5'/></g></clipPath><use id='u' xlink:href='#u'/>"
+                        "<rect clip-path='url(#c)' width='9' height='9' fill='#ff0000'/></svg>");
+    EXPECT_EQ (archive.loadImage ("loops").getPixelAt (5, 5), juce::Colours::red);
 }
 
 TEST_F (ArchiveImagesTest, FilmstripKeepsWholeFrames)
