@@ -41,8 +41,9 @@ jPresetManager& jPresetManager::getInstance()
 
 juce::File jPresetManager::getPresetsFolder() const
 {
+    // A root that is missing, on a disk that isn't there, must not be made up.
     const auto root = fixedFolder != juce::File() ? fixedFolder : getSharedFolder();
-    return root != juce::File() ? root.getChildFile ("presets") : juce::File();
+    return root.isDirectory() ? root.getChildFile ("presets") : juce::File();
 }
 
 juce::File jPresetManager::ensureSyncFile() const

@@ -111,7 +111,7 @@ bool jPresetManager::exportPreset (const juce::String& bankId, const juce::Strin
 
             // A preset that is exported under another name is a preset of its own.
             auto meta = readValueTree (folder.getChildFile ("meta.vt"));
-            const auto name = target.getFileName().upToFirstOccurrenceOf (".", false, false);
+            const auto name = getNameOfFile (target, presetExtensions).upToLastOccurrenceOf (".sa", false, true);
             const auto isRenamed = meta.isValid() && meta["name"].toString() != name;
             const auto id = isRenamed ? juce::Uuid().toString() : presetId;
 

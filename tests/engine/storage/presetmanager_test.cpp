@@ -248,6 +248,12 @@ TEST_F (PresetManagerTest, WithoutSharedFolderNothingIsWritten)
     EXPECT_TRUE (homeless.getBanks().empty());
     EXPECT_EQ (homeless.createBank ("Bank"), "");
     EXPECT_FALSE (juce::File ("/sync.txt").exists() || juce::File ("/presets").exists());
+
+    const auto unplugged = folder.getChildFile ("unplugged disk");
+    jPresetManager waiting (unplugged);
+    EXPECT_TRUE (waiting.getBanks().empty());
+    EXPECT_EQ (waiting.createBank ("Bank"), "");
+    EXPECT_FALSE (unplugged.exists());
 }
 
 TEST_F (PresetManagerTest, DeletesOnlyBanks)
@@ -328,6 +334,11 @@ TEST_F (PresetManagerTest, FailedImportLeavesTheBankThatIsThere)
 TEST_F (PresetManagerTest, PresetsTravelUnderTheNameOfTheirFile)
 {
     makeBank ("one", "One", { "Clean" });
+    makeBank ("two", "Two", { "Mr. Clean" });
+    const auto dotted = folder.getChildFile ("Mr. Clean.korpreset.sa");
+    ASSERT_TRUE (store.exportPreset ("two", "Mr. Clean", dotted));
+    EXPECT_EQ (jSimpleArchive (dotted.getFullPathName()).getTopLevelFolders()[0], "Mr. Clean");
+
     const auto same = folder.getChildFile ("Clean.korpreset.sa"), other = folder.getChildFile ("Crunch.korpreset.sa");
     ASSERT_TRUE (store.exportPreset ("one", "Clean", same));
     ASSERT_TRUE (store.exportPreset ("one", "Clean", other));
