@@ -3,6 +3,7 @@
 #include "common/numbers.h"
 
 #include <charconv>
+#include <cmath>
 #include <optional>
 
 namespace
@@ -16,6 +17,13 @@ std::optional<juce::var> readNumber (const juce::String& text)
     if (text.isEmpty() || result.ec != std::errc() || result.ptr != end)
         return {};
     return juce::var (number);
+}
+
+/** As people write it: "+6" is a number, while "Infinity" is the name of a pedal. */
+std::optional<juce::var> readPlainNumber (const juce::String& text)
+{
+    const auto number = readNumber<double> (text.startsWithChar ('+') ? text.substring (1) : text);
+    return number && std::isfinite ((double) *number) ? number : std::nullopt;
 }
 
 std::optional<juce::var> readBool (const juce::String& text)
@@ -64,7 +72,7 @@ juce::var readValue (const juce::String& name, const juce::String& text)
 
     const auto plain = hasPrefix (name, 'i')   ? readNumber<int> (text)
                        : hasPrefix (name, 'b') ? readBool (text)
-                                               : readNumber<double> (text);
+                                               : readPlainNumber (text);
     return plain.value_or (juce::var (text));
 }
 

@@ -41,12 +41,15 @@ TEST (ValueTreeXml, EveryValueKeepsItsType)
 TEST (ValueTreeXml, WhatPeopleWriteBecomesNumbers)
 {
     const auto tree =
-        valueTreeFromXml (*juce::parseXML ("<c iPos='2' bOn='1' R1='4.7e3' instname='12 inch' index='1'/>"));
+        valueTreeFromXml (*juce::parseXML ("<c iPos='2' bOn='1' R1='4.7e3' instname='12 inch' index='1' gain='+6' "
+                                           "name='Infinity'/>"));
     EXPECT_TRUE (tree["iPos"].isInt());
     EXPECT_TRUE (tree["bOn"].isBool());
     EXPECT_TRUE (tree["R1"].equalsWithSameType (4700.0));
     EXPECT_TRUE (tree["instname"].isString());
     EXPECT_TRUE (tree["index"].isDouble());
+    EXPECT_TRUE (tree["gain"].equalsWithSameType (6.0));
+    EXPECT_TRUE (tree["name"].isString());
 }
 
 TEST (ValueTreeFile, TakesWhatIsThereOfADamagedTree)
