@@ -51,7 +51,7 @@ bool readSamples (juce::AudioFormatReader& reader, alignedbuffer<float>& left, a
     {
         const int count = std::min (blockLength, left.length() - start);
 
-        if (!reader.read (destinations, channels, start, count))
+        if (!readPlayable (reader, destinations, channels, start, count))
             return false;
 
         if (mixToMono && reader.numChannels != 1)

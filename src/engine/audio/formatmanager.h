@@ -14,3 +14,6 @@ private:
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (jAudioFormatManager)
 };
+
+/** Reads the first channels of a recording, as far as its samples can be played. */
+bool readPlayable (juce::AudioFormatReader& reader, float* const* destinations, int numChannels, int start, int count);

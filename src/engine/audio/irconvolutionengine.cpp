@@ -29,6 +29,9 @@ int findHeadLength (int impulseLength, int longest)
 // The level that a normalised impulse is brought to, measured over its first half.
 constexpr double referenceRms = 8.698977035938525e-4;
 
+// Below any recording. What lies there isn't brought up to that level.
+constexpr float lowestRms = 1e-15f;
+
 float findGain (const alignedbuffer<float>& left, const alignedbuffer<float>* right, double sampleRate, bool normalise)
 {
     float gain = 1.0f;
@@ -44,7 +47,7 @@ float findGain (const alignedbuffer<float>& left, const alignedbuffer<float>* ri
 
         const auto rms = static_cast<float> (std::sqrt (sum / (right != nullptr ? 2 * frames : frames)));
 
-        if (rms > 0)
+        if (rms > lowestRms)
             gain = static_cast<float> (referenceRms / rms);
     }
 

@@ -17,6 +17,9 @@ constexpr double lowestRate = 1000, highestRate = 1000000;
 constexpr double centimetresPerInch = 2.54, soundCentimetresPerSecond = 33000;
 constexpr double referenceRms = 0.0017398191;
 
+/** Below any recording. What lies there isn't brought up to the reference level. */
+constexpr double lowestLevel = 1e-15;
+
 /** The first channel of a recording. Another rate changes the number of samples, and their level with it, so that the
     response stays as loud. */
 std::vector<float> readImpulse (std::unique_ptr<juce::InputStream> stream, double sampleRate)
@@ -35,7 +38,7 @@ std::vector<float> readImpulse (std::unique_ptr<juce::InputStream> stream, doubl
     std::vector<float> samples (static_cast<std::size_t> (length));
     float* const channels[] = { samples.data() };
 
-    if (length == 0 || !reader->read (channels, 1, 0, length))
+    if (length == 0 || !readPlayable (*reader, channels, 1, 0, length))
         return {};
 
     if (reader->sampleRate == sampleRate)
@@ -85,7 +88,7 @@ float findNormalisation (const alignedbuffer<float>& samples, double sampleRate)
     // The engine adds the factor for the rate itself when the player wants it.
     const double rateFactor = getIrNormalization() ? 1 : sampleRate / 44100;
     const double level = samples.length() > 0 ? std::sqrt (sum / samples.length()) * rateFactor : 0;
-    return level > 0 ? static_cast<float> (referenceRms / level) : 1.0f;
+    return level > lowestLevel ? static_cast<float> (referenceRms / level) : 1.0f;
 }
 
 } // namespace

@@ -81,6 +81,10 @@ TEST_F (AudioFile, ReadsChannelsAsTheyAreOrMixed)
     ASSERT_EQ (loadAudioFileToBuffers (mono, left, right, 44100, false, -1, nullptr, true, true), 3000);
     EXPECT_EQ (right.length(), 0);
     EXPECT_EQ (std::vector<float> (left.begin(), left.end()), first);
+
+    const auto broken = write ("broken.wav", { { 0.5f, NAN, INFINITY, -1e30f, -0.5f } }, 44100);
+    ASSERT_EQ (loadAudioFileToBuffers (broken, left, right, 44100, false, -1, nullptr, true, true), 5);
+    EXPECT_EQ (std::vector<float> (left.begin(), left.end()), (std::vector<float>{ 0.5f, 0, 0, 0, -0.5f }));
     EXPECT_TRUE (notices.isEmpty());
 }
 
