@@ -31,7 +31,6 @@ jAudioProcessor::jAudioProcessor()
     spiceInitialise();
     mainHolder.engine = createEngine (this);
 
-    initAutomationTypeNames();
     for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
         addParameter (new AudioProcessorParameterCorvane (*this, slot));
 }

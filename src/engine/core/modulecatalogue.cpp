@@ -3,6 +3,8 @@
 #include "engine/circuit/circuitregistry.h"
 #include "engine/storage/sharedfolder.h"
 
+#include <mutex>
+
 namespace
 {
 /** Year, month and day of the newest modules and circuits that this program plays. */
@@ -59,7 +61,7 @@ moduleCatalogue& moduleCatalogue::getInstance()
 void moduleCatalogue::scan (const juce::File& folder)
 {
     entries.clear();
-    for (auto& file : folder.findChildFiles (juce::File::findFiles, true, "*.sa"))
+    for (auto& file : folder.findChildFiles (juce::File::findFiles, true, "*.sa", juce::File::FollowSymlinks::noCycles))
         if (auto entry = readEntry (file))
             entries.push_back (std::move (*entry));
 
@@ -157,9 +159,6 @@ bool moduleCatalogue::isCircuitNetworkSupported (const jSimpleArchive& archive)
 
 void scanModuleCatalogue()
 {
-    static bool isScanned = false;
-    if (isScanned)
-        return;
-    isScanned = true;
-    moduleCatalogue::getInstance().scan (getSharedFolder().getChildFile ("modules"));
+    static std::once_flag done;
+    std::call_once (done, [] { moduleCatalogue::getInstance().scan (getSharedFolder().getChildFile ("modules")); });
 }

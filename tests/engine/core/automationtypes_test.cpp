@@ -3,9 +3,6 @@
 
 TEST (AutomationTypes, NamesEverySlotOnce)
 {
-    initAutomationTypeNames();
-    initAutomationTypeNames();
-
     EXPECT_EQ (getAutomationTypeCount(), 31);
     EXPECT_EQ (getAutomationTypeName (2), "Mid");
     EXPECT_EQ (getAutomationTypeName (16), "Switch 1");
