@@ -1,3 +1,4 @@
+#include "common/playablesample.h"
 #include "engine/core/engine.h"
 
 // The way of a block through the engine, on the audio thread.
@@ -58,7 +59,8 @@ void jcEngine::playBlock (const float* const* inputs, float* const* outputs, int
     for (int i = 0; i < 2; ++i)
         if (inputs[i] != nullptr)
         {
-            std::copy_n (inputs[i] + offset, count, i == 0 ? input.left.data() : input.right.data());
+            const float* const source = inputs[i] + offset;
+            std::transform (source, source + count, i == 0 ? input.left.data() : input.right.data(), playableSample);
             channels = i + 1;
         }
     if (channels == 0)

@@ -20,6 +20,13 @@ TEST_F (Engine, PlaysThroughUnchangedWithoutModules)
     EXPECT_FLOAT_EQ (play (0.3f, -0.2f, 10000).first, 0.05f) << "a block longer than any buffer";
 }
 
+TEST_F (Engine, RecoversFromWhatIsNoSound)
+{
+    for (const float broken : { NAN, INFINITY, -1e38f })
+        EXPECT_EQ (play (broken, 0.1f).first, 0.0f);
+    EXPECT_EQ (settle (0.3f, -0.2f), std::pair (0.3f, -0.2f));
+}
+
 TEST_F (Engine, MixesBothChains)
 {
     add (gainModule, 0);
