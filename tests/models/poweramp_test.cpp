@@ -150,6 +150,14 @@ TYPED_TEST (PowerSupplyOf, SagsAndHumsUnderLoadAndRecovers)
     EXPECT_GT (plates.right, 0.8f);
 }
 
+TEST (PowerSupply, IsNotShortedByTubesInCutOff)
+{
+    PowerAmp<double> amp ("powersupply_tq47", "standard_powerstage_tq47");
+    amp.stage->declareParameter ("BIAS_VOLT", -300.0, true);
+    amp.prepareStages();
+    EXPECT_NEAR (double (amp.supply->getOutputProperty (1, "V")), 510, 1) << "nothing draws from it";
+}
+
 TEST (PowerSupply, WithoutVoltageStaysFinite)
 {
     PowerAmp<double> amp ("powersupply_f", "standard_powerstage_f");

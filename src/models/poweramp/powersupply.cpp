@@ -11,16 +11,19 @@ constexpr std::array loadNames{ "RLOADHT", "RLOADHT2", "RLOADA", "RLOADB", "RLOA
 
 constexpr double noSagAbove = 0.97; // less than this isn't heard, and costs nothing
 
-/** All consumers of a node in parallel. Circuits that don't know their resistance don't count. */
+constexpr double noLoad = 1e8; // ohms
+
+/** All consumers of a node in parallel. Circuits that don't know their resistance don't count; that of a tube in
+   cut-off is infinite. */
 double combineLoads (const std::vector<juce::var>& resistances)
 {
     if (resistances.empty())
-        return 1e8;
+        return noLoad;
 
     double conductance = 0;
     for (const auto& resistance : resistances)
-        if (resistance.isDouble() && double (resistance) != 0 && std::isfinite (double (resistance)))
-            conductance += 1 / std::abs (double (resistance));
+        if (const double ohms = resistance.isDouble() ? std::abs (double (resistance)) : 0; ohms > 0)
+            conductance += 1 / std::min (ohms, noLoad);
     return conductance > 0 ? 1 / conductance : 1;
 }
 } // namespace
