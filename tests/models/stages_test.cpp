@@ -200,6 +200,17 @@ TEST (Stages, OnlyTheLeadPotTurnsUpTheTq47OnItsLeadChannel)
     EXPECT_NEAR (stage.gainAt (1000), 50.7, 0.1);
 }
 
+TEST (Stages, EveryVolumePotTurnsAllTheWayDown)
+{
+    for (const auto* typeName : { "amp_h_ltp", "amp_h_ltp_v2", "amp_kmqii_ltp", "amp_rz28_ltp" })
+    {
+        StageOnBench stage (typeName, true);
+        const auto* pot = juce::String (typeName).contains ("_h_") ? "POSITION_RPOT_VOLUME1" : "POSITION_RPOT_VOLUME";
+        stage.set (pot, 0.0);
+        EXPECT_LT (stage.gainAt (1000), 0.001) << typeName;
+    }
+}
+
 TEST (TubeTremolo, SwellsWithItsOscillator)
 {
     StageOnBench stage ("tube_tremolo", true);

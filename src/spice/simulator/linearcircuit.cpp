@@ -13,6 +13,37 @@ void add (Eigen::MatrixXd& matrix, int row, int column, double value)
         matrix (row, column) += value;
 }
 
+/** A system of equations whose rows and columns are brought to one size before it is solved. Between a gigohm and an
+    op-amp lie 14 decades, and a volume pot at 0 takes away some more: as it stands it would pass for singular. */
+class EvenSystem
+{
+public:
+    explicit EvenSystem (Eigen::MatrixXd matrix)
+        : rows (Eigen::VectorXd::Ones (matrix.rows())), columns (Eigen::VectorXd::Ones (matrix.cols()))
+    {
+        const auto scaleFor = [] (double largest) { return largest > 0 ? 1 / std::sqrt (largest) : 1.0; };
+        for (int pass = 0; pass < 8; ++pass)
+        {
+            const Eigen::VectorXd r = matrix.cwiseAbs().rowwise().maxCoeff().unaryExpr (scaleFor);
+            const Eigen::VectorXd c = matrix.cwiseAbs().colwise().maxCoeff().transpose().unaryExpr (scaleFor);
+            matrix = r.asDiagonal() * matrix * c.asDiagonal();
+            rows.array() *= r.array();
+            columns.array() *= c.array();
+        }
+        solver.compute (matrix);
+    }
+
+    bool isSolvable() const { return solver.isInvertible(); }
+    Eigen::MatrixXd solve (const Eigen::MatrixXd& right) const
+    {
+        return columns.asDiagonal() * solver.solve (rows.asDiagonal() * right);
+    }
+
+private:
+    Eigen::VectorXd rows, columns;
+    Eigen::FullPivLU<Eigen::MatrixXd> solver;
+};
+
 double parameterOf (simulatorRun& run, const juce::String& device, const char* parameter)
 {
     const auto values = run.getReal ("@" + device + "[" + parameter + "]");
@@ -219,11 +250,11 @@ complexList linearCircuit::findRoots (const NodePair& driven, const NodePair& si
     }
 
     constexpr double shift = 613.0; // rad/s: in the middle of what is heard, and no round number
-    const Eigen::FullPivLU<Eigen::MatrixXd> solver (g + shift * c);
-    if (m == 0 || !solver.isInvertible())
+    const EvenSystem system (g + shift * c);
+    if (m == 0 || !system.isSolvable())
         return {};
 
-    const Eigen::MatrixXd reduced = q.transpose() * solver.solve (p);
+    const Eigen::MatrixXd reduced = q.transpose() * system.solve (p);
     const Eigen::EigenSolver<Eigen::MatrixXd> eigen (reduced, false);
     if (eigen.info() != Eigen::Success)
         return {};
