@@ -40,6 +40,12 @@ function(corvane_plugin TARGET FORMAT)
         VST3_CATEGORIES Fx Distortion)
     target_sources(${TARGET} PRIVATE "${CMAKE_SOURCE_DIR}/src/app/plugin/plugin.cpp")
     corvane_link_rooms(${TARGET} "gui")
+
+    # JUCE builds the bundle in a folder of its own.
+    get_target_property(bundle ${TARGET}_${FORMAT} JUCE_PLUGIN_ARTEFACT_FILE)
+    get_filename_component(name "${bundle}" NAME)
+    add_custom_command(TARGET ${TARGET}_${FORMAT} POST_BUILD VERBATIM
+        COMMAND "${CMAKE_COMMAND}" -E copy_directory "${bundle}" "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${name}")
 endfunction()
 
 corvane_plugin(orlo_vst VST3)
@@ -51,5 +57,5 @@ endif()
 corvane_test_program(test_corvane_app_plugin "app/plugin" corvane_engine_storage
                      "${CMAKE_SOURCE_DIR}/tests/app/plugin/plugin_test.cpp")
 target_compile_definitions(test_corvane_app_plugin PRIVATE
-    CORVANE_PLUGIN="${CMAKE_BINARY_DIR}/orlo_vst_artefacts/${CMAKE_BUILD_TYPE}/VST3/orlo_vst.vst3")
+    CORVANE_PLUGIN="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/orlo_vst.vst3")
 add_dependencies(test_corvane_app_plugin orlo_vst_VST3 content)

@@ -1,58 +1,13 @@
 #include "engine/circuit/circuitregistry.h"
-#include "engine/core/enginelocks.h"
-#include "engine/core/jcmodule.h"
 #include "engine/core/modulecatalogue.h"
+#include "engine/core/offlinehost.h"
 #include "engine/core/stereobuffer.h"
 #include "engine/storage/memoryarchive.h"
 #include "engine/storage/sharedfolder.h"
 #include "render/player.h"
-#include <iostream>
 
 namespace
 {
-/** The engine's part for one module on its own. Changes that the engine would leave to its parameter thread are made at
-    once. */
-class offlinehost : public modulehost
-{
-public:
-    explicit offlinehost (double rate) : sampleRate ((float) rate) {}
-
-    enginelocks& getLocks() override { return locks; }
-    float getSampleRate() const override { return sampleRate; }
-    bool isAudioStreaming() const override { return streaming; }
-    float getHostTempo() override { return 120.0f; }
-    bool getQualityModeIgnoreSR() const override { return false; }
-    bool findModule (const jcModule*, int& chain, int& subChain, int& index) const override
-    {
-        chain = subChain = index = -1;
-        return false;
-    }
-    void wakeAllModules() override {}
-    void setPresetModified (bool) override {}
-    void showNotification (const juce::String& text) override { std::cerr << text << std::endl; }
-    engineeditor* getEditor() override { return nullptr; }
-    void postModuleMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refresh) override
-    {
-        module.setParameterOnAllCircuits (name, value, refresh);
-    }
-    juce::var findQueuedValue (const jcModule&, const juce::String&) const override { return {}; }
-    juce::var getDeliveringValue (const jcModule&, const juce::String&) const override { return {}; }
-    juce::var getValue (const juce::String&) override { return {}; }
-    bool setValue (const juce::String&, const juce::var&, bool, bool) override { return true; }
-    genericlistener& getListener() override { return listener; }
-    void startFreeRunning (jcModule*) override {}
-    void stopFreeRunning (jcModule*) override {}
-    void setSoloModule (jcModule*) override {}
-    bool saveModulePreset (jcModule*, const juce::File&) override { return false; }
-
-    bool streaming = false; ///< circuits that aren't prepared yet only take note of a change
-
-private:
-    enginelocks locks;
-    const float sampleRate;
-    genericlistener listener;
-};
-
 juce::String getPinName (const juce::String& wanted, const juce::StringArray& pins, const juce::String& circuit)
 {
     if (pins.isEmpty())
@@ -102,8 +57,10 @@ juce::String describeCircuit (const renderoptions& options)
 class moduleplayer : public renderplayer
 {
 public:
-    explicit moduleplayer (const renderoptions& o) : options (o), host (o.rate)
+    explicit moduleplayer (const renderoptions& o) : options (o)
     {
+        host.sampleRate = (float) options.rate;
+        host.streaming = false;
         std::unique_ptr<jSimpleArchive> archive;
         juce::String uuid;
         int resamplePreference = 0;

@@ -2,8 +2,7 @@
 
 #include "common/userdoor.h"
 #include "engine/circuit/moduleio.h"
-#include "engine/core/enginelocks.h"
-#include "engine/core/jcmodule.h"
+#include "engine/core/offlinehost.h"
 #include "engine/storage/memoryarchive.h"
 #include <map>
 
@@ -69,7 +68,7 @@ struct testview : moduleview
 };
 
 /** A stand-in for the engine and its editor. Messages to the parameter thread wait until a test delivers them. */
-class testhost : public modulehost, private engineeditor
+class testhost : public offlinehost, private engineeditor
 {
 public:
     struct message
@@ -85,18 +84,7 @@ public:
             m.module->setParameterOnAllCircuits (m.name, m.value, true);
     }
 
-    enginelocks& getLocks() override { return locks; }
-    float getSampleRate() const override { return sampleRate; }
-    bool isAudioStreaming() const override { return true; }
-    float getHostTempo() override { return tempo; }
     bool getQualityModeIgnoreSR() const override { return alwaysUpsample; }
-    bool findModule (const jcModule*, int& chain, int& subChain, int& index) const override
-    {
-        chain = subChain = index = -1;
-        return false;
-    }
-    void wakeAllModules() override {}
-    void setPresetModified (bool) override {}
     void showNotification (const juce::String& text) override { notices.add (text); }
     engineeditor* getEditor() override { return this; }
     void postModuleMessage (jcModule& module, const juce::String& name, const juce::var& value, bool) override
@@ -110,21 +98,12 @@ public:
                 return m.value;
         return {};
     }
-    juce::var getDeliveringValue (const jcModule&, const juce::String&) const override { return {}; }
-    juce::var getValue (const juce::String&) override { return {}; }
-    bool setValue (const juce::String&, const juce::var&, bool, bool) override { return true; }
-    genericlistener& getListener() override { return listener; }
-    void startFreeRunning (jcModule*) override {}
-    void stopFreeRunning (jcModule*) override {}
-    void setSoloModule (jcModule*) override {}
     bool saveModulePreset (jcModule*, const juce::File& file) override
     {
         savedPreset = file;
         return true;
     }
 
-    enginelocks locks;
-    float sampleRate = 44100.0f, tempo = 120.0f;
     bool alwaysUpsample = false;
     juce::StringArray notices;
     std::vector<message> messages;
@@ -146,7 +125,6 @@ private:
     void showRealtimeMessage (const juce::String&, const juce::String&) override {}
 
     juce::Component component;
-    genericlistener listener;
 };
 
 /** A host, and modules made of a few lines of circuit network. */
