@@ -4,11 +4,16 @@
 
 #include "common/playablesample.h"
 #include "engine/audio/opusformat.h"
+#include "engine/audio/wavformat.h"
 
 jAudioFormatManager::jAudioFormatManager()
 {
     registerFormat (new OggOpusAudioFormat(), false);
-    registerBasicFormats();
+    registerFormat (new safeWavFormat(), true);
+    registerFormat (new juce::AiffAudioFormat(), false);
+    registerFormat (new juce::FlacAudioFormat(), false);
+    registerFormat (new juce::OggVorbisAudioFormat(), false);
+    registerFormat (new juce::MP3AudioFormat(), false);
 }
 
 juce::AudioFormatManager& jAudioFormatManager::getInstance()
@@ -25,7 +30,10 @@ juce::AudioFormatManager& jAudioFormatManager::getInstance()
 
 bool readPlayable (juce::AudioFormatReader& reader, float* const* destinations, int numChannels, int start, int count)
 {
-    if (!reader.read (destinations, numChannels, start, count))
+    // A frame that is larger than their buffer keeps JUCE's readers busy for ever.
+    constexpr unsigned int mostChannels = 64;
+
+    if (reader.numChannels > mostChannels || !reader.read (destinations, numChannels, start, count))
         return false;
 
     for (int channel = 0; channel < numChannels; ++channel)

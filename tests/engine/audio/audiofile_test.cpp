@@ -120,6 +120,37 @@ TEST_F (AudioFile, TellsThePlayerWhatCantBeRead)
                                            "Notification message|Unknown file format " + slow));
 }
 
+TEST_F (AudioFile, RefusesHeadersThatPromiseTooMuch)
+{
+    // RIFF header, format, and a list of markers that claims a gigabyte; or thousands of channels.
+    const auto writeHeader = [this] (short channels, int markerSize)
+    {
+        juce::MemoryOutputStream out;
+        out << "RIFF";
+        out.writeInt (0x7fffffff);
+        out << "WAVEfmt ";
+        out.writeInt (16);
+        out.writeShort (1);
+        out.writeShort (channels);
+        out.writeInt (44100);
+        out.writeInt (88200);
+        out.writeShort (2);
+        out.writeShort (16);
+        out << "cue ";
+        out.writeInt (markerSize);
+        out.writeInt (markerSize / 24);
+        out << "data";
+        out.writeInt (100000);
+        out.writeRepeatedByte (1, 100000);
+        const auto file = folder.getChildFile ("header.wav");
+        file.replaceWithData (out.getData(), out.getDataSize());
+        return file.getFullPathName();
+    };
+    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 4), left, right, 44100, true, 0, nullptr, true, true), 50000);
+    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 1 << 30), left, right, 44100, true, 0, nullptr, true, true), 0);
+    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (9000, 4), left, right, 44100, true, 0, nullptr, true, true), 0);
+}
+
 TEST_F (AudioFile, KeepsTheToneWhenTheRateChanges)
 {
     std::vector<float> tone;
