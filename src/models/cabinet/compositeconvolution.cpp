@@ -52,7 +52,8 @@ void composite_convolution<T>::applyParameters()
     for (auto& stage : stages)
         stage.setFactor (factor);
 
-    const auto file = resolveInSharedFolder (getSharedFolder(), this->getParameter ("cFileName").toString());
+    const auto name = this->getParameter ("cFileName").toString();
+    const auto file = name.isNotEmpty() ? resolveInSharedFolder (getSharedFolder(), name) : juce::File();
     engine.maxHeadLength = usesHead ? blockSize : 0;
     impulseLoaded = file != juce::File() && this->sampleRate > 0 &&
                     engine.loadFile (file.getFullPathName(), static_cast<float> (this->sampleRate / factor), false, -1,
