@@ -42,6 +42,7 @@ void convolution_circuit<T>::applyParameters()
 
     const engineHold hold (this->getModule());
     engine.setImpulse (&impulse, nullptr, rate, true, 1024, false, true);
+    smoother.cut();
     updateProximityFilter();
 }
 
@@ -71,6 +72,7 @@ void convolution_circuit<T>::reset()
 {
     engine.reset();
     proximity.clearHistory();
+    smoother.clear();
 }
 
 template <typename T>

@@ -2,6 +2,7 @@
 
 #include "engine/audio/irconvolutionengine.h"
 #include "engine/circuit/standard_digital.h"
+#include "models/cabinet/cutsmoother.h"
 #include "models/cabinet/microphoneproximity.h"
 
 /** A cabinet from one recorded impulse response, with the bass of a close microphone when asked for. */
@@ -13,7 +14,11 @@ public:
 
     void declareParameters() override;
     void applyParameters() override;
-    void initFromParameters() override { engine.reset(); }
+    void initFromParameters() override
+    {
+        engine.reset();
+        smoother.clear();
+    }
     void reset() override;
     bool parameterChanged (const juce::String& name, const juce::var& value) override;
 
@@ -25,12 +30,16 @@ public:
     }
 
 private:
-    T process (float x, int channel) { return proximity.process (engine.processSample (x, channel), channel); }
+    T process (float x, int channel)
+    {
+        return smoother.process (proximity.process (engine.processSample (x, channel), channel), channel);
+    }
 
     void updateProximityFilter();
 
     irConvolutionEngine engine;
     microphoneProximity<T> proximity;
+    cutSmoother<T> smoother;
     bool offAxis = false; ///< by the name of the recording
 };
 

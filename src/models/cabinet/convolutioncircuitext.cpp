@@ -107,6 +107,10 @@ void convolution_circuit_ext<T>::loadCabinetAndMike (bool fadeIn)
 
     {
         const engineHold hold (this->getModule());
+
+        if (!mixer.isLoaded())
+            smoother.clear(); // it didn't hear what played until now
+
         mixer.setComponents (std::move (components), this->sampleRate, impulseLengthMs);
         positionDistance = -1;
         proximity.shelf.resetToNone();
@@ -183,6 +187,7 @@ void convolution_circuit_ext<T>::reset()
 {
     mixer.reset();
     proximity.clearHistory();
+    smoother.clear();
 
     for (auto& filter : postFilters)
         filter.clearHistory();

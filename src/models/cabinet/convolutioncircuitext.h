@@ -7,6 +7,7 @@
 #include "engine/circuit/standard_digital.h"
 #include "models/cabinet/cabinetlibrary.h"
 #include "models/cabinet/compositeimpulseengine.h"
+#include "models/cabinet/cutsmoother.h"
 #include "models/cabinet/microphoneproximity.h"
 
 /** A cabinet from the library, recorded at a chosen place and heard through a chosen microphone at a chosen distance,
@@ -25,28 +26,31 @@ public:
     juce::var getParameterRaw (const juce::String& name) override;
     processRoutine getProcessRoutine (bool mono) override;
 
-    void processMono() override { this->out (0).set (process (this->in (0).left, 0) * nextFadeGain()); }
+    void processMono() override { this->out (0).set (process (this->in (0).left, 0, nextFadeGain())); }
     void processStereo() override
     {
         const auto& input = this->in (0);
         const T fade = nextFadeGain();
-        this->out (0).set (process (input.left, 0) * fade, process (input.right, 1) * fade);
+        this->out (0).set (process (input.left, 0, fade), process (input.right, 1, fade));
     }
 
 private:
     void processMonoPostFiltered()
     {
-        this->out (0).set (postFilter (process (this->in (0).left, 0) * nextFadeGain(), 0));
+        this->out (0).set (postFilter (process (this->in (0).left, 0, nextFadeGain()), 0));
     }
     void processStereoPostFiltered()
     {
         const auto& input = this->in (0);
         const T fade = nextFadeGain();
-        this->out (0).set (postFilter (process (input.left, 0) * fade, 0),
-                           postFilter (process (input.right, 1) * fade, 1));
+        this->out (0).set (postFilter (process (input.left, 0, fade), 0),
+                           postFilter (process (input.right, 1, fade), 1));
     }
 
-    T process (float x, int channel) { return proximity.process (mixer.processSample (x, channel), channel); }
+    T process (float x, int channel, T fade)
+    {
+        return smoother.process (fade * proximity.process (mixer.processSample (x, channel), channel), channel);
+    }
     T postFilter (T x, int channel)
     {
         return postFilters[0].onePoleStep (postFilters[1].onePoleStep (x, channel), channel);
@@ -57,6 +61,11 @@ private:
     {
         fadeGain = startsFromSilence ? T (0) : T (1);
         fadeStep = startsFromSilence ? T (0.001) : T (0);
+
+        if (startsFromSilence)
+            smoother.cut();
+        else
+            smoother.clear();
     }
 
     void loadCabinetAndMike (bool fadeIn);
@@ -69,6 +78,7 @@ private:
     compositeImpulseEngine mixer;
     microphoneProximity<T> proximity; ///< its shelf depends on where the microphone stood for the recording
     genfilter<T> postFilters[2];
+    cutSmoother<T> smoother;
     T fadeGain = 1, fadeStep = 0;
 
     double positionDistance = -1; ///< inches that the place on the cabinet adds; below 0 when unknown

@@ -76,6 +76,19 @@ protected:
         return output;
     }
 
+    /** Plays on with a constant 1 and returns the last sample. */
+    float playConstant (II_circuit& circuit, int length)
+    {
+        const auto routine = circuit.getProcessRoutine (true);
+        input = { 1, 1 };
+        circuit.getInputPin (0).source = &input;
+
+        for (int i = 0; i < length; ++i)
+            routine();
+
+        return circuit.getOutputPin (0).sample.left;
+    }
+
     /** Like a knob or menu: stores the value and tells the circuit. */
     void set (II_circuit& circuit, const juce::String& name, const juce::var& value)
     {
@@ -288,6 +301,12 @@ TEST_F (CabinetLibrary, KnobsMixTheRecordingsAnew)
     const auto full = level();
     set (circuit, "mike_gain_db", 0.001);
     EXPECT_NEAR (playImpulse (circuit, 50)[6] / full, 0.007, 1e-4);
+
+    // What played before doesn't stop dead.
+    const auto steady = playConstant (circuit, 3000);
+    set (circuit, "mike_gain_db", 0);
+    EXPECT_NEAR (playConstant (circuit, 1) / steady, 1, 0.05);
+    EXPECT_LT (playConstant (circuit, 100) / steady, 0.25);
 
     set (circuit, "iDoEnableHorn", 0);
     EXPECT_EQ (module.values["SpeakerImpedanceGen2"].toString(), "t=eq f=80");
