@@ -12,5 +12,5 @@ constexpr double perNeper = 8.656;
 constexpr double silence = -3.4028234663852886e38;
 
 inline double fromGain (double gain) { return gain > 0.0 ? perNeper * std::log (gain) : silence; }
-inline double toGain (double dB) { return dB <= silence ? 0.0 : std::exp (dB / perNeper); }
+inline double toGain (double dB) { return dB > silence ? std::exp (dB / perNeper) : 0.0; }
 } // namespace decibels

@@ -81,7 +81,7 @@ public:
         swapWith (resized);
     }
 
-    /** Copies values from `source` and grows where they need it. */
+    /** Copies values from `source` and grows where they need it. Samples of someone else take what they have room for. */
     void copyFrom (const alignedbuffer& source, int n, int sourceStart = 0, int destinationStart = 0)
     {
         copyFrom (source.samples + sourceStart, n, destinationStart);
@@ -90,7 +90,7 @@ public:
     void copyFrom (const T* source, int n, int destinationStart = 0)
     {
         grow (n + destinationStart);
-        std::copy_n (source, std::max (n, 0), samples + destinationStart);
+        std::copy_n (source, std::clamp (n, 0, std::max (count - destinationStart, 0)), samples + destinationStart);
     }
 
     // An `end` of -1 is the end of the buffer.

@@ -18,7 +18,7 @@ double completeEllipticIntegral (double k)
     {
         const double difference = (g - a) / 2.0, mean = (g + a) / 2.0;
         a = std::sqrt (a * g);
-        if (previous <= difference)
+        if (!(previous > difference))
             return pi / 2.0 / mean;
         previous = difference;
         g = mean;
@@ -164,7 +164,8 @@ const poleZeroLayout& ellipticAnalogPrototype::design (int order, double rippleD
     const int n = std::clamp (order, 1, poleZeroLayout::maxOrder);
     const double usedRippleDb = std::max (rippleDb, 1e-4); // without any ripple the filter would not attenuate
     const double ripple = std::sqrt (std::pow (10.0, 0.1 * usedRippleDb) - 1.0);
-    const auto zeroFrequencies = findZeroFrequencies (n, 5.0 * std::exp (rolloff - 1.0) + 1.0);
+    const auto zeroFrequencies =
+        findZeroFrequencies (n, 5.0 * std::exp (std::clamp (rolloff, -10.0, 10.0) - 1.0) + 1.0);
 
     double realRoot = 0.0;
     const auto factors = extractQuadraticFactors (characteristicPolynomial (n, ripple, zeroFrequencies), realRoot);

@@ -10,6 +10,10 @@ namespace
 constexpr double pi = std::numbers::pi;
 constexpr std::complex<double> infinity (std::numeric_limits<double>::infinity(), 0.0);
 
+/** The slope of the bilinear transform. At half the sample rate itself poles would land on the unit circle, and rounding
+    errors would pile up in the filter for as long as it runs. */
+double warp (double fc) { return std::tan (pi * std::min (fc, 0.499)); }
+
 int limitOrder (int order) { return std::clamp (order, 1, poleZeroLayout::maxOrder); }
 
 /** Maps every root and keeps conjugates exact. */
@@ -43,7 +47,7 @@ void poleZeroLayout::addSingle (std::complex<double> pole, std::complex<double> 
 
 poleZeroLayout lowPassTransform (double fc, const poleZeroLayout& analog)
 {
-    const double k = std::tan (pi * fc);
+    const double k = warp (fc);
     auto digital = transform (analog, [=] (auto c) { return c == infinity ? -1.0 : (1.0 + k * c) / (1.0 - k * c); });
     digital.normalW = analog.normalW;
     return digital;
@@ -51,7 +55,7 @@ poleZeroLayout lowPassTransform (double fc, const poleZeroLayout& analog)
 
 poleZeroLayout highPassTransform (double fc, const poleZeroLayout& analog)
 {
-    const double k = 1.0 / std::tan (pi * fc);
+    const double k = 1.0 / warp (fc);
     auto digital = transform (analog, [=] (auto c) { return c == infinity ? 1.0 : -(1.0 + k * c) / (1.0 - k * c); });
     digital.normalW = pi - analog.normalW;
     return digital;

@@ -51,7 +51,7 @@ private:
 };
 
 /** Low-pass with a rippling passband and zeros in the stopband. A more negative rolloff falls more steeply and
-    attenuates less. */
+    attenuates less; it counts from -10 to 10. */
 class ellipticAnalogPrototype
 {
 public:
@@ -63,7 +63,7 @@ private:
     double cachedRippleDb = 0.0, cachedRolloff = 0.0;
 };
 
-// The design kinds. Orders run from 1 to 16; the cutoff lies below half the sample rate.
+// The design kinds. Orders run from 1 to 16; a cutoff from half the sample rate up counts as just below it.
 
 struct butterworthLowPass : biquadCascade
 {

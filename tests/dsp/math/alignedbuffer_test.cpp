@@ -28,6 +28,7 @@ TEST (AlignedBuffer, LeavesTheSizeOfForeignSamplesAlone)
     buffer.referTo (samples, 3);
     buffer.resize (10);
     buffer.grow (10);
+    buffer.copyFrom (alignedbuffer<double> (9), 9, 0, 3);
     EXPECT_EQ (buffer.length(), 3);
     EXPECT_EQ (buffer.findPeak(), 4.0);
     EXPECT_EQ (buffer.findMax (1), 2.0);

@@ -53,7 +53,7 @@ TEST (EllipticLowPass, IsSoundForEveryRequest)
 {
     for (int order = 1; order <= 16; ++order)
         for (const double ripple : { 0.0, 0.01, 0.05, 0.25, 1.0, 2.0 })
-            for (const double rolloff : { -10.0, -2.0, -0.8, 0.0, 10.0 })
+            for (const double rolloff : { -100.0, -2.0, -0.8, 0.0, 100.0 })
                 for (const double fc : { 0.05, 0.25, 0.4 })
                 {
                     ellipticLowPass filter;
@@ -61,6 +61,14 @@ TEST (EllipticLowPass, IsSoundForEveryRequest)
                     expectSound (filter, 0.0, fc, std::max (ripple, 1e-4),
                                  testing::PrintToString (std::make_tuple (order, ripple, rolloff, fc)));
                 }
+}
+
+TEST (EllipticLowPass, ForgetsItsInputEvenWhenItLetsEverythingPass)
+{
+    ellipticLowPass filter;
+    filter.setup (6, 22050.0, 20000.0, 0.05, 0.0);
+    for (int s = 0; s < filter.stageCount; ++s)
+        EXPECT_LT (filter.stages[(size_t) s].a2, 0.999);
 }
 
 TEST (EllipticLowPass, StopsWhatLiesAbove)

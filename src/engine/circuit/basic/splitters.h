@@ -96,7 +96,7 @@ public:
     /** The shares of both inputs, for the panel. */
     juce::var getParameterRaw (const juce::String& name) override
     {
-        const int percentOfA = std::clamp (static_cast<int> (a.gain * 100), 0, 100);
+        const int percentOfA = static_cast<int> (std::clamp (a.gain * 100, T (0), T (100)));
         if (name.equalsIgnoreCase ("textLeftPercent"))
             return juce::String (percentOfA);
         if (name.equalsIgnoreCase ("textRightPercent"))
