@@ -4,7 +4,7 @@ void II_circuit::attachRealtimeDialog (juce::Component* dialog) { dialogReport->
 
 void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
 {
-    if (auto* dialog = dialogReport->dialog.get())
+    if (dialogReport->dialog != nullptr)
     {
         // An attached dialog shows notices and progress. It leads through the work itself, so it leaves out choices.
         if (texts.button2.isNotEmpty())
@@ -15,7 +15,7 @@ void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
             dialogReport->state = { texts.text, {}, 0, 0, 0 };
             dialogReport->message.clear();
         }
-        dialog->postCommandMessage (realtimereport::dialogChanged);
+        dialogReport->post (realtimereport::dialogChanged);
     }
     else if (origin.module != nullptr)
     {
@@ -26,7 +26,7 @@ void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
 void II_circuit::setRealtimeProgress (const juce::String& id, const juce::String& header, double from, double to,
                                       const juce::String& unit)
 {
-    if (auto* dialog = dialogReport->dialog.get())
+    if (dialogReport->dialog != nullptr)
     {
         {
             const juce::ScopedLock lock (dialogReport->lock);
@@ -34,7 +34,7 @@ void II_circuit::setRealtimeProgress (const juce::String& id, const juce::String
             dialogReport->state.to = to;
             dialogReport->state.unit = unit;
         }
-        dialog->postCommandMessage (realtimereport::rangeChanged);
+        dialogReport->post (realtimereport::rangeChanged);
     }
     else if (origin.module != nullptr)
     {
@@ -50,13 +50,13 @@ void II_circuit::updateRealtimeProgress (const juce::String& id, double value, i
         return;
     dialogReport->callsSinceUpdate = 0;
 
-    if (auto* dialog = dialogReport->dialog.get())
+    if (dialogReport->dialog != nullptr)
     {
         {
             const juce::ScopedLock lock (dialogReport->lock);
             dialogReport->state.value = value;
         }
-        dialog->postCommandMessage (realtimereport::progressChanged);
+        dialogReport->post (realtimereport::progressChanged);
     }
     else if (origin.module != nullptr)
     {
@@ -66,14 +66,14 @@ void II_circuit::updateRealtimeProgress (const juce::String& id, double value, i
 
 void II_circuit::showRealtimeMessage (const juce::String& id, const juce::String& text)
 {
-    if (auto* dialog = dialogReport->dialog.get())
+    if (dialogReport->dialog != nullptr)
     {
         {
             const juce::ScopedLock lock (dialogReport->lock);
             dialogReport->title = id;
             dialogReport->message = text;
         }
-        dialog->postCommandMessage (realtimereport::messageArrived);
+        dialogReport->post (realtimereport::messageArrived);
     }
     else if (origin.module != nullptr)
     {

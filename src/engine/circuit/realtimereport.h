@@ -19,6 +19,17 @@ public:
 
     juce::WeakReference<juce::Component> dialog;
 
+    /** From any thread. The user may close the dialog at any moment, so only the message thread touches it. */
+    void post (Command command) const
+    {
+        juce::MessageManager::callAsync (
+            [dialog = dialog, command]
+            {
+                if (dialog != nullptr)
+                    dialog->handleCommandMessage (command);
+            });
+    }
+
     juce::CriticalSection lock; ///< of the texts and figures: a dialog reads them while the circuit works on
     II_circuit::RealtimeState state;
     juce::String title, message;
