@@ -45,7 +45,7 @@ void II_circuit::designResamplingFilters()
         return;
 
     constexpr double hearingLimit = 20000;
-    const double limit = oversampled && postLowPassKHz == 0 ? hearingLimit : postLowPassKHz * 1000.0;
+    const double limit = postLowPassKHz <= 0 ? hearingLimit : postLowPassKHz * 1000.0;
     const double edge = sampleRate * (oversampled ? 0.25 : 0.5);
     resampler->design (sampleRate, std::min (edge, limit));
 }
@@ -81,7 +81,7 @@ void II_circuit::processWithTestSweep()
 void II_circuit::notifyModule()
 {
     if (origin.module != nullptr)
-        origin.module->prepare (true, true, true);
+        origin.module->prepare (true, true);
 }
 
 void II_circuit::refreshModulePanel()

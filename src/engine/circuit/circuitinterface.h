@@ -8,6 +8,7 @@
 #include <juce_data_structures/juce_data_structures.h>
 
 #include <array>
+#include <atomic>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -57,6 +58,7 @@ public:
     bool acOnly = false;
     bool obfuscatedUi = false;
     bool usesTempo = false; ///< wants to hear of "TEMPO"
+    std::atomic<bool> sourceChanged{ false }; ///< a switch whose news is still on its way to the circuits behind it
     int postLowPassKHz = 0; ///< above 0: the output is low-passed there
     const bool isDouble;
 

@@ -36,9 +36,11 @@ public:
     virtual void releaseEngine() = 0;
 
     // Preparation and run order
-    virtual void prepare (bool rebuildAtRate, bool initialise, bool reorder) = 0;
-    /** Rebuilds the run order before the next block. May be called from a per-sample routine. */
-    virtual void requestRewire() = 0;
+    virtual void prepare (bool rebuildAtRate, bool initialise) = 0;
+    /** For a switch that chose another input: rebuilds the run order before the next block, and has the circuits behind
+        the switch told on the parameter thread that another impedance feeds them, which may take them a while. May be
+        called from a per-sample routine. */
+    virtual void requestRewire (II_circuit& changedSwitch) = 0;
     /** Fetches a circuit's routines again, after it chose others. The caller holds the audio lock. */
     virtual void refreshProcessRoutine (II_circuit& circuit) = 0;
     virtual void setChannelsInUse (int channels) = 0;

@@ -203,8 +203,20 @@ void jcEngine::setAutomationValue (int slot, float value)
 
 // The parameter thread's work
 
+void jcEngine::requestSwitchNews()
+{
+    hasSwitchNews = true;
+    paramThread.notify();
+}
+
 void jcEngine::deliverPendingChanges()
 {
+    if (hasSwitchNews.exchange (false))
+    {
+        const juce::ScopedLock analysis (locks.analysis);
+        forEachModule ([] (jcModule& module) { module.deliverSwitchNews(); });
+    }
+
     audition.removeFinished();
     for (auto* trim : { &inputTrim, &outputTrim })
         if (trim->takeLearned())

@@ -103,6 +103,7 @@ public:
                             bool refreshView) override;
     juce::var findQueuedValue (const jcModule& module, const juce::String& name) const override;
     juce::var getDeliveringValue (const jcModule& module, const juce::String& name) const override;
+    void requestSwitchNews() override;
     /** Hands module meta values to the modules in front: those of one module, or of all with null. */
     void propagateModuleMeta (const jcModule* module);
 
@@ -256,6 +257,7 @@ private:
     std::array<std::vector<jcModule*>, chainCount> runLists; ///< the modules of the enabled sub-chains, in order
     bool anyModuleTakesChainInput = false;
     std::atomic<jcModule*> soloModule{ nullptr };
+    std::atomic<bool> hasSwitchNews{ false };
 
     // Preset
     std::atomic<int> changeCount{ 0 };

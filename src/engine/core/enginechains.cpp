@@ -38,7 +38,7 @@ jcModule* jcEngine::insertModule (const juce::String& uuid, int chain, int subCh
     if (isAudioStreaming())
         module->reprepare();
     else
-        module->prepare (false, false, false);
+        module->prepare (false, false);
 
     auto* const inserted = module.get();
     std::unique_ptr<jcModule> replaced;

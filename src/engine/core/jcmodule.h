@@ -43,7 +43,7 @@ public:
                                stereobuffer* side4, int sampleCount, int channelCount, bool keepRunning);
     /** Makes the module play its next block, however quiet it is. Any thread. */
     void wake() { wakeFlag = true; }
-    void prepare (bool rebuildAtRate, bool initialise, bool reorder) override;
+    void prepare (bool rebuildAtRate, bool initialise) override;
     /** Prepares for the engine's sample rate and starts from silence. */
     virtual void reprepare();
     /** Lets go of what is held only for playing. */
@@ -77,7 +77,9 @@ public:
     // Circuits
     std::vector<II_circuit*> getCircuits() const; ///< in the order of their creation
     void refreshProcessRoutine (II_circuit& circuit) override;
-    void requestRewire() override { needsRebuild = true; }
+    void requestRewire (II_circuit& changedSwitch) override;
+    /** Tells the circuits behind changed switches of their new source. The engine calls it on the parameter thread. */
+    void deliverSwitchNews();
 
     // Parameters, by the names that the module's controls use
     juce::var getParameter (const juce::String& name) override;

@@ -46,11 +46,9 @@ void jcModule::enterPhase (int phase)
         circuit->preparePhase = phase;
 }
 
-void jcModule::prepare (bool rebuildAtRate, bool initialise, bool reorder)
+void jcModule::prepare (bool rebuildAtRate, bool initialise)
 {
     const engineoperation operation (engine.getLocks(), engineoperation::extent::settings);
-    if (reorder)
-        needsRebuild = true;
 
     // Supplies ask the circuits behind them for their loads, and so on: each phase ends before the next one begins.
     enterPhase (1);
@@ -89,14 +87,15 @@ void jcModule::prepare (bool rebuildAtRate, bool initialise, bool reorder)
                 circuit->reapplyStoredParameters();
         }
 
-    // Here rather than on the audio thread, which is kept out: some circuits allocate with their first routine.
+    order.fetchRoutines();
+    needsRebuild = true;
     rebuildOrderWhenNeeded();
 }
 
 void jcModule::reprepare()
 {
     const engineoperation operation (engine.getLocks(), engineoperation::extent::settings);
-    prepare (true, true, false);
+    prepare (true, true);
 
     resampler.reset();
     inputEnvelope = outputEnvelope = 0.0f;
@@ -160,6 +159,20 @@ void jcModule::rebuildOrderWhenNeeded()
         return;
     order.rebuild();
     refresher.isDue = true;
+}
+
+void jcModule::requestRewire (II_circuit& changedSwitch)
+{
+    changedSwitch.sourceChanged = true;
+    needsRebuild = true;
+    engine.requestSwitchNews();
+}
+
+void jcModule::deliverSwitchNews()
+{
+    for (auto& circuit : circuits)
+        if (circuit->sourceChanged.exchange (false))
+            circuit->sendMetaDownstream ("outz");
 }
 
 void jcModule::followTempo()
@@ -252,6 +265,7 @@ void jcModule::runTestMeasurement (int sampleCount, bool useStoredBuffer)
 {
     if (!order.isComplete())
         return;
+    order.fetchRoutines();
     order.rebuild();
     const auto& routines = order.getRoutines();
 

@@ -37,6 +37,27 @@ void processingorder::setCircuits (const std::vector<std::unique_ptr<II_circuit>
     snapshot.reserve (circuits.size());
 }
 
+static void fetchProcessRoutines (II_circuit& circuit)
+{
+    const bool isWrapped = circuit.oversampled || circuit.postLowPassKHz > 0;
+    circuit.monoRoutine = isWrapped ? circuit.getWrappedProcessRoutine (true) : circuit.getProcessRoutine (true);
+    circuit.stereoRoutine = isWrapped ? circuit.getWrappedProcessRoutine (false) : circuit.getProcessRoutine (false);
+}
+
+void processingorder::fetchRoutines()
+{
+    for (auto* circuit : circuits)
+        fetchProcessRoutines (*circuit);
+}
+
+void processingorder::refresh (II_circuit& circuit)
+{
+    fetchProcessRoutines (circuit);
+    for (auto& entry : routineTable)
+        if (entry.circuit == &circuit)
+            entry = { circuit.monoRoutine, circuit.stereoRoutine, &circuit };
+}
+
 void processingorder::rebuild()
 {
     for (auto* circuit : circuits)
@@ -52,17 +73,10 @@ void processingorder::rebuild()
 
     routineTable.clear();
     for (auto* circuit : walk)
-        fetchProcessRoutines (routineTable.emplace_back (circuitRoutineEntry{ {}, {}, circuit }));
+        routineTable.push_back ({ circuit->monoRoutine, circuit->stereoRoutine, circuit });
 
     const juce::SpinLock::ScopedLockType lock (snapshotLock);
     snapshot.assign (walk.begin(), walk.end());
-}
-
-void processingorder::refresh (II_circuit& circuit)
-{
-    for (auto& entry : routineTable)
-        if (entry.circuit == &circuit)
-            return fetchProcessRoutines (entry);
 }
 
 std::vector<II_circuit*> processingorder::getSnapshot() const
@@ -72,14 +86,4 @@ std::vector<II_circuit*> processingorder::getSnapshot() const
     const juce::SpinLock::ScopedLockType lock (snapshotLock);
     copy.assign (snapshot.begin(), snapshot.end());
     return copy;
-}
-
-void processingorder::fetchProcessRoutines (circuitRoutineEntry& entry)
-{
-    auto& circuit = *entry.circuit;
-    const bool isWrapped = circuit.oversampled || circuit.postLowPassKHz > 0;
-    entry.mono = isWrapped ? circuit.getWrappedProcessRoutine (true) : circuit.getProcessRoutine (true);
-    entry.stereo = isWrapped ? circuit.getWrappedProcessRoutine (false) : circuit.getProcessRoutine (false);
-    circuit.monoRoutine = entry.mono;
-    circuit.stereoRoutine = entry.stereo;
 }

@@ -20,11 +20,14 @@ public:
     /** Finds the module's inputs and outputs and makes room for everything, so that a rebuild needs no memory. */
     void setCircuits (const std::vector<std::unique_ptr<II_circuit>>& circuitsInOrderOfCreation);
 
-    /** Walks the wiring anew and fetches every routine. The audio thread's job. */
-    void rebuild();
+    /** Asks all circuits for their routines, also those that a switch leaves out at the moment. Some allocate. */
+    void fetchRoutines();
 
-    /** Fetches the routines of one circuit, when it is in the order. */
+    /** Asks one circuit again. */
     void refresh (II_circuit& circuit);
+
+    /** Walks the wiring anew. The audio thread's job: it only follows pointers. */
+    void rebuild();
 
     /** False when the order doesn't lead from an output to an input; such a module can't play. */
     bool isComplete() const { return !outputs.empty() && !inputs.empty(); }
@@ -39,8 +42,6 @@ public:
     std::vector<II_circuit*> getSnapshot() const;
 
 private:
-    static void fetchProcessRoutines (circuitRoutineEntry& entry);
-
     std::vector<II_circuit*> circuits, inputs, outputs;
     std::vector<circuitRoutineEntry> routineTable;
 

@@ -62,8 +62,12 @@ public:
     juce::CriticalSection* getStateLock() override { return &stateLock; }
     void holdEngine() override { audioLock.enter(); }
     void releaseEngine() override { audioLock.exit(); }
-    void prepare (bool, bool, bool) override { ++preparations; }
-    void requestRewire() override { ++rewireRequests; }
+    void prepare (bool, bool) override { ++preparations; }
+    void requestRewire (II_circuit& changedSwitch) override
+    {
+        ++rewireRequests;
+        changedSwitch.sendMetaDownstream ("outz");
+    }
     void refreshProcessRoutine (II_circuit&) override {}
     void setChannelsInUse (int) override {}
     juce::var getParameter (const juce::String& name) override { return values[name]; }

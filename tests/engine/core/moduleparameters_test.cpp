@@ -202,7 +202,7 @@ TEST_F (ModuleParameters, MidiPlaysOnWhilePresetsAreSavedAndTheHostLooks)
             [&] (int)
             {
                 const juce::ScopedLock block (host.locks.audio);
-                module->requestRewire();
+                module->requestRewire (*module->getCircuits()[0]);
                 play (*module, std::vector<float> (64, 0.5f));
             }),
     };

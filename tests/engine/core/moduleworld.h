@@ -98,6 +98,7 @@ public:
                 return m.value;
         return {};
     }
+    void requestSwitchNews() override { ++switchNews; }
     bool saveModulePreset (jcModule*, const juce::File& file) override
     {
         savedPreset = file;
@@ -106,6 +107,7 @@ public:
 
     bool alwaysUpsample = false;
     juce::StringArray notices;
+    std::atomic<int> switchNews{ 0 };
     std::vector<message> messages;
     std::map<juce::String, controlrange> controls;
     juce::File savedPreset;

@@ -19,6 +19,9 @@ public:
 
     void declareParameters() override { this->declareParameter (indexParameter, 0, false); }
 
+    /** The netlists behind are analysed with the impedance of the input that will play. */
+    void prepareStage1() override { index = readIndex(); }
+
     int getImpedanceInput() override { return index; }
 
 protected:
@@ -26,6 +29,15 @@ protected:
 
     /** Positions beyond the eight pins count as the nearest one. */
     static int toPinIndex (int position) { return std::clamp (position, 0, II_circuit::numPins - 1); }
+
+    int readIndex() { return toPinIndex (this->getParameter (indexParameter)); }
+
+    void changeOver (int newIndex)
+    {
+        index = newIndex;
+        if (auto* module = this->getModule())
+            module->requestRewire (*this);
+    }
 
     int index = 0;
 };
@@ -37,17 +49,15 @@ class switch_N : public selectorcircuit<T, N>
 public:
     using selectorcircuit<T, N>::selectorcircuit;
 
-    void initFromParameters() override { this->index = this->toPinIndex (this->getParameter (this->indexParameter)); }
+    void initFromParameters() override { this->index = this->readIndex(); }
 
     bool parameterChanged (const juce::String& name, const juce::var& value) override
     {
         if (name != this->indexParameter)
             return standard_digital<T>::parameterChanged (name, value);
-        {
-            const auto lock = this->lockAudio();
-            this->index = this->toPinIndex (value);
-        }
-        this->sendMetaDownstream ("outz");
+
+        const auto lock = this->lockAudio();
+        this->changeOver (this->toPinIndex (value));
         return true;
     }
 
@@ -66,7 +76,7 @@ public:
 
     void initFromParameters() override
     {
-        this->index = pendingIndex = this->toPinIndex (this->getParameter (this->indexParameter));
+        this->index = pendingIndex = this->readIndex();
         gain = 1;
         fade = Fade::none;
     }
@@ -85,7 +95,6 @@ public:
     /** Asked when the module builds its run order: from then on the selected input carries sound. */
     int getUpstreamInputFilter() override
     {
-        this->sendMetaDownstream ("outz");
         if (fade != Fade::out)
             fade = Fade::in;
         return this->index;
@@ -123,9 +132,7 @@ private:
             {
                 gain = 0;
                 fade = Fade::none;
-                this->index = pendingIndex;
-                if (auto* module = this->getModule())
-                    module->requestRewire();
+                this->changeOver (pendingIndex);
             }
         }
         else if (fade == Fade::in)

@@ -167,6 +167,10 @@ TEST (Switches, TellTheCircuitsBehindOfTheirNewSource)
     relay.module.connect (relay.circuit, "Out", behind, "InA");
     relay.set ("iSwitchIndex", 1);
     EXPECT_EQ (behind.changes.joinIntoString (" "), "<meta>=outz");
+
+    relay.circuit.declareParameter ("iSwitchIndex", 0, true);
+    relay.circuit.prepareStage1();
+    EXPECT_EQ (relay.circuit.getImpedanceInput(), 0) << "the analyses of a new preset ask for it";
 }
 
 TEST (Switches, SmoothOnesFadeAndWaitForTheModule)
