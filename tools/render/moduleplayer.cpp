@@ -117,6 +117,7 @@ public:
         if (options.stereo)
             block.right.referTo (channels[1], count);
         block.channelsInUse = options.getChannelCount();
+        module->deliverSwitchNews();
         module->processBlock (block, nullptr, nullptr, nullptr, nullptr, count, options.getChannelCount(), true);
     }
 
