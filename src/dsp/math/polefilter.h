@@ -34,7 +34,7 @@ public:
     double lastFitDeviation = 1.0;
 
     poleZeroSet analogSet, digitalSet, installedSet;
-    StagingBlock stagingBlock;
+    StagingBlock stagingBlock, installedBlock;
 
     std::vector<double> referenceFrequencies; ///< Hz
     std::vector<double> referenceMagnitudes;

@@ -3,6 +3,39 @@
 
 #include <numbers>
 
+namespace
+{
+using StagingBlock = polefilter_base::StagingBlock;
+
+/** The response at an angle of the unit circle, somewhere on the ramp from one block to another of the same shape. */
+double magnitudeOnRamp (const StagingBlock& from, const StagingBlock& to, double position, double angle)
+{
+    const auto z = std::polar (1.0, angle);
+    std::complex<double> response = std::lerp (from.gain, to.gain, position);
+    for (size_t s = 0; s < to.sections.size(); ++s)
+    {
+        const auto c = [&] (size_t i) { return std::lerp (from.sections[s][i], to.sections[s][i], position); };
+        const bool isFirstOrder = 2 * s + 1 == size_t (to.zPoleCount);
+        response *= isFirstOrder ? (z + c (0)) / (z - c (2)) : ((z + c (1)) * z + c (0)) / ((z - c (3)) * z - c (2));
+    }
+    return std::abs (response);
+}
+
+/** Roots that change places between the sections make a ramp pass filters that are far louder than both its ends. */
+bool swellsOnRamp (const StagingBlock& from, const StagingBlock& to, double sampleRate)
+{
+    constexpr double bearable = 1.25;
+    for (const double hz : { 30.0, 100.0, 300.0, 1000.0, 3000.0, 9000.0 })
+    {
+        const auto at = [&] (double position)
+        { return magnitudeOnRamp (from, to, position, 2 * std::numbers::pi * hz / sampleRate); };
+        if (std::max ({ at (0.25), at (0.5), at (0.75) }) > bearable * std::max (at (0), at (1)))
+            return true;
+    }
+    return false;
+}
+} // namespace
+
 void polefilter_base::clear()
 {
     for (auto* set : { &analogSet, &digitalSet })
@@ -138,8 +171,10 @@ void polefilter_base::buildSections (int tolerance)
     {
         structureChanged = installedSet.pairedPoles.size() != digitalSet.pairedPoles.size() ||
                            maxRelativeCoefficientChange (digitalSet.pairedPoles, installedSet.pairedPoles) > 1.0 ||
-                           maxRelativeCoefficientChange (digitalSet.pairedZeros, installedSet.pairedZeros) > 1.0;
+                           maxRelativeCoefficientChange (digitalSet.pairedZeros, installedSet.pairedZeros) > 1.0 ||
+                           swellsOnRamp (installedBlock, stagingBlock, sampleRate);
         installedSet = digitalSet;
+        installedBlock = stagingBlock;
     }
 }
 

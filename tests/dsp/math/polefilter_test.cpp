@@ -191,6 +191,16 @@ TEST (PoleFilter, RampsToACloseNeighbourAndEndsExactlyOnIt)
     EXPECT_EQ (filter.processSample (1.0, 2), target.processSample (1.0, 2));
 }
 
+TEST (PoleFilter, FadesWhereARampWouldSwell)
+{
+    // Two real zeros become a pair, and the other roots change sections: halfway a ramp would be ten times too loud.
+    const complexList poles{ -53.0, -187.0, -2170.0, -21400.0 }, zeros{ -61.0, { -7266.0, 3486.0 } };
+    auto filter = fitted (poles, { -61.0, -8482.0, -10052.0 });
+    filter.beginCoefficientChange (0);
+    filter.setFromPathResult (48000.0, poles, zeros, frequencies, respond (poles, zeros), 2);
+    EXPECT_TRUE (filter.beginCoefficientChange (1024));
+}
+
 TEST (PoleFilter, BlendsWithAnotherOfItsShape)
 {
     auto a = fitted ({ -2000.0 * pi }, {}, 2.0), b = fitted ({ -2000.0 * pi }, {}, 4.0);
