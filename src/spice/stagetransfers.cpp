@@ -281,13 +281,10 @@ void spicecircuit<T>::analysePhaser()
     phaser.cornerTable.conditionAndBuild (tableAkima);
     phaser.positionTable.conditionAndBuild (tableAkima);
 
-    polefilter<T, 2> section;
     for (size_t i = 0; i < phaser.rows.size(); ++i)
     {
         const double corner = std::abs (phaser.cornerTable.evaluate (double (i) / double (phaser.rows.size() - 1)));
-        section.setFromPathResult (this->sampleRate, { -corner }, { corner }, {}, {}, 0);
-        if (!section.stagingBlock.sections.empty())
-            phaser.rows[i] = { T (section.stagingBlock.sections[0][0]), T (section.stagingBlock.sections[0][2]) };
+        phaser.rows[i] = T (imageOfRoot (-corner, this->sampleRate).real());
     }
     nominalModel.acDeckHashA = nominalModel.lastDeckHash;
 }

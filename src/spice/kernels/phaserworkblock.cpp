@@ -42,7 +42,7 @@ void phaserWorkBlock<T>::setSweepRange (double fromHz, double toHz)
 template <typename T>
 void phaserWorkBlock<T>::setFeedback (int stage, T gain)
 {
-    feedbackGain = gain;
+    feedbackGain = std::clamp (gain, T (-0.98), T (0.98)); // the sections pass everything, so at 1 it would howl
     if (stage == feedbackStage)
         return;
 

@@ -13,14 +13,8 @@ struct phaserWorkBlock
 {
     static constexpr int maxStages = 16;
 
-    /** An all-pass section with its corner at one position of the sweep: y = x + input x1 + output y1. */
-    struct AllPass
-    {
-        T input = 0, output = 0;
-    };
-
     // Filled by the analysis of the stage's netlist.
-    std::array<AllPass, 1000> rows{};
+    std::array<T, 1000> rows{};     // the pole of an all-pass section at every position of the sweep
     alut<double, 42> cornerTable;   // position in the sweep, 0 to 1, to corner frequency in rad/s
     alut<double, 42> positionTable; // corner frequency in Hz to position
 
@@ -41,9 +35,7 @@ struct phaserWorkBlock
         const auto position = float (1000 * (sine ? nextSine() : nextTriangle()));
         const auto row = size_t (position);
         const T weight = T (position - float (row));
-        const AllPass &low = rows[row], &high = rows[row + 1];
-        const AllPass section{ (1 - weight) * low.input + weight * high.input,
-                               (1 - weight) * low.output + weight * high.output };
+        const T pole = (1 - weight) * rows[row] + weight * rows[row + 1];
 
         for (size_t channel = 0; channel < channels; ++channel)
         {
@@ -53,7 +45,7 @@ struct phaserWorkBlock
             {
                 auto& stage = chain[i];
                 x += stage.feedback;
-                const T y = x + section.input * stage.lastInput + section.output * stage.lastOutput;
+                const T y = pole * (x + stage.lastOutput) - stage.lastInput; // as loud as x at any frequency
                 stage.lastInput = x;
                 stage.lastOutput = y;
                 x = y;

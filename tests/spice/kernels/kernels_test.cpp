@@ -316,7 +316,7 @@ TYPED_TEST (Kernels, APhaserSweepsBothChannelsTogether)
     test.stage.phaserBlock = std::make_unique<phaserWorkBlock<TypeParam>>();
     auto& block = *test.stage.phaserBlock;
     for (size_t i = 0; i < block.rows.size(); ++i)
-        block.rows[i] = { -TypeParam (1 + i * 1e-4), TypeParam (1 / (1 + i * 1e-4)) };
+        block.rows[i] = TypeParam (1 / (1 + i * 1e-3));
     for (const double hz : { 10.0, 100.0, 1000.0, 5000.0 })
         block.positionTable.addPoint (hz, hz / 5000);
     block.positionTable.conditionAndBuild (tableLinear);
@@ -333,14 +333,15 @@ TYPED_TEST (Kernels, APhaserSweepsBothChannelsTogether)
             test.sources[0].set (std::sin (i * 0.1));
             test.run (phaserDesign{ sine }, false);
             const auto& out = test.outputs[0].sample;
-            ASSERT_TRUE (std::isfinite (out.left));
+            ASSERT_LT (std::abs (out.left), 1.5) << "only the feedback makes it louder";
             ASSERT_EQ (out.left, out.right);
             sum += double (out.left) * out.left;
         }
         EXPECT_GT (sum, 1000);
     }
 
-    // Speeds and ranges that are no numbers must not lead out of the table.
+    // No feedback makes it howl, and speeds and ranges that are no numbers don't lead out of the table.
+    block.setFeedback (0, 5);
     block.setSpeed (std::numeric_limits<double>::quiet_NaN(), 48000);
     block.setSpeed (1e308, 48000);
     block.setSweepRange (std::numeric_limits<double>::quiet_NaN(), 1e300);
