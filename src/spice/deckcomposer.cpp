@@ -1,6 +1,5 @@
 #include "spice/deckcomposer.h"
 
-#include "common/userdoor.h"
 #include "spice/componentcodes.h"
 #include "spice/diodemodels.h"
 #include "spice/tubemodels.h"
@@ -259,8 +258,8 @@ void Composer::expandSubcircuit (const juce::String& call)
             return;
         }
 
-    notifyUser ("Could not find Spice source code for subcircuit: " + modelName +
-                ". The preset will be in an undetermined state.");
+    notifyAbout (circuit, "Could not find Spice source code for subcircuit: " + modelName +
+                              ". The preset will be in an undetermined state.");
 }
 
 /** A two-way switch: two ends and the common node. */

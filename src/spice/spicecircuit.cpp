@@ -4,7 +4,6 @@
 #include "spice/kernels/kernelchoice.h"
 #include "spice/simulator/simulatorentry.h"
 #include "spice/tubemodels.h"
-#include "spice/variablescope.h"
 
 template <typename T>
 spicecircuit<T>::spicecircuit (const circuitSetup& setup)

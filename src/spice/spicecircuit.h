@@ -6,6 +6,7 @@
 #include "spice/simulator/simulatorrecords.h"
 #include "spice/spicestagemodel.h"
 #include "spice/stagesheet.h"
+#include "spice/variablescope.h"
 
 /** The two copies of a stage that every netlist circuit holds: as defined, and as it plays when the supply sags. The
     second copy of a noise gate holds the other position of the gate instead. */
@@ -22,7 +23,7 @@ struct spiceStagePair
     A moved pot runs the small-signal analysis again, on the engine's parameter thread. Only the new filters are
     installed under the audio lock, and they glide in. */
 template <typename T>
-class spicecircuit : public jcCircuit<T>, public spiceStagePair<T>, public kernelStage<T>
+class spicecircuit : public jcCircuit<T>, public spiceStagePair<T>, public kernelStage<T>, public noticeMemory
 {
 public:
     using spiceStagePair<T>::nominalModel;
@@ -104,7 +105,6 @@ private:
     std::array<double, 8> outzCache; // ohms, -1 when not known
     bool usesSourceImpedance = false;
     bool measuringImpedance = false;
-    bool failureReported = false;
     double fitError = 1, fitErrorPeak = 1;
     juce::String speakerImpedance; // as the next module described it last
 };

@@ -3,7 +3,6 @@
 #include "common/userdoor.h"
 #include "spice/simulator/simulatorentry.h"
 #include "spice/spicecircuit.h"
-#include "spice/variablescope.h"
 
 #include <cmath>
 
@@ -83,6 +82,7 @@ void spicecircuit<T>::runOperatingPoint (spiceStageModel<T>& model, double suppl
 template <typename T>
 void spicecircuit<T>::prepareStage1()
 {
+    toldNotices.clear();
     const int kind = nominalModel.kind;
     if (kind != tubeStage && kind != followerStage && kind != powerStage && kind != powerSupply)
         return;
@@ -94,7 +94,8 @@ template <typename T>
 void spicecircuit<T>::prepareStage3()
 {
     const auto range = this->getParameter ("fVPeakToPeak");
-    nominalModel.dcInputHalfRange = T (range.isDouble() ? static_cast<double> (range) / 2 : 4.5);
+    const double volts = range.isDouble() ? static_cast<double> (range) : 0.0;
+    nominalModel.dcInputHalfRange = T (volts > 0 && std::isfinite (volts) ? volts / 2 : 4.5);
 
     switch (nominalModel.kind)
     {
@@ -290,13 +291,11 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, sweepMode mode)
     model.transferTableA = table;
 }
 
-/** Tells the player once that a circuit keeps the sound that it had. */
 template <typename T>
 void spicecircuit<T>::reportFailure()
 {
-    if (!std::exchange (failureReported, true))
-        notifyAbout (*this, "The circuit " + this->getTypeName() +
-                                " could not be analysed with these settings. It keeps the sound it had before.");
+    notifyAbout (*this, "The circuit " + this->getTypeName() +
+                            " could not be analysed with these settings. It keeps the sound it had before.");
 }
 
 #define INSTANTIATE(T)                                                                                                 \

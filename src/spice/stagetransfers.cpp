@@ -3,7 +3,6 @@
 #include "spice/componentcodes.h"
 #include "spice/simulator/simulatorentry.h"
 #include "spice/spicecircuit.h"
-#include "spice/variablescope.h"
 
 namespace
 {
@@ -146,7 +145,6 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
     }
     if (complete)
         hash = deckHash;
-    failureReported = false;
 
     bool structureChanged = false;
     const auto lock = this->lockAudio();

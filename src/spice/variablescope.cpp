@@ -59,8 +59,8 @@ double variablescope::valueOf (const juce::String& symbol) const
     if (const auto value = circuit.getParameterRaw (symbol); value.isDouble())
         return value;
 
-    notifyUser ("In circuit " + circuit.getTypeName() + ", the variable " + symbol +
-                " could not be resolved. This is probably due to an error is the spice netlist.");
+    notifyAbout (circuit, "In circuit " + circuit.getTypeName() + ", the variable " + symbol +
+                              " could not be resolved. This is probably due to an error is the spice netlist.");
     return 0;
 }
 
@@ -127,6 +127,10 @@ double evaluateSpiceExpression (II_circuit& circuit, const juce::String& text,
 
 void notifyAbout (II_circuit& circuit, const juce::String& text)
 {
+    if (auto* memory = dynamic_cast<noticeMemory*> (&circuit))
+        if (!memory->toldNotices.addIfNotAlreadyThere (text))
+            return;
+
     if (auto* module = circuit.getModule())
         module->showNotification (text);
     else

@@ -35,5 +35,12 @@ double evaluateSpiceExpression (II_circuit& circuit, const juce::String& express
                                 const std::vector<stageValueEntry>& values, const variablescope::Results* opResults,
                                 const variablescope::Results* sweepResults);
 
-/** Tells the player, in the module's editor when there is one. */
+/** A circuit that remembers what it has told the player: a fault comes with every deck, and a turning pot makes many.
+ */
+struct noticeMemory
+{
+    juce::StringArray toldNotices;
+};
+
+/** Tells the player, in the module's editor when there is one. A circuit with a memory says everything once. */
 void notifyAbout (II_circuit& circuit, const juce::String& text);

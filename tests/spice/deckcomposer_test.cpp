@@ -96,7 +96,9 @@ TEST (DeckComposer, UnknownDiodesStayWhatTheyWere)
     {
         compose.stage.declareParameter ("D1", name, true);
         EXPECT_EQ (compose ({ line }), normal) << name;
+        EXPECT_EQ (compose ({ line }), normal) << name;
     }
+    EXPECT_EQ (compose.module.notifications.size(), 3) << "each is told once, not with every deck";
     compose.stage.declareParameter ("D1", "1N4148", true);
     EXPECT_EQ (compose ({ line }), normal) << "the same diode under its other name";
     compose.stage.declareParameter ("D1", "own", true);
