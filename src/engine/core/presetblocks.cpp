@@ -1,5 +1,7 @@
 #include "engine/core/presetblocks.h"
 
+#include "engine/storage/valuetreefile.h"
+
 namespace
 {
 constexpr int frameMagic = 0x31425643; // "CVB1"
@@ -75,7 +77,7 @@ presetfault readPresetBlocks (const juce::MemoryBlock& source, std::vector<prese
         if (computeChecksum (tree, block.data) != checksum)
             return presetfault::damagedTree;
 
-        block.tree = juce::ValueTree::readFromData (tree.getData(), tree.getSize());
+        block.tree = readValueTree (tree);
         blocks.push_back (std::move (block));
     }
     return following == 0 ? presetfault::none : presetfault::incomplete;
