@@ -31,9 +31,10 @@ juce::AudioFormatManager& jAudioFormatManager::getInstance()
 bool readPlayable (juce::AudioFormatReader& reader, float* const* destinations, int numChannels, int start, int count)
 {
     // A frame that is larger than their buffer keeps JUCE's readers busy for ever.
-    constexpr unsigned int mostChannels = 64;
+    constexpr unsigned int mostChannels = 64, mostBits = 64;
 
-    if (reader.numChannels > mostChannels || !reader.read (destinations, numChannels, start, count))
+    if (reader.numChannels > mostChannels || reader.bitsPerSample > mostBits ||
+        !reader.read (destinations, numChannels, start, count))
         return false;
 
     for (int channel = 0; channel < numChannels; ++channel)
