@@ -17,7 +17,8 @@ juce::Result writeFileAtomically (const juce::File& file, const void* data, size
         juce::FileOutputStream stream (temporary);
         if (stream.openedOk())
         {
-            stream.write (data, size);
+            if (size > 0) // JUCE copies from nowhere otherwise
+                stream.write (data, size);
             stream.flush();
         }
         result = stream.getStatus();
