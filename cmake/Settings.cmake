@@ -28,7 +28,8 @@ if(CCACHE)
 endif()
 
 if(CORVANE_SANITIZE)
-    add_compile_options(-fsanitize=${CORVANE_SANITIZE} -fno-omit-frame-pointer)
+    # With its own checks in the code the compiler no longer sees what is initialised.
+    add_compile_options(-fsanitize=${CORVANE_SANITIZE} -fno-omit-frame-pointer -Wno-maybe-uninitialized)
     add_link_options(-fsanitize=${CORVANE_SANITIZE})
 endif()
 
