@@ -218,6 +218,8 @@ bool jcEngine::setValue (const juce::String& givenName, const juce::var& value, 
 
     wakeAllModules();
     const auto* const message = enginemessages::find (name);
+    if (message != nullptr && becomesNonFinite (value))
+        return true; // the last good value stays
     if (message != nullptr && !message->isSetting)
     {
         message->apply (*this, value);

@@ -24,7 +24,6 @@ void GigSlotEngine::release()
     if (engine != nullptr)
     {
         editorRef.deleteAndZero();
-        editorOpen = false;
         deleteEngine (std::exchange (engine, nullptr));
     }
     presetUuid.clear();
@@ -35,7 +34,6 @@ void GigSlotEngine::swapWith (GigSlotEngine& other)
 {
     std::swap (engine, other.engine);
     std::swap (editorRef, other.editorRef);
-    std::swap (editorOpen, other.editorOpen);
     std::swap (presetUuid, other.presetUuid);
     std::swap (bankUuid, other.bankUuid);
 }

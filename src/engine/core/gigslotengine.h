@@ -25,6 +25,5 @@ public:
 
     jcEngine* engine = nullptr; ///< owned
     juce::Component::SafePointer<juce::Component> editorRef;
-    bool editorOpen = false;
     juce::String presetUuid, bankUuid;
 };

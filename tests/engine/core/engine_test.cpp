@@ -1,5 +1,6 @@
 #include "engine/core/enginerig.h"
 #include <gtest/gtest.h>
+#include <juce_audio_formats/juce_audio_formats.h>
 
 struct Engine : testing::Test, enginerig
 {
@@ -231,6 +232,37 @@ TEST_F (Engine, KeepsSettingsAndForgetsActions)
 
     engine().say ("inputadjustdb", "nan");
     EXPECT_EQ (play (0.3f, 0.3f).first, 0.3f);
+    EXPECT_EQ ((double) engine().getValue ("inputadjustdb"), 0.0);
+}
+
+TEST_F (Engine, AuditionsRecordings)
+{
+    const auto save = [] (const char* name, float peak)
+    {
+        juce::AudioBuffer<float> clip (1, 4800);
+        juce::FloatVectorOperations::fill (clip.getWritePointer (0), peak, 4800);
+        const auto file = getSharedFolder().getChildFile (name);
+        file.deleteFile();
+        std::unique_ptr<juce::AudioFormatWriter> writer (
+            juce::WavAudioFormat().createWriterFor (new juce::FileOutputStream (file), 48000.0, 1, 24, {}, 0));
+        writer->writeFromAudioSampleBuffer (clip, 0, 4800);
+    };
+    save ("loud.wav", 0.9f);
+    save ("silent.wav", 0.0f);
+
+    engine().say ("audition", "loud.wav");
+    EXPECT_EQ ((int) engine().getValue ("audition"), 1);
+    EXPECT_NEAR (play (0.1f, 0.0f).second, 0.125f, 1e-3f);
+    engine().say ("audition_gain", -3.4028234663852886e38);
+    EXPECT_EQ (play (0.1f, 0.0f).second, 0.0f);
+    engine().say ("audition_gain", 0.0);
+    engine().say ("audition", "loud.wav");
+    EXPECT_EQ ((int) engine().getValue ("audition"), 0) << "the same name again stops it";
+
+    engine().say ("audition", "silent.wav");
+    EXPECT_EQ (play (0.1f, 0.0f).second, 0.0f);
+    play (0.0f, 0.0f, 4800);
+    EXPECT_EQ ((int) engine().getValue ("audition"), 0) << "it has played to its end";
 }
 
 TEST_F (Engine, MeasuresItsLoadOnlySinceTheLastQuestion)
