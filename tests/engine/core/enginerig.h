@@ -16,6 +16,7 @@ public:
     static constexpr const char* openerA = "10000000000000000000000000000002";
     static constexpr const char* openerB = "10000000000000000000000000000003";
     static constexpr const char* merger = "10000000000000000000000000000004"; ///< adds two branches
+    static constexpr const char* fader = "10000000000000000000000000000005";  ///< a smooth switch before a circuit
 
     enginerig()
     {
@@ -74,6 +75,10 @@ private:
             install (modules, merger, "Merge",
                      moduleworld::network ({ "moduleinput:MODULEINPUT=a", "test:InA=a InB=b Out=out",
                                              "moduleoutput:MODULEOUTPUT=out", "moduleinput secondary:MODULEINPUT=b" }));
+            install (modules, fader, "Fader",
+                     moduleworld::network ({ "moduleinput:MODULEINPUT=in", "test:InA=in Out=a", "test:InA=in Out=b",
+                                             "switch_2_smooth_digital:In_0=a In_1=b Out=c", "test:InA=c Out=out",
+                                             "moduleoutput:MODULEOUTPUT=out" }));
             setSharedFolder (folder);
             moduleCatalogue::getInstance().scan (modules);
         }

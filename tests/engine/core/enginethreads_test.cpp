@@ -132,6 +132,31 @@ TEST_F (EngineThreads, BlocksNeitherAllocateNorWait)
     EXPECT_LT (longestBlock, 0.1) << "a block may lose its turn on a busy machine, but waits for no preset";
 }
 
+TEST_F (EngineThreads, ASwitchChangesOverWithoutHelpAndItsNewsTravelAside)
+{
+    auto* const module = add (fader);
+    module->getCircuits()[3]->setParameterMapEntry ("iSwitchIndex", "CHANNEL", true);
+    const auto countNews = [&, &behind = moduleworld::circuit (*module, 5)]
+    {
+        const juce::ScopedLock audioLock (engine().getLocks().audio);
+        return behind.changes.size();
+    };
+    start (processor);
+    juce::Thread::sleep (20);
+    allocationsWhilePlaying = 0;
+    for (int i = 1; i <= 5; ++i)
+    {
+        const int before = countNews();
+        module->setParameter ("CHANNEL", i % 2);
+        for (int wait = 0; wait < 2000 && countNews() == before; ++wait)
+            juce::Thread::sleep (1);
+        EXPECT_EQ (countNews(), before + 1);
+    }
+    stop();
+    EXPECT_EQ (allocationsWhilePlaying, 0) << "the circuit behind heard of it on the audio thread";
+    EXPECT_NEAR (play (0.25f, 0.25f, 500).first, 0.25f, 1e-6);
+}
+
 TEST_F (EngineThreads, EndsQuicklyWhateverGoesOn)
 {
     const auto bank = jPresetManager::getInstance().createBank ("Bank");
