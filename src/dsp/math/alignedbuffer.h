@@ -81,7 +81,7 @@ public:
         swapWith (resized);
     }
 
-    /** Copies values from `source` and grows where they need it. Samples of someone else take what they have room for. */
+    /** Copies values from `source` and grows where they need it. Samples of someone else take what fits. */
     void copyFrom (const alignedbuffer& source, int n, int sourceStart = 0, int destinationStart = 0)
     {
         copyFrom (source.samples + sourceStart, n, destinationStart);

@@ -10,8 +10,8 @@ namespace
 constexpr double pi = std::numbers::pi;
 constexpr std::complex<double> infinity (std::numeric_limits<double>::infinity(), 0.0);
 
-/** The slope of the bilinear transform. At half the sample rate itself poles would land on the unit circle, and rounding
-    errors would pile up in the filter for as long as it runs. */
+/** The slope of the bilinear transform. At half the sample rate itself poles would land on the unit circle, and
+   rounding errors would pile up in the filter for as long as it runs. */
 double warp (double fc) { return std::tan (pi * std::min (fc, 0.499)); }
 
 int limitOrder (int order) { return std::clamp (order, 1, poleZeroLayout::maxOrder); }

@@ -57,9 +57,9 @@ public:
     bool simplified = false;
     bool acOnly = false;
     bool obfuscatedUi = false;
-    bool usesTempo = false; ///< wants to hear of "TEMPO"
+    bool usesTempo = false;                   ///< wants to hear of "TEMPO"
     std::atomic<bool> sourceChanged{ false }; ///< a switch whose news is still on its way to the circuits behind it
-    int postLowPassKHz = 0; ///< above 0: the output is low-passed there
+    int postLowPassKHz = 0;                   ///< above 0: the output is low-passed there
     const bool isDouble;
 
     // Identity
@@ -150,7 +150,8 @@ public:
     std::pair<juce::ValueTree, juce::Identifier> resolveParameterPath (const juce::String& path);
     juce::ValueTree getParameterNode (const juce::String& path) { return resolveParameterPath (path).first; }
 
-    // Parameters under the names that the module's controls use
+    // Parameters under the names that the module's controls use. Other threads read these lists without a lock, so
+    // whoever edits them in a module that plays holds the engine (engineHold).
     bool isMappedName (const juce::String& externalName) const;
     bool setMappedParameter (const juce::String& externalName, const juce::var& value);
     juce::var readMappedParameter (const juce::String& externalName);

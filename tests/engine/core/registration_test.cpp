@@ -32,10 +32,9 @@ TEST_F (SwitchesInAModule, BringTheOtherBranchToLife)
     registerAllCircuitTypes();
     for (const auto* type : { "switch_2", "switch_2_smooth_digital" })
     {
-        const auto module =
-            load (network ({ "moduleinput:MODULEINPUT=in", "test:InA=in Out=a", "test:InA=in InB=in Out=b",
-                             juce::String (type) + ":In_0=a In_1=b Out=c", "test:InA=c Out=out",
-                             "moduleoutput:MODULEOUTPUT=out" }));
+        const auto module = load (network ({ "moduleinput:MODULEINPUT=in", "test:InA=in Out=a",
+                                             "test:InA=in InB=in Out=b", juce::String (type) + ":In_0=a In_1=b Out=c",
+                                             "test:InA=c Out=out", "moduleoutput:MODULEOUTPUT=out" }));
         module->getCircuits()[3]->setParameterMapEntry ("iSwitchIndex", "CHANNEL", true);
         const auto& heardBehind = circuit (*module, 5).changes;
 
