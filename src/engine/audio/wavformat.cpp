@@ -1,5 +1,7 @@
 #include "engine/audio/wavformat.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -8,8 +10,12 @@ constexpr int makeId (const char (&text)[5])
     return static_cast<int> (juce::ByteOrder::makeInt (text[0], text[1], text[2], text[3]));
 }
 
-/** Whether every part of the file is there. The sound itself may be cut off. */
-bool isComplete (juce::InputStream& stream)
+/** The parts whose size JUCE believes. */
+constexpr int believed[] = { makeId ("bext"), makeId ("smpl"), makeId ("inst"),
+                             makeId ("INST"), makeId ("cue "), makeId ("LIST") };
+
+/** Whether the file has all the notes and markers that it announces. */
+bool isHonest (juce::InputStream& stream)
 {
     if (stream.readInt() != makeId ("RIFF"))
         return false;
@@ -23,8 +29,9 @@ bool isComplete (juce::InputStream& stream)
         const int id = stream.readInt();
         const auto size = static_cast<juce::uint32> (stream.readInt());
 
+        // Sound that is cut off does no harm.
         if (stream.getPosition() + size > stream.getTotalLength())
-            return id == makeId ("data");
+            return std::none_of (std::begin (believed), std::end (believed), [id] (int other) { return id == other; });
 
         stream.setPosition (stream.getPosition() + size + (size & 1));
     }
@@ -37,7 +44,7 @@ bool isComplete (juce::InputStream& stream)
 juce::AudioFormatReader* safeWavFormat::createReaderFor (juce::InputStream* stream, bool deleteStreamIfOpeningFails)
 {
     const auto start = stream->getPosition();
-    const bool isReadable = isComplete (*stream);
+    const bool isReadable = isHonest (*stream);
     stream->setPosition (start);
 
     if (isReadable)
