@@ -1,7 +1,10 @@
 // The starter data as a player hears it.
 
 #include "content/signals.h"
+#include "engine/core/audioprocessor.h"
+#include "engine/core/engine.h"
 #include "engine/core/registration.h"
+#include "engine/storage/presetmanager.h"
 #include "engine/storage/sharedfolder.h"
 #include "engine/storage/simplearchive.h"
 #include "engine/storage/valuetreefile.h"
@@ -135,6 +138,40 @@ TEST_P (StarterPresets, SoundAndAreEquallyLoud)
 
 INSTANTIATE_TEST_SUITE_P (Rates, StarterPresets, testing::Values (44100.0, 48000.0, 96000.0),
                           [] (const auto& test) { return std::to_string ((int) test.param); });
+
+TEST (StarterBank, HostsMoveTheKnobsOfTheAmplifier)
+{
+    setSharedFolder (dataFolder);
+    for (const auto& preset : getPresets())
+    {
+        juce::MemoryBlock state;
+        ASSERT_TRUE (juce::File (preset.file).loadFileAsData (state));
+        jAudioProcessor processor;
+        processor.setStateInformation (state.getData(), (int) state.getSize());
+
+        constexpr int ampGain = 0;
+        EXPECT_GT (processor.getParameters()[ampGain]->getValue(), 0.0f) << preset.name;
+    }
+}
+
+TEST (StarterBank, ProgramChangesChooseThePreset)
+{
+    setSharedFolder (dataFolder);
+    jAudioProcessor processor;
+    auto& engine = processor.getEngine();
+    const auto banks = jPresetManager::getInstance().getBanks();
+    ASSERT_FALSE (banks.empty());
+    ASSERT_TRUE (engine.loadPreset (banks.front().getId(), {}));
+    processor.prepareToPlay (48000.0, 64);
+
+    juce::MidiBuffer midi;
+    midi.addEvent (juce::MidiMessage::programChange (1, 3), 0);
+    juce::AudioBuffer<float> block (2, 64);
+    processor.processBlock (block, midi);
+    for (int i = 0; i < 500 && engine.getCurrentPresetIds().second != banks.front().presets[3].id; ++i)
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
+    EXPECT_EQ (engine.getCurrentPresetIds().second, banks.front().presets[3].id);
+}
 
 TEST (StarterModules, GainAddsOvertones)
 {

@@ -4,6 +4,8 @@
 #include "common/atomicfile.h"
 #include "common/userdoor.h"
 #include "engine/core/audioprocessor.h"
+#include "engine/core/automationmap.h"
+#include "engine/core/automationtypes.h"
 #include "engine/core/engine.h"
 #include "engine/core/modulecatalogue.h"
 #include "engine/storage/sharedfolder.h"
@@ -11,6 +13,7 @@
 
 #include <iostream>
 #include <juce_events/juce_events.h>
+#include <span>
 #include <stdexcept>
 
 namespace
@@ -51,6 +54,51 @@ juce::String requireText (const juce::XmlElement& element, const char* attribute
     return text;
 }
 
+/** The knobs that a host's automation, and its plain list of parameters, move: they run from 0 to 1. */
+struct hostknob
+{
+    const char* slot;
+    const char* control;
+};
+constexpr hostknob ampKnobs[] = { { "Amp gain", "GAIN_PRIMARY" },
+                                  { "Amp gain", "GAIN_SECONDARY" },
+                                  { "Bass", "BASS" },
+                                  { "Mid", "MID" },
+                                  { "Treble", "TREBLE" },
+                                  { "Volume", "MASTER" },
+                                  { "Volume", "MASTER_SECONDARY" },
+                                  { "Knob 1", "PRESENCE" } };
+constexpr hostknob pedalKnobs[] = {
+    { "Stomp gain", "DRIVE" }, { "Stomp tone", "TONE" }, { "Stomp volume", "LEVEL" }, { "Knob 2", "WAH" }
+};
+
+/** The state of a new module whose knobs, as far as the preset sets them, follow the host. */
+juce::ValueTree mapKnobsToHost (const juce::XmlElement& element)
+{
+    juce::ValueTree map ("automationmap");
+    const auto add = [&] (std::span<const hostknob> knobs)
+    {
+        for (const auto& knob : knobs)
+            if (element.hasAttribute (knob.control))
+            {
+                automationMapEntry entry;
+                entry.param_map = knob.control;
+                while (getAutomationTypeName (entry.automation_type) != knob.slot)
+                    ++entry.automation_type;
+                entry.target.fMax = entry.target.fTipMax = 1.0f;
+                map.appendChild (entry.toTree(), nullptr);
+            }
+    };
+    if (element.hasTagName ("pedal"))
+        add (pedalKnobs);
+    else
+        add (ampKnobs);
+
+    juce::ValueTree state ("module");
+    state.appendChild (map, nullptr);
+    return state;
+}
+
 void insertModule (jcEngine& engine, const juce::XmlElement& element)
 {
     const int subChain = juce::StringArray ("pedal", "amp", "effect").indexOf (element.getTagName());
@@ -59,7 +107,8 @@ void insertModule (jcEngine& engine, const juce::XmlElement& element)
 
     const auto name = requireText (element, "module");
     const int chain = element.getStringAttribute ("chain") == "B" ? 1 : 0;
-    auto* const module = engine.insertModule (moduleCatalogue::getInstance().getUuidByName (name), chain, subChain);
+    auto* const module = engine.insertModule (moduleCatalogue::getInstance().getUuidByName (name), chain, subChain, -1,
+                                              false, mapKnobsToHost (element));
     if (module == nullptr)
         throw failure ("There is no module " + name);
 
