@@ -50,7 +50,7 @@ public:
     /** The value that is being delivered at this moment, or void. */
     virtual juce::var getDeliveringValue (const jcModule& module, const juce::String& name) const = 0;
 
-    /** Has the parameter thread call jcModule::deliverSwitchNews() of every module. Any thread, also that of the audio. */
+    /** Has the parameter thread call jcModule::deliverSwitchNews() of every module. Any thread may ask. */
     virtual void requestSwitchNews() = 0;
 
     // What circuits ask of the engine through their module.
