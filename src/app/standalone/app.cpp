@@ -5,6 +5,7 @@
 #include "engine/core/engine.h"
 #include "engine/storage/presetmanager.h"
 #include "engine/storage/sharedfolder.h"
+#include <csignal>
 
 namespace
 {
@@ -41,6 +42,17 @@ theApp::~theApp() = default;
 
 void theApp::initialise (const juce::String&)
 {
+#if JUCE_LINUX
+    // The end of the player's session stops the program as Ctrl-C does: with everything saved.
+    std::signal (SIGTERM, [] (int) { std::raise (SIGINT); });
+#endif
+    if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
+    {
+        notifyUser ("This program needs a screen.");
+        setApplicationReturnValue (1);
+        return quit();
+    }
+
     locateSharedFolder();
     if (getSharedFolder().isDirectory() && !getSharedFolder().hasWriteAccess())
         notifyUser ("The data folder can't be written to, so presets and settings will not be saved:\n" +
@@ -66,10 +78,15 @@ void theApp::loadLastState()
         savedDeviceState = nullptr;
 
     juce::MemoryBlock state;
-    if (getLivePresetFile().loadFileAsData (state))
-        processor->setStateInformation (state.getData(), (int) state.getSize());
-    else
-        loadStarterPreset (processor->getEngine());
+    const auto live = getLivePresetFile();
+    if (live.loadFileAsData (state) && !state.isEmpty() && processor->getEngine().setPresetToEngine (state))
+        return;
+
+    // The next save would replace it.
+    if (const auto kept = live.getSiblingFile ("K5_livepreset.damaged").getNonexistentSibling();
+        live.existsAsFile() && live.moveFileTo (kept))
+        notifyUser ("What you played last could not be read. It was kept as " + kept.getFullPathName());
+    loadStarterPreset (processor->getEngine());
 }
 
 void theApp::openDevices()
@@ -82,6 +99,20 @@ void theApp::openDevices()
     devices.addMidiInputDeviceCallback ({}, &player);
 }
 
+/** While there still is a window to say it in, the player hears when something would be lost. */
+void theApp::systemRequestedQuit()
+{
+    const auto saved = window != nullptr ? window->saveLivePreset() : juce::Result::ok();
+    if (saved.wasOk())
+        return quit();
+    askUser ({ "Corvane", saved.getErrorMessage(), { "Quit", "Cancel" } },
+             [] (int button)
+             {
+                 if (button == 0)
+                     quit();
+             });
+}
+
 void theApp::shutdown()
 {
     if (processor == nullptr)
@@ -92,7 +123,7 @@ void theApp::shutdown()
     devices.removeAudioCallback (&player);
     player.setProcessor (nullptr);
 
-    if (const auto setup = devices.createStateXml())
+    if (const auto setup = devices.createStateXml(); setup != nullptr && getSharedFolder().isDirectory())
     {
         juce::XmlElement::TextFormat format;
         format.lineWrapLength = 60;

@@ -15,6 +15,7 @@ public:
     const juce::String getApplicationVersion() override { return "0.99"; }
     bool moreThanOneInstanceAllowed() override { return false; }
     void initialise (const juce::String& commandLine) override;
+    void systemRequestedQuit() override;
     void shutdown() override;
 
 private:

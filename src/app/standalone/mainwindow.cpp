@@ -20,6 +20,7 @@ theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioDeviceManager& d)
 
 theWindow::~theWindow()
 {
+    deviceDialog.deleteAndZero();
     processor.setMainWindow (nullptr);
     setMenuBar (nullptr);
     clearContentComponent();
@@ -28,7 +29,10 @@ theWindow::~theWindow()
 void theWindow::say (const juce::String& name, const juce::var&, const juce::var&, const juce::var&)
 {
     if (name == "autosave")
-        saveLivePreset();
+    {
+        if (const auto saved = saveLivePreset(); saved.failed())
+            notifyUser (saved.getErrorMessage());
+    }
     else if (name == "audioMidiSettings")
         showAudioSettings();
 }
@@ -40,17 +44,20 @@ void theWindow::handleCommandMessage (int command)
         processor.preparePendingSlot();
 }
 
-void theWindow::closeButtonPressed() { juce::JUCEApplication::quit(); }
+void theWindow::closeButtonPressed() { juce::JUCEApplication::getInstance()->systemRequestedQuit(); }
 
-bool theWindow::saveLivePreset()
+juce::Result theWindow::saveLivePreset()
 {
+    if (!getSharedFolder().isDirectory())
+        return juce::Result::ok(); // nothing was loaded from there, and the player has been told
+
     juce::MemoryBlock state;
     processor.getStateInformation (state);
     const auto written = writeFileAtomically (getLivePresetFile(), state);
-    if (written.failed())
-        notifyUser ("What you play could not be saved for the next start. The last saved state is still there.\n" +
-                    written.getErrorMessage());
-    return written.wasOk();
+    return written.wasOk() ? written
+                           : juce::Result::fail ("What you play could not be saved for the next start. The last saved "
+                                                 "state is still there.\n" +
+                                                 written.getErrorMessage());
 }
 
 juce::StringArray theWindow::getMenuBarNames() { return { "File" }; }
@@ -69,11 +76,14 @@ void theWindow::menuItemSelected (int item, int)
     if (item == audioAndMidiDevices)
         showAudioSettings();
     else if (item == exitProgram)
-        juce::JUCEApplication::quit();
+        closeButtonPressed();
 }
 
 void theWindow::showAudioSettings()
 {
+    if (deviceDialog != nullptr)
+        return deviceDialog->toFront (true);
+
     auto selector =
         std::make_unique<juce::AudioDeviceSelectorComponent> (devices, 1, 2, 1, 2, true, false, true, false);
     selector->setSize (500, 450);
@@ -84,5 +94,5 @@ void theWindow::showAudioSettings()
     dialog.dialogBackgroundColour = getLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId);
     dialog.componentToCentreAround = this;
     dialog.resizable = false;
-    dialog.launchAsync();
+    deviceDialog = dialog.launchAsync();
 }

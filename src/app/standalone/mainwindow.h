@@ -16,7 +16,7 @@ public:
     void closeButtonPressed() override;
 
     /** Writes what plays now, so that the next start brings it back. The old file stays until the new one is whole. */
-    bool saveLivePreset();
+    juce::Result saveLivePreset();
 
 private:
     enum menuItem
@@ -32,6 +32,7 @@ private:
 
     jAudioProcessorGigEnabled& processor;
     juce::AudioDeviceManager& devices;
+    juce::Component::SafePointer<juce::DialogWindow> deviceDialog; ///< listens to the devices: it goes with the window
 };
 
 /** Where the live preset lies. */
