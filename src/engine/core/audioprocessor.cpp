@@ -107,7 +107,7 @@ float jAudioProcessor::getHostTempo()
         if (auto* const host = getPlayHead())
             if (const auto position = host->getPosition())
                 if (const auto tempo = position->getBpm())
-                    hostTempo = (float) *tempo;
+                    setHostTempo (*tempo);
     }
     return hostTempo;
 }

@@ -54,14 +54,23 @@ public:
     /** Beats per minute: what the host says, asked at most ten times a second, or what setHostTempo() said last. */
     virtual float getHostTempo();
     float getLastTempo() const { return hostTempo; }
-    void setHostTempo (float beatsPerMinute) { hostTempo = beatsPerMinute; }
+    /** Hosts that stand still may say 0: such a tempo changes nothing. */
+    void setHostTempo (double beatsPerMinute)
+    {
+        if (beatsPerMinute >= 1.0 && beatsPerMinute <= 1000.0)
+            hostTempo = (float) beatsPerMinute;
+    }
 
     /** True between prepareToPlay() and releaseResources(). */
     bool isPrepared() const { return prepared; }
 
-    /** While off, what the host says about its parameters doesn't reach the engine: it would be the engine's echo. */
-    void setParametersActive (bool shouldListen) { parametersActive = shouldListen; }
-    bool areParametersActive() const { return parametersActive; }
+    /** While off, what the host says on this thread about its parameters doesn't reach the engine: it would be the
+        engine's echo. Automation that comes on another thread meanwhile does. */
+    void setParametersActive (bool shouldListen)
+    {
+        echoingThread = shouldListen ? nullptr : juce::Thread::getCurrentThreadId();
+    }
+    bool areParametersActive() const { return echoingThread != juce::Thread::getCurrentThreadId(); }
 
     /** Lets the output of a gig slot fade out, or in again. */
     void setFadingOut (bool shouldFadeOut) { fadingOut = shouldFadeOut; }
@@ -78,7 +87,8 @@ protected:
 
     GigSlotEngine mainHolder;
     std::atomic<double> sampleRate{ -1.0 };
-    std::atomic<bool> prepared{ false }, parametersActive{ true }, fadingOut{ false };
+    std::atomic<bool> prepared{ false }, fadingOut{ false };
+    std::atomic<juce::Thread::ThreadID> echoingThread{ nullptr };
     std::atomic<float> hostTempo{ 120.0f };
 
 private:

@@ -76,29 +76,25 @@ void jAudioProcessorGigEnabled::releaseResources()
 
 void jAudioProcessorGigEnabled::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi)
 {
-    // A program change that selects a slot does only that: its engine must not load another preset over the slot's own.
-    const auto selectedSlot = [this] (const juce::MidiMessageMetadata& message)
-    {
-        const bool isProgramChange = message.numBytes == 2 && (message.data[0] & 0xf0) == 0xc0;
-        const int slot = isProgramChange ? message.data[1] : -1;
-        return isSlotNumber (slot) && slots[(size_t) slot].engine != nullptr ? slot : -1;
-    };
+    // A program change selects a slot or nothing while slots play: no engine may load another preset over a slot's own.
+    const auto isProgramChange = [] (const juce::MidiMessageMetadata& message)
+    { return message.numBytes == 2 && (message.data[0] & 0xf0) == 0xc0; };
+    const auto isFilledSlot = [this] (int slot)
+    { return isSlotNumber (slot) && slots[(size_t) slot].engine != nullptr; };
 
     for (const auto message : midi)
-        if (const int slot = selectedSlot (message); slot >= 0)
-        {
-            requestedHolder = &slots[(size_t) slot];
-            slotChangeUntold = true;
-        }
+        if (isProgramChange (message) && isFilledSlot (message.data[1]))
+            request (slots[message.data[1]]);
 
     auto& holder = *requestedHolder.load();
+    const bool isSlot = &holder != &mainHolder;
     currentHolder = &holder;
     for (const auto message : midi)
-        if (selectedSlot (message) < 0)
+        if (!isProgramChange (message) || !(isSlot || isFilledSlot (message.data[1])))
             holder.engine->postMidi (message);
 
     playEngine (*holder.engine, buffer);
-    if (&holder != &mainHolder)
+    if (isSlot)
         for (int channel = 0; channel < std::min (buffer.getNumChannels(), 2); ++channel)
             processGigOutput (buffer.getWritePointer (channel), buffer.getNumSamples(), channel);
 }
@@ -208,8 +204,6 @@ void jAudioProcessorGigEnabled::emptySlot (int slot)
         playMainEngine();
     else if (requestedHolder == &holder)
         requestedHolder = currentHolder.load();
-    if (pendingPrepareSlot == slot)
-        pendingPrepareSlot = -1;
     holder.swapWith (old);
     slotChangeUntold = true;
 }
@@ -222,31 +216,40 @@ void jAudioProcessorGigEnabled::clearGigSlot (int slot)
 
 void jAudioProcessorGigEnabled::selectGigSlot (int slot)
 {
-    if (!isSlotNumber (slot) || slots[(size_t) slot].engine == nullptr)
-        return;
-    pendingPrepareSlot = getRequestedSlot();
-    requestedHolder = &slots[(size_t) slot];
+    if (isSlotNumber (slot) && slots[(size_t) slot].engine != nullptr)
+        request (slots[(size_t) slot]);
+}
+
+void jAudioProcessorGigEnabled::request (GigSlotEngine& holder)
+{
+    const auto* const left = requestedHolder.exchange (&holder);
+    if (left != &holder && left != &mainHolder)
+        leftSlots |= 1u << (left - slots.data());
     slotChangeUntold = true;
 }
 
 void jAudioProcessorGigEnabled::playMainEngine()
 {
     const suspension pause (*this);
-    requestedHolder = currentHolder = &mainHolder;
-    slotChangeUntold = true;
+    request (mainHolder);
+    currentHolder = &mainHolder;
 }
 
 void jAudioProcessorGigEnabled::preparePendingSlot()
 {
-    if (pendingPrepareSlot < 0)
-        return;
-    if (getRequestedSlot() == pendingPrepareSlot)
+    const auto left = leftSlots.exchange (0);
+    for (int slot = 0; slot < slotCount; ++slot)
     {
-        ticksToRetry = 12; // the player went back to it: ask again in half a second
-        return;
+        if ((left & 1u << slot) == 0)
+            continue;
+        if (slot == getRequestedSlot())
+        {
+            leftSlots |= 1u << slot;
+            ticksToRetry = 12; // the player went back to it: ask again in half a second
+        }
+        else if (auto* const engine = slots[(size_t) slot].engine)
+            engine->prepare();
     }
-    if (auto* const engine = slots[(size_t) std::exchange (pendingPrepareSlot, -1)].engine)
-        engine->prepare();
 }
 
 int jAudioProcessorGigEnabled::getRequestedSlot() const

@@ -46,7 +46,7 @@ public:
     /** Lets a filled slot play from the next block on. */
     void selectGigSlot (int slot);
     void playMainEngine();
-    /** Gets the slot that was left ready to play again, without the tails of its delays and reverbs. */
+    /** Gets the slots that were left ready to play again, without the tails of their delays and reverbs. */
     void preparePendingSlot();
 
     const GigSlotEngine& getSlot (int slot) const { return slots[(size_t) slot]; }
@@ -71,6 +71,8 @@ private:
     };
 
     void timerCallback() override;
+    /** The holder plays from the next block on. */
+    void request (GigSlotEngine& holder);
     void emptySlot (int slot);
     void processGigOutput (float* samples, int count, int channel);
 
@@ -80,7 +82,8 @@ private:
 
     /** The audio thread can't post a command, so a timer looks for news. */
     std::atomic<bool> slotChangeUntold{ false };
-    int pendingPrepareSlot = -1, ticksToRetry = 0;
+    std::atomic<juce::uint32> leftSlots{ 0 }; ///< a bit for each that isn't ready to play again
+    int ticksToRetry = 0;
 
     std::array<genfilter<float>, 3> equaliser; ///< low shelf, peak, high shelf
     std::array<float, 2> fadeGain{};           ///< of each channel, 0 to 1

@@ -263,6 +263,9 @@ TEST_F (Gig, ChangesSlotsAtOnce)
         << "no other preset was loaded over it";
     juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
     EXPECT_TRUE (window.commands.contains (42));
+    playSecond (5);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
+    EXPECT_EQ (gig.getSlot (1).engine->getCurrentPresetIds().second, presets[1]) << "an empty slot changes nothing";
 
     // Asked for while another one plays, and gone before it could.
     gig.selectGigSlot (3);
