@@ -59,7 +59,7 @@ template <typename T>
 void genfilter<T>::designFirstOrder (std::string_view code, double outputGain)
 {
     const double hz = limit (frequency, 0.1, 1e6);
-    const double gain = std::exp (gainDb / decibels::perNeper);
+    const double gain = std::exp (limit (gainDb, -200.0, 200.0) / decibels::perNeper);
 
     target.p = 0;
     target.c0 = 1;

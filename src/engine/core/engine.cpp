@@ -26,7 +26,6 @@ jcEngine::jcEngine (jAudioProcessor* processor) : owner (processor)
     for (auto& delay : delays)
         delay.prepare (44100.0, 2.0, 0.0);
 
-    setStreamingRouting (normal);
     resetPresetParameters();
 
     samplePump.startThread();
@@ -150,28 +149,39 @@ void jcEngine::deliverMidi (const juce::MidiMessage& message)
 
 // Host automation
 
+/** Null for slots that only a damaged preset knows. */
+juce::AudioProcessorParameter* jcEngine::findHostParameter (int slot) const
+{
+    return owner != nullptr ? owner->getParameters()[slot] : nullptr;
+}
+
 void jcEngine::beginGesture (int slot)
 {
-    automation[(size_t) slot].gestureOpen = true;
-    if (owner != nullptr)
-        owner->getParameters()[slot]->beginChangeGesture();
+    if (auto* const parameter = findHostParameter (slot))
+    {
+        automation[(size_t) slot].gestureOpen = true;
+        parameter->beginChangeGesture();
+    }
 }
 
 void jcEngine::valueChanged (int slot, float value)
 {
-    automation[(size_t) slot].value = value;
-    if (owner == nullptr)
-        return;
-    owner->setParametersActive (false);
-    owner->getParameters()[slot]->setValueNotifyingHost (value);
-    owner->setParametersActive (true);
+    if (auto* const parameter = findHostParameter (slot))
+    {
+        automation[(size_t) slot].value = value;
+        owner->setParametersActive (false);
+        parameter->setValueNotifyingHost (value);
+        owner->setParametersActive (true);
+    }
 }
 
 void jcEngine::endGesture (int slot)
 {
-    if (owner != nullptr)
-        owner->getParameters()[slot]->endChangeGesture();
-    automation[(size_t) slot].gestureOpen = false;
+    if (auto* const parameter = findHostParameter (slot))
+    {
+        parameter->endChangeGesture();
+        automation[(size_t) slot].gestureOpen = false;
+    }
 }
 
 bool jcEngine::isPluginInstance() const { return owner != nullptr && owner->hostCommandListener == nullptr; }
@@ -218,12 +228,16 @@ void jcEngine::deliverPendingChanges()
     }
 
     audition.removeFinished();
+    recoverSound();
     for (auto* trim : { &inputTrim, &outputTrim })
+    {
+        const juce::ScopedLock analysis (locks.analysis); // a preset that is loaded has levels of its own
         if (trim->takeLearned())
         {
             settings.set (trim == &inputTrim ? "inputadjustdb" : "outputadjustdb", trim->getDb());
             setPresetModified (true);
         }
+    }
 
     // After a change of the chains, the audio thread too must know what the slots stand at.
     const bool isStale = automationStale.exchange (false);
@@ -240,6 +254,18 @@ void jcEngine::deliverPendingChanges()
         }
         else if (isStale)
             getAutomationValue (slot);
+    }
+}
+
+/** A circuit that ran into infinity stays there, and so does every filter behind it, until all start anew. */
+void jcEngine::recoverSound()
+{
+    const auto now = juce::Time::getMillisecondCounter();
+    if (isSoundBroken && now - lastRecoveryMs > 2000) // the player needs time to remove what keeps breaking it
+    {
+        lastRecoveryMs = now;
+        prepare();
+        isSoundBroken = false;
     }
 }
 
@@ -282,9 +308,9 @@ void jcEngine::stopFreeRunning (jcModule* module) { samplePump.remove (module); 
 
 void jcEngine::setSoloModule (jcModule* module)
 {
-    const juce::ScopedLock audio (locks.audio);
-    soloModule = module;
     audition.stop();
+    const juce::ScopedLock audio (locks.audio); // until the block that plays now has ended
+    soloModule = module;
 }
 
 // The editor and the program around

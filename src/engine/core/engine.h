@@ -205,6 +205,8 @@ private:
     void deliverMidi (const juce::MidiMessage& message);
     void deliverPendingChanges();
 
+    void recoverSound();
+    juce::AudioProcessorParameter* findHostParameter (int slot) const;
     void loadPresetFromCurrentBank (int index);
     /** Lets a setting take effect without keeping it. */
     void applySetting (const juce::String& name, const juce::var& value);
@@ -219,8 +221,18 @@ private:
     void computeMatch (enginematching& matching);
     juce::var getProfilingProgress (enginematching& matching);
     void loadInstrumentProfile (const juce::String& name);
+    void setInstrumentName (const juce::String& name);
     void offerInstrumentProfile();
     void withEditor (std::function<void (engineeditor&)> action);
+
+    struct newmodule
+    {
+        std::unique_ptr<jcModule> module;
+        int chain = -1, subChain = -1;
+    };
+    newmodule createModule (const juce::String& uuid, int chain, int subChain, const juce::ValueTree& state,
+                            const juce::MemoryBlock& circuitStates, std::unique_ptr<jSimpleArchive> archive = nullptr);
+    jcModule* placeModule (newmodule created, int index, bool replace);
 
     using subchain = std::vector<std::unique_ptr<jcModule>>;
 
@@ -242,8 +254,9 @@ private:
     void refreshChainView (int chain = -1, int subChain = -1);
 
     std::vector<presetblock> describePreset();
-    int composePreset (const std::vector<presetblock>& blocks, const juce::String& bankId,
-                       const juce::String& presetId);
+    void composePreset (const std::vector<presetblock>& blocks, const juce::String& bankId,
+                        const juce::String& presetId);
+    void keepAbsentModule (const presetblock& record);
 
     enginelocks locks;
     jAudioProcessor* const owner;
@@ -259,11 +272,21 @@ private:
     std::atomic<jcModule*> soloModule{ nullptr };
     std::atomic<bool> hasSwitchNews{ false };
 
+    /** Those of the preset that aren't installed here, each with its place in its sub-chain. They play no part, but
+        whoever saves must not lose them. */
+    struct absentmodule
+    {
+        presetblock record;
+        int index;
+    };
+    std::vector<absentmodule> absentModules;
+
     // Preset
     std::atomic<int> changeCount{ 0 };
     std::atomic<bool> presetModified{ false }, presetApplying{ false }, presetKnown{ false };
     juce::CriticalSection textLock;
     juce::String presetOrigin, tuningStandard{ "Standard: E2 A2 D3 G3 B3 E4" };
+    juce::String instrumentName; ///< of the profile that was saved or loaded last
 
     // Input stage
     std::atomic<bool> monoize{ true };
@@ -311,6 +334,8 @@ private:
         std::atomic<float> rawInput{ 0.0f }, input{ 0.0f }, lastInput{ 0.0f }, output{ 0.0f };
     } meters;
     float meterRelease = 0.99f;
+    std::atomic<bool> isSoundBroken{ false };
+    juce::uint32 lastRecoveryMs = 0;
     cpuloadlist cpuLoad;
 
     // Host automation: what the host wants, and what it was last told

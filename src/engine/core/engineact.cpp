@@ -55,9 +55,16 @@ void jcEngine::loadInstrumentProfile (const juce::String& name)
     if (auto profile = matcher.loadProfileByName (name, true))
     {
         matcher.setRecordedProfile (std::move (profile));
+        setInstrumentName (name);
         instrumentMatching.computeMatch (sampleRate);
         setPresetModified (true);
     }
+}
+
+void jcEngine::setInstrumentName (const juce::String& name)
+{
+    const juce::ScopedLock sl (textLock);
+    instrumentName = name;
 }
 
 /** A preset can ask for the profile of whoever plays it, in place of its author's. */

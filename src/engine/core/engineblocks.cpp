@@ -1,5 +1,6 @@
 #include "common/playablesample.h"
 #include "engine/core/engine.h"
+#include <limits>
 
 // The way of a block through the engine, on the audio thread.
 
@@ -27,6 +28,14 @@ void silence (stereobuffer& buffer, int count)
     buffer.channelsInUse = 2;
     std::fill_n (buffer.left.data(), count, 0.0f);
     std::fill_n (buffer.right.data(), count, 0.0f);
+}
+
+bool isSound (const float* samples, int count)
+{
+    bool isFinite = true;
+    for (int i = 0; i < count; ++i)
+        isFinite &= std::abs (samples[i]) <= std::numeric_limits<float>::max();
+    return isFinite;
 }
 
 void follow (std::atomic<float>& meter, float level) { meter = 0.9f * meter + 0.1f * level; }
@@ -113,6 +122,12 @@ void jcEngine::processChains (int count, int channels)
     }
 
     setChannels (main, channels, count);
+    if (!isSound (left, count) || (right != nullptr && !isSound (right, count)))
+    {
+        silence (input, count);
+        isSoundBroken = true;
+        paramThread.notify();
+    }
     adjustOutput (left, right, count);
     if (mode == mute)
         silence (input, count);

@@ -10,14 +10,30 @@ jcModule* jcEngine::insertModule (const juce::String& uuid, int chain, int subCh
                                   const juce::ValueTree& state, const juce::MemoryBlock& circuitStates,
                                   std::unique_ptr<jSimpleArchive> archive)
 {
+    jcModule* inserted;
+    {
+        const juce::ScopedLock analysis (locks.analysis); // what the module posts waits until it has its place
+        inserted = placeModule (createModule (uuid, chain, subChain, state, circuitStates, std::move (archive)), index,
+                                replace);
+    }
+    if (inserted != nullptr)
+        chainsChanged();
+    return inserted;
+}
+
+/** Ready to play. The sound goes on meanwhile. */
+jcEngine::newmodule jcEngine::createModule (const juce::String& uuid, int chain, int subChain,
+                                            const juce::ValueTree& state, const juce::MemoryBlock& circuitStates,
+                                            std::unique_ptr<jSimpleArchive> archive)
+{
     if (uuid.isEmpty() || (state.isValid() && !state.getType().toString().equalsIgnoreCase ("module")))
-        return nullptr;
+        return {};
 
     const auto& catalogue = moduleCatalogue::getInstance();
     if (archive == nullptr)
         archive = catalogue.openModuleArchive (uuid, &skinArchive);
     if (archive == nullptr)
-        return nullptr;
+        return {};
 
     auto tree = state.isValid() ? state.createCopy() : archive->loadValueTree ("default_preset.vt");
     if (!tree.isValid())
@@ -27,7 +43,7 @@ jcModule* jcEngine::insertModule (const juce::String& uuid, int chain, int subCh
     if (subChain < 0)
         subChain = tree.getProperty ("iSubChain", -1);
     if (!isPlace (chain, subChain))
-        return nullptr;
+        return {};
 
     const auto* const entry = catalogue.findByUuid (uuid);
     auto module = std::make_unique<jcModule> (*this, std::move (archive), tree, circuitStates, uuid,
@@ -39,24 +55,28 @@ jcModule* jcEngine::insertModule (const juce::String& uuid, int chain, int subCh
         module->reprepare();
     else
         module->prepare (false, false);
+    return { std::move (module), chain, subChain };
+}
 
-    auto* const inserted = module.get();
-    std::unique_ptr<jcModule> replaced;
+jcModule* jcEngine::placeModule (newmodule created, int index, bool replace)
+{
+    auto* const module = created.module.get();
+    if (module == nullptr)
+        return nullptr;
+
+    std::unique_ptr<jcModule> replaced; // freed when the sound goes on
+    const engineoperation operation (locks);
+    auto& list = subChains[(size_t) created.chain][(size_t) created.subChain];
+    const auto place = index < 0 ? list.size() : std::min ((size_t) index, list.size());
+    if (replace && place < list.size())
     {
-        const engineoperation operation (locks);
-        auto& list = subChains[(size_t) chain][(size_t) subChain];
-        const auto place = index < 0 ? list.size() : std::min ((size_t) index, list.size());
-        if (replace && place < list.size())
-        {
-            replaced = std::exchange (list[place], std::move (module));
-            forgetModule (replaced.get());
-        }
-        else
-            list.insert (list.begin() + (std::ptrdiff_t) place, std::move (module));
-        rebuildRunLists();
+        replaced = std::exchange (list[place], std::move (created.module));
+        forgetModule (replaced.get());
     }
-    chainsChanged();
-    return inserted;
+    else
+        list.insert (list.begin() + (std::ptrdiff_t) place, std::move (created.module));
+    rebuildRunLists();
+    return module;
 }
 
 void jcEngine::deleteModule (jcModule* module, bool refreshEditor)
@@ -131,6 +151,7 @@ void jcEngine::clearChains()
             }
             list.clear();
         }
+    absentModules.clear();
     rebuildRunLists();
 }
 
@@ -143,8 +164,6 @@ void jcEngine::resetModule (jcModule* module)
 
 void jcEngine::chainsChanged (bool refreshEditor)
 {
-    if (presetApplying)
-        return; // once, when all its modules are there
     setPresetModified (true);
     propagateModuleMeta (nullptr);
     if (refreshEditor)

@@ -32,6 +32,10 @@ struct enginemessages
 private:
     static bool isOn (const juce::var& value) { return (int) value == 1; }
 
+    // Whatever a damaged preset says, it stays a level and a share.
+    static double level (const juce::var& dB) { return std::min ((double) dB, 64.0); }
+    static float share (const juce::var& value) { return (float) juce::jlimit (0.0, 1.0, (double) value); }
+
     static std::vector<Message> build()
     {
         std::vector<Message> messages;
@@ -46,8 +50,8 @@ private:
         using v = const juce::var&;
 
         // Levels
-        setting ("inputadjustdb", [] (e engine, v dB) { engine.inputTrim.setDb (dB, engine.sampleRate); });
-        setting ("outputadjustdb", [] (e engine, v dB) { engine.outputTrim.setDb (dB, engine.sampleRate); });
+        setting ("inputadjustdb", [] (e engine, v dB) { engine.inputTrim.setDb (level (dB), engine.sampleRate); });
+        setting ("outputadjustdb", [] (e engine, v dB) { engine.outputTrim.setDb (level (dB), engine.sampleRate); });
         action ("input_learn", [] (e engine, v) { engine.toggleLearning (engine.inputTrim); });
         action ("output_learn", [] (e engine, v) { engine.toggleLearning (engine.outputTrim); });
         setting ("monoize", [] (e engine, v on) { engine.monoize = isOn (on); });
@@ -63,7 +67,7 @@ private:
         setting ("chain_mix",
                  [] (e engine, v mix)
                  {
-                     engine.mix[1].level = mix;
+                     engine.mix[1].level = share (mix);
                      engine.mix[0].level = 1.0f - engine.mix[1].level;
                  });
         setting ("chain_b_invert", [] (e engine, v on) { engine.invertB = isOn (on); });
@@ -75,7 +79,7 @@ private:
                      [chain] (e engine, v pan)
                      {
                          auto& mix = engine.mix[(size_t) chain];
-                         mix.pan = pan;
+                         mix.pan = share (pan);
                          mix.left = 2.0f * (1.0f - mix.pan);
                          mix.right = 2.0f * mix.pan;
                      });
@@ -111,7 +115,7 @@ private:
                 });
         setting ("compression_enable", [] (e engine, v on) { engine.compressor.setEnabled (isOn (on)); });
         setting ("compression_threshold", [] (e engine, v x) { engine.compressor.setThreshold (x); });
-        setting ("compression_gain_db", [] (e engine, v dB) { engine.compressor.setGainDb (dB); });
+        setting ("compression_gain_db", [] (e engine, v dB) { engine.compressor.setGainDb ((float) level (dB)); });
         setting ("compression_amount", [] (e engine, v x) { engine.compressor.setAmount (x); });
         setting ("compression_bass_hz", [] (e engine, v hz) { engine.compressor.setBassHz (hz); });
         setting ("compression_attack_ms", [] (e engine, v ms) { engine.compressor.setAttackMs (ms); });
@@ -135,9 +139,12 @@ private:
                     [matching] (e engine, v amount)
                     {
                         auto& m = engine.*matching;
-                        m.setAmount (juce::jlimit (0.0, 1.0, (double) amount));
+                        m.setAmount (share (amount));
                         if (m.getMatcher().hasRecordedProfile() && !m.isRecording())
+                        {
                             m.computeMatch (engine.sampleRate);
+                            engine.setPresetModified (true);
+                        }
                     });
             action (prefix + "enable",
                     [matching] (e engine, v on)
@@ -169,8 +176,9 @@ private:
                 [] (e engine, v name)
                 {
                     auto& matcher = engine.instrumentMatching.getMatcher();
-                    matcher.saveProfileToFile (matcher.getRecordedProfile(),
-                                               name.toString().upToFirstOccurrenceOf ("|", false, true));
+                    const auto profileName = name.toString().upToFirstOccurrenceOf ("|", false, true);
+                    matcher.saveProfileToFile (matcher.getRecordedProfile(), profileName);
+                    engine.setInstrumentName (profileName);
                 });
 
         // Routing
@@ -186,7 +194,7 @@ private:
                 [] (e engine, v hz)
                 {
                     const juce::ScopedLock audio (engine.locks.audio);
-                    engine.tuner.setReference (hz);
+                    engine.tuner.setReference (juce::jlimit (220.0, 880.0, (double) hz));
                 });
         action ("tuner_standard",
                 [] (e engine, v text)

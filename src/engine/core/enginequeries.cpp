@@ -146,6 +146,12 @@ private:
             ask ("enable", [] (m side) { return int (side.getMatcher().isMatchingActive()); });
             ask ("filename", [] (m side) { return side.getTargetPath(); });
         }
+        answer ("user_profile_description_recent",
+                [] (e engine)
+                {
+                    const juce::ScopedLock sl (engine.textLock);
+                    return engine.instrumentName;
+                });
         answer ("gigmode",
                 [] (e engine)
                 {

@@ -6,6 +6,11 @@ namespace
 /** What a record of a preset describes when it is no module. */
 const juce::Uuid engineRecord{ "0f1c7a52c2f84b0e9d53a1be6f2d8e01" };
 
+bool isPlaceOf (const presetblock& record, int chain, int subChain)
+{
+    return (int) record.tree["iChain"] == chain && (int) record.tree["iSubChain"] == subChain;
+}
+
 juce::MemoryBlock getCircuitStates (jcModule& module)
 {
     juce::MemoryBlock states;
@@ -25,6 +30,8 @@ std::vector<presetblock> jcEngine::describePreset()
 
     for (int chain = 0; chain < chainCount; ++chain)
         for (int sub = 0; sub < subChainCount; ++sub)
+        {
+            std::vector<presetblock> modules;
             for (const auto& module : subChains[(size_t) chain][(size_t) sub])
             {
                 auto tree = module->getStateTree ({});
@@ -33,8 +40,13 @@ std::vector<presetblock> jcEngine::describePreset()
                 tree.setProperty ("bFoldedUp", module->isFoldedUp(), nullptr);
                 tree.setProperty ("bEnabled", module->isEnabled(), nullptr);
                 tree.setProperty ("ChannelsInUse", module->getChannelsInUse(), nullptr);
-                blocks.push_back ({ juce::Uuid (module->getUuid()), tree, getCircuitStates (*module) });
+                modules.push_back ({ juce::Uuid (module->getUuid()), tree, getCircuitStates (*module) });
             }
+            for (const auto& absent : absentModules)
+                if (isPlaceOf (absent.record, chain, sub))
+                    modules.insert (modules.begin() + std::min (absent.index, (int) modules.size()), absent.record);
+            std::move (modules.begin(), modules.end(), std::back_inserter (blocks));
+        }
     return blocks;
 }
 
@@ -66,23 +78,30 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
     if (views && !views->wasGained())
         return false;
 
-    const int missing = composePreset (blocks, bankId, presetId);
+    composePreset (blocks, bankId, presetId);
     chainsChanged();
     describePresetOrigin();
     setPresetModified (false);
     if (presetId.isNotEmpty())
         offerInstrumentProfile();
 
-    if (missing > 0)
+    if (!absentModules.empty())
         showNotification ("This preset contain references to one or more modules not compatible with, or installed "
                           "in, Corvane");
     return true;
 }
 
-/** Puts the preset in the place of what plays. Returns the number of modules that aren't there. */
-int jcEngine::composePreset (const std::vector<presetblock>& blocks, const juce::String& bankId,
-                             const juce::String& presetId)
+/** Puts the preset in the place of what plays. */
+void jcEngine::composePreset (const std::vector<presetblock>& blocks, const juce::String& bankId,
+                              const juce::String& presetId)
 {
+    // What played before plays on while the new modules are analysed.
+    const juce::ScopedLock analysis (locks.analysis);
+    std::vector<std::pair<const presetblock*, newmodule>> modules;
+    for (const auto& block : blocks)
+        if (block.id != engineRecord && findMatching (block.id) == nullptr && !closing)
+            modules.emplace_back (&block, createModule (block.id.toString(), -1, -1, block.tree, block.data));
+
     const engineoperation operation (locks, engineoperation::extent::settings);
     presetApplying = true;
     clearChains();
@@ -103,18 +122,21 @@ int jcEngine::composePreset (const std::vector<presetblock>& blocks, const juce:
     settings.setTree (tree);
     applyAllSettings();
 
-    int missing = 0;
     for (const auto& block : blocks)
-    {
-        if (block.id == engineRecord || closing)
-            continue;
         if (auto* const matching = findMatching (block.id))
             matching->restore (block, sampleRate);
-        else if (insertModule (block.id.toString(), -1, -1, -1, false, block.tree, block.data) == nullptr)
-            ++missing;
-    }
+    for (auto& [record, created] : modules)
+        if (placeModule (std::move (created), -1, false) == nullptr)
+            keepAbsentModule (*record);
     presetApplying = false;
-    return missing;
+}
+
+void jcEngine::keepAbsentModule (const presetblock& record)
+{
+    int index = getModuleCount (record.tree.getProperty ("iChain", -1), record.tree.getProperty ("iSubChain", -1));
+    for (const auto& absent : absentModules)
+        index += isPlaceOf (absent.record, record.tree["iChain"], record.tree["iSubChain"]);
+    absentModules.push_back ({ record, index });
 }
 
 void jcEngine::resetPresetParameters()

@@ -2,6 +2,7 @@
 
 #include "engine/core/automationmap.h"
 #include "engine/core/engineeditor.h"
+#include "engine/core/enginelocks.h"
 #include "engine/core/measurementprobe.h"
 #include "engine/core/midimap.h"
 #include "engine/core/modulehost.h"
@@ -10,8 +11,6 @@
 #include "engine/core/stereobuffer.h"
 #include "engine/storage/simplearchive.h"
 #include <atomic>
-
-class engineoperation;
 
 /** One amplifier, pedal, cabinet or effect in a chain: the circuits that its module archive describes, wired, prepared
     and run block by block. The engine owns it. */
@@ -203,6 +202,13 @@ private:
     void takeMapsOutOfState();
 
     // Playing
+    struct preparation
+    {
+        explicit preparation (jcModule& module);
+
+        const juce::ScopedLock analysis;
+        std::optional<engineoperation> operation;
+    };
     resamplemode chooseResampleMode() const;
     void enterPhase (int phase);
     void rebuildOrderWhenNeeded();

@@ -46,9 +46,16 @@ void jcModule::enterPhase (int phase)
         circuit->preparePhase = phase;
 }
 
+/** Silences the engine, unless the module doesn't play yet: then the sound goes on while its circuits are analysed. */
+jcModule::preparation::preparation (jcModule& module) : analysis (module.engine.getLocks().analysis)
+{
+    if (module.getIndexInSubChain() >= 0)
+        operation.emplace (module.engine.getLocks(), engineoperation::extent::settings);
+}
+
 void jcModule::prepare (bool rebuildAtRate, bool initialise)
 {
-    const engineoperation operation (engine.getLocks(), engineoperation::extent::settings);
+    const preparation quiet (*this);
 
     // Supplies ask the circuits behind them for their loads, and so on: each phase ends before the next one begins.
     enterPhase (1);
@@ -94,7 +101,7 @@ void jcModule::prepare (bool rebuildAtRate, bool initialise)
 
 void jcModule::reprepare()
 {
-    const engineoperation operation (engine.getLocks(), engineoperation::extent::settings);
+    const preparation quiet (*this);
     prepare (true, true);
 
     resampler.reset();

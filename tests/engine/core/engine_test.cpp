@@ -28,6 +28,27 @@ TEST_F (Engine, RecoversFromWhatIsNoSound)
     EXPECT_EQ (settle (0.3f, -0.2f), std::pair (0.3f, -0.2f));
 }
 
+TEST_F (Engine, RecoversFromABrokenCircuitAndBrokenSettings)
+{
+    auto* const module = add (gainModule);
+    engine().setValue ("outputfilter_enable", 1, true, true);
+    for (const char* name : { "inputadjustdb", "outputadjustdb", "outputfilter_1_db", "compression_gain_db" })
+    {
+        engine().setValue (name, 1e300, true, true);
+        EXPECT_TRUE (std::isfinite (settle (0.3f, 0.3f).first)) << name;
+        engine().setValue (name, 0.0, true, true);
+    }
+
+    engine().setValue ("outputfilter_enable", 0, true, true);
+    engine().setValue ("compression_enable", 1, true, true);
+    module->setParameter ("GAIN2", 1e39);
+    EXPECT_EQ (play (0.3f, 0.3f).first, 0.0f);
+    module->setParameter ("GAIN2", 1.0);
+    for (int i = 0; i < 300 && !(settle (0.3f, 0.3f).first > 0.1f); ++i)
+        juce::Thread::sleep (10);
+    EXPECT_GT (settle (0.3f, 0.3f).first, 0.1f);
+}
+
 TEST_F (Engine, MixesBothChains)
 {
     add (gainModule, 0);

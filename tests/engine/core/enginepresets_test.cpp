@@ -106,6 +106,15 @@ TEST_F (EnginePresets, LeavesOutWhatIsNotInstalledAndRunsNoActions)
     EXPECT_EQ (engine().getModuleCount (1, 0), 1);
     ASSERT_EQ (notices.size(), 1);
     EXPECT_TRUE (notices[0].contains ("not compatible with, or installed in, Corvane"));
+
+    // Whoever opens and saves a preset without all its modules must not take them away from the others.
+    add (gainModule, 0, 0);
+    std::vector<presetblock> saved;
+    readPresetBlocks (getState(), saved);
+    juce::StringArray ids;
+    for (const auto& block : saved)
+        ids.add (block.id.toString().getLastCharacters (1));
+    EXPECT_EQ (ids.joinIntoString ("").substring (1), "9811");
 }
 
 TEST_F (EnginePresets, SavesAndLoadsThroughTheStore)
