@@ -34,12 +34,13 @@ jcEngine::jcEngine (jAudioProcessor* processor) : owner (processor)
 
 jcEngine::~jcEngine()
 {
-    // The threads need the locks to come to an end, so nothing is locked here until they have.
+    // The threads need the locks to come to an end, so nothing is locked here until they have. None is killed: it could
+    // take the lock of the circuit simulator with it, which all engines share.
     closing = true;
     paramThread.signalThreadShouldExit();
     samplePump.signalThreadShouldExit();
-    paramThread.stopThread (10000);
-    samplePump.stopThread (10000);
+    paramThread.stopThread (-1);
+    samplePump.stopThread (-1);
 
     clearChains();
 }

@@ -56,9 +56,10 @@ void enginelimiter::process (float* left, float* right, int count, float thresho
             const float c = (std::cos ((float) i * 3.1415f / (float) reached) + 1.0f) / 2.0f;
             g = (1.0f - c) * target + c * gain;
         }
-        left[i] *= g;
+        // The start of a hard attack can still be too loud for the gain on its way down.
+        left[i] = std::clamp (left[i] * g, -1.0f, 1.0f);
         if (right != nullptr)
-            right[i] *= g;
+            right[i] = std::clamp (right[i] * g, -1.0f, 1.0f);
     }
     gain = target;
 }

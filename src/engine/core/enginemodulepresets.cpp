@@ -79,16 +79,18 @@ bool jcEngine::loadModulePreset (jcModule* module, const juce::File& file)
         }
 
     int chain, subChain, index;
+    bool fits;
     auto& state = blocks.front();
     {
         const juce::ScopedLock analysis (locks.analysis);
         if (!findModule (module, chain, subChain, index))
             return false;
-        if (state.id != juce::Uuid (module->getUuid()))
-            return refuse ("UUID does not match this particular module.");
+        fits = state.id == juce::Uuid (module->getUuid());
         state.tree.setProperty ("bFoldedUp", module->isFoldedUp(), nullptr);
         state.tree.setProperty ("bEnabled", module->isEnabled(), nullptr);
     }
+    if (!fits)
+        return refuse ("UUID does not match this particular module.");
 
     // Pictures that the player has already stay as they are. Damaged ones are left out.
     for (const auto& block : blocks)
