@@ -35,7 +35,11 @@ jAudioProcessor::jAudioProcessor()
         addParameter (new AudioProcessorParameterCorvane (*this, slot));
 }
 
-jAudioProcessor::~jAudioProcessor() { mainHolder.release(); }
+jAudioProcessor::~jAudioProcessor()
+{
+    cancelPendingUpdate();
+    mainHolder.release();
+}
 
 void jAudioProcessor::prepareToPlay (double newSampleRate, int)
 {
@@ -90,12 +94,42 @@ juce::AudioProcessorEditor* jAudioProcessor::createEditor()
 
 void jAudioProcessor::getStateInformation (juce::MemoryBlock& destination)
 {
+    {
+        const juce::ScopedLock sl (waitingStateLock);
+        if (waitingState)
+            return destination.append (waitingState->getData(), waitingState->getSize());
+    }
     getEngine().getPresetFromEngine (destination);
 }
 
 void jAudioProcessor::setStateInformation (const void* data, int size)
 {
-    getEngine().setPresetToEngine ({ data, (size_t) std::max (size, 0) });
+    {
+        const juce::ScopedLock sl (waitingStateLock);
+        waitingState.emplace (data, (size_t) std::max (size, 0));
+    }
+    // The views of the old modules must be closed on the message thread, but a host that calls from another thread may
+    // hold that one until this returns.
+    if (getActiveEditor() != nullptr && !juce::MessageManager::existsAndIsLockedByCurrentThread())
+        triggerAsyncUpdate();
+    else
+        handleAsyncUpdate();
+}
+
+void jAudioProcessor::handleAsyncUpdate()
+{
+    juce::MemoryBlock state;
+    {
+        const juce::ScopedLock sl (waitingStateLock);
+        if (!waitingState)
+            return;
+        state = *waitingState;
+    }
+    getEngine().setPresetToEngine (state);
+
+    const juce::ScopedLock sl (waitingStateLock);
+    if (waitingState == state) // no other one came meanwhile
+        waitingState.reset();
 }
 
 float jAudioProcessor::getHostTempo()

@@ -3,6 +3,7 @@
 #include "engine/circuit/genericlistener.h"
 #include "engine/core/gigslotengine.h"
 #include <atomic>
+#include <optional>
 
 /** One slot of host automation. What it drives is up to the modules that play. */
 class AudioProcessorParameterCorvane : public juce::AudioProcessorParameter
@@ -24,7 +25,7 @@ private:
 
 /** The boundary to the world that plays: plug-in hosts, and the audio device of the standalone program. It owns one
     engine and hands everything on to it. */
-class jAudioProcessor : public juce::AudioProcessor
+class jAudioProcessor : public juce::AudioProcessor, private juce::AsyncUpdater
 {
 public:
     jAudioProcessor();
@@ -92,6 +93,12 @@ protected:
     std::atomic<float> hostTempo{ 120.0f };
 
 private:
+    void handleAsyncUpdate() override;
+
+    /** A state that waits for the message thread. */
+    std::optional<juce::MemoryBlock> waitingState;
+    juce::CriticalSection waitingStateLock;
+
     std::atomic<juce::uint32> lastTempoReadMs{ 0 };
     bool autosaveBusy = false;
     std::shared_ptr<juce::TooltipWindow> tooltips;

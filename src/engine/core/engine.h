@@ -121,7 +121,7 @@ public:
     // State
     void getPresetFromEngine (juce::MemoryBlock& destination);
     /** False, with everything as it was, when the data are no whole preset. The identifiers become the preset's own
-        unless they are empty. */
+        unless they are empty. While there is an editor, only for who has the message thread. */
     bool setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId = {},
                             const juce::String& presetId = {});
     void resetPresetParameters();

@@ -72,12 +72,6 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
             return false;
     }
 
-    std::optional<messagethreadhold> views;
-    if (editor != nullptr)
-        views.emplace();
-    if (views && !views->wasGained())
-        return false;
-
     composePreset (blocks, bankId, presetId);
     chainsChanged();
     describePresetOrigin();

@@ -1,6 +1,7 @@
 #include "engine/core/enginerig.h"
 #include "engine/storage/presetmanager.h"
 #include <gtest/gtest.h>
+#include <thread>
 
 struct EnginePresets : testing::Test, enginerig
 {
@@ -55,6 +56,20 @@ TEST_F (EnginePresets, StateMovesToAnotherProcessor)
     EXPECT_EQ (describe (other.getEngine()), describe (engine()));
     EXPECT_FALSE (other.getEngine().isPresetModified());
     EXPECT_TRUE (notices.isEmpty()) << notices.joinIntoString ("; ");
+}
+
+TEST_F (EnginePresets, TakesAStateWhileTheHostHoldsTheMessageThread)
+{
+    build();
+    const auto state = getState();
+    const auto before = describe (engine());
+    engine().clearEverythingRelatedToPreset();
+
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (processor.createEditorIfNeeded());
+    std::thread ([&] { processor.setStateInformation (state.getData(), (int) state.getSize()); }).join();
+    EXPECT_EQ (getState(), state) << "a host that saves at once gets what it gave";
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
+    EXPECT_EQ (describe (engine()), before);
 }
 
 TEST_F (EnginePresets, DamagedStateChangesNothing)
