@@ -332,6 +332,7 @@ juce::var spicecircuit<T>::getParameterRaw (const juce::String& name)
     if (name != "textStats")
         return jcCircuit<T>::getParameterRaw (name);
 
+    const auto lock = this->lockAudio(); // a preparation holds it while it replaces the results
     juce::StringArray lines;
     const auto add = [&] (const char* measured, const char* before, double factor, const char* behind)
     {

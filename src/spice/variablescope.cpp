@@ -17,6 +17,16 @@ const spiceNamedValue* find (const variablescope::Results* results, const juce::
                 return &result;
     return nullptr;
 }
+
+/** Presets can hold any number. Some would keep the simulator busy for ever, or overflow the sound. */
+double withinReason (const juce::String& name, double value)
+{
+    if (name.startsWithIgnoreCase ("R"))
+        return juce::jlimit (0.0, 1e15, value);
+    if (name.startsWithIgnoreCase ("C") && !name.startsWithIgnoreCase ("CPOT_"))
+        return juce::jlimit (0.0, 1.0, value);
+    return juce::jlimit (-1e4, 1e4, value);
+}
 } // namespace
 
 juce::Expression variablescope::getSymbolValue (const juce::String& symbol) const
@@ -40,11 +50,11 @@ double variablescope::valueOf (const juce::String& symbol) const
         {
             const auto value = circuit.getParameterRaw (entry.name);
             if (value.isDouble())
-                return value;
+                return withinReason (entry.name, value);
             if (value.isInt64() && entry.name.startsWithIgnoreCase ("R"))
-                return ohmsOf (static_cast<juce::int64> (value));
+                return withinReason (entry.name, ohmsOf (static_cast<juce::int64> (value)));
             if (value.isInt() && entry.name.startsWithIgnoreCase ("C"))
-                return faradsOf (static_cast<int> (value));
+                return withinReason (entry.name, faradsOf (static_cast<int> (value)));
             return 0;
         }
 

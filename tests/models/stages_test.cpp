@@ -211,6 +211,19 @@ TEST (Stages, EveryVolumePotTurnsAllTheWayDown)
     }
 }
 
+TEST (Stages, NoPresetKeepsTheSimulatorBusy)
+{
+    for (const auto& [typeName, parameter, value] :
+         { std::tuple{ "ts_clipping", "R8", 0.0 }, { "tubecircuit_standard_16", "VHT", 1e300 } })
+    {
+        StageOnBench stage (typeName, true);
+        stage.circuit->declareParameter (parameter, value, true);
+        const auto start = juce::Time::getMillisecondCounterHiRes();
+        stage.prepare();
+        EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 5000) << typeName; // it took minutes
+    }
+}
+
 TEST (TubeTremolo, SwellsWithItsOscillator)
 {
     StageOnBench stage ("tube_tremolo", true);

@@ -19,7 +19,7 @@ void irontransformer<T>::prepare (double saturation, double leakage, double samp
     }
     curve.conditionAndBuild (tableNormaliseSlope | tableExtendLinear | tableAkima);
 
-    inputGain = T (0.0001 * std::max (0.001, saturation)); // an ideal core would divide by zero
+    inputGain = T (0.0001 * std::clamp (saturation, 0.001, 1000.0)); // an ideal core would divide by zero
     outputGain = 1 / inputGain;
 }
 

@@ -302,6 +302,10 @@ int runLinearSweep (simulatorRun& run, spiceDcSweep& sweep)
 
 int runDcSweep (simulatorRun& run, spiceDcSweep& sweep)
 {
+    constexpr double highest = 1e5; // volts; steps around a bias far beyond would get nowhere, and never end
+    if (!(std::abs (sweep.bias) < highest))
+        return noSolution;
+
     switch (sweep.mode)
     {
         case sweepMode::tube:

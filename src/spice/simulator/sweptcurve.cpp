@@ -73,11 +73,12 @@ void sweptCurve::refine (double largestMove, bool lessInput)
     const auto output = [&] (size_t i) { return getValue (outA, i) - (lessInput ? getValue (dcInput, i) : 0.0); };
     constexpr int deepest = 5;
     constexpr double finest = 1e-7;
+    constexpr size_t mostPoints = 3000; // a curve that still jumps then is noise of a short-circuited op-amp
 
     for (int depth = 0; depth < deepest; ++depth)
     {
         bool refined = false;
-        for (size_t i = inputs.size() - 1; i > 0; --i)
+        for (size_t i = inputs.size() - 1; i > 0 && inputs.size() < mostPoints; --i)
         {
             const double from = inputs[i - 1], width = inputs[i] - from;
             const double parts = std::ceil (std::abs (output (i) - output (i - 1)) / largestMove);
