@@ -48,7 +48,8 @@ juce::String describeCircuit (const renderoptions& options)
     auto* element = add (options.name);
     element->setAttribute ("bIs64bit", options.doublePrecision ? 1 : 0);
     auto* pins = element->createNewChildElement ("nodemap");
-    pins->setAttribute (getPinName (options.inPin, inputs, options.name), "in");
+    if (!inputs.isEmpty() || options.inPin.isNotEmpty()) // generators have none
+        pins->setAttribute (getPinName (options.inPin, inputs, options.name), "in");
     pins->setAttribute (getPinName (options.outPin, outputs, options.name), "out");
     add ("moduleoutput")->createNewChildElement ("nodemap")->setAttribute ("MODULEOUTPUT", "out");
     return network.toString();
