@@ -28,6 +28,10 @@ target_compile_definitions(corvane_juce PRIVATE
     JUCE_VST3_CAN_REPLACE_VST2=0
     NDEBUG=1)
 target_compile_options(corvane_juce PRIVATE -w)
+if(CORVANE_SANITIZE MATCHES "undefined")
+    # JUCE copies empty blocks from a null pointer, which harms nobody.
+    target_compile_options(corvane_juce PRIVATE -fno-sanitize=nonnull-attribute)
+endif()
 
 # Users see the same definitions and headers, but don't compile the modules again.
 target_compile_definitions(corvane_juce INTERFACE
