@@ -161,7 +161,6 @@ TEST (StarterBank, ProgramChangesChooseThePreset)
     auto& engine = processor.getEngine();
     const auto banks = jPresetManager::getInstance().getBanks();
     ASSERT_FALSE (banks.empty());
-    ASSERT_TRUE (engine.loadPreset (banks.front().getId(), {}));
     processor.prepareToPlay (48000.0, 64);
 
     juce::MidiBuffer midi;

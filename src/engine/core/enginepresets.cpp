@@ -23,8 +23,13 @@ void jcEngine::loadPresetFromCurrentBank (int index)
     const messagethreadhold views;
     if (!views.wasGained())
         return;
-    const auto bank = getCurrentPresetIds().first;
-    if (const auto preset = jPresetManager::getInstance().getPresetIdAt (bank, index); preset.isNotEmpty())
+
+    auto& store = jPresetManager::getInstance();
+    auto bank = getCurrentPresetIds().first;
+    if (bank.isEmpty()) // a new rig, such as a plug-in that was just opened
+        if (const auto banks = store.getBanks(); !banks.empty())
+            bank = banks.front().getId();
+    if (const auto preset = store.getPresetIdAt (bank, index); preset.isNotEmpty())
         loadPreset (bank, preset);
 }
 
