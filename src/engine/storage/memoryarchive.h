@@ -11,9 +11,10 @@ public:
     bool fileExists (const juce::String& name) const override { return files.count (name) > 0; }
     std::unique_ptr<juce::InputStream> createInputStream (const juce::String& name) const override
     {
-        if (!fileExists (name))
+        const auto file = files.find (name);
+        if (file == files.end())
             return nullptr;
-        return std::make_unique<juce::MemoryInputStream> (files.at (name), true);
+        return std::make_unique<juce::MemoryInputStream> (file->second.getData(), file->second.getSize(), true);
     }
 
     void add (const juce::String& name, const juce::String& text)
