@@ -7,7 +7,6 @@
 #include <benchmark/benchmark.h>
 
 #include <chrono>
-#include <juce_events/juce_events.h>
 
 // Whole presets of the starter bank, mono at 48 kHz in blocks of 64. "real time" says how many of them one core could
 // play; "slowest / deadline" is the cost of the slowest of 128 neighbouring blocks, each taken at its fastest in many
@@ -20,11 +19,7 @@ constexpr double sampleRate = 48000;
 
 void playPreset (benchmark::State& state, int index)
 {
-    static const juce::ScopedJuceInitialiser_GUI juceIsUp;
-    const juce::File data (CORVANE_BUILD_DIR "/content");
-    setSharedFolder (data);
-
-    const jSimpleArchive bank (data.getChildFile ("presets_packed/Starter.sa").getFullPathName());
+    const jSimpleArchive bank (getSharedFolder().getChildFile ("presets_packed/Starter.sa").getFullPathName());
     juce::MemoryBlock preset;
     bank.loadFileAsData (bank.loadFileAsLines ("sort.txt")[index] + "/preset.dat", preset);
 
