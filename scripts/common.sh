@@ -37,6 +37,6 @@ build() {
     local preset=$1 folder=$2
     shift 2
     say "Building (the first time takes some minutes, and an interrupted build goes on where it was)"
-    cmake --preset "$preset" > "$folder.configure.log" 2>&1 || { tail -n 20 "$folder.configure.log" >&2; stop "The build could not be set up: see above."; }
+    cmake --preset "$preset" > "$folder/configure.log" 2>&1 || { tail -n 20 "$folder/configure.log" >&2; stop "The build could not be set up: see above."; }
     ninja -C "$folder" "$@" || stop "The build failed: the first error above says where."
 }
