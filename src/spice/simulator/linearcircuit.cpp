@@ -76,12 +76,14 @@ void linearCircuit::store (int a, int b, double farads)
         capacitances.push_back ({ a, b, a, b, farads });
 }
 
-/** Holds both nodes at the same voltage, with one more unknown for the current between them. */
-void linearCircuit::constrain (int a, int b)
+/** Holds both nodes at the same voltage. Returns the unknown for the current between them, which can add to that
+    equation. */
+int linearCircuit::constrain (int a, int b)
 {
     const int current = addUnknown();
     conductances.push_back ({ a, b, current, -1, 1 });
     conductances.push_back ({ current, -1, a, b, 1 });
+    return current;
 }
 
 void linearCircuit::addElement (simulatorRun& run, const deckElement& element)
@@ -101,9 +103,7 @@ void linearCircuit::addElement (simulatorRun& run, const deckElement& element)
             break;
         case 'l':
         {
-            const int a = node (0), b = node (1), current = addUnknown();
-            conductances.push_back ({ a, b, current, -1, 1 });
-            conductances.push_back ({ current, -1, a, b, 1 });
+            const int a = node (0), b = node (1), current = constrain (a, b);
             capacitances.push_back ({ current, -1, current, -1, -value (2) });
             break;
         }
@@ -118,9 +118,7 @@ void linearCircuit::addElement (simulatorRun& run, const deckElement& element)
             break;
         case 'e':
         {
-            const int a = node (0), b = node (1), plus = node (2), minus = node (3), current = addUnknown();
-            conductances.push_back ({ a, b, current, -1, 1 });
-            conductances.push_back ({ current, -1, a, b, 1 });
+            const int a = node (0), b = node (1), plus = node (2), minus = node (3), current = constrain (a, b);
             conductances.push_back ({ current, -1, plus, minus, -value (4) });
             break;
         }
@@ -148,12 +146,20 @@ double innerConductance (simulatorRun& run, const juce::String& model, const cha
 }
 } // namespace
 
+int linearCircuit::inside (int terminal, double siemens)
+{
+    if (siemens <= 0)
+        return terminal;
+
+    const int inner = addUnknown();
+    conduct (terminal, inner, siemens);
+    return inner;
+}
+
 void linearCircuit::addDiode (simulatorRun& run, const deckElement& element)
 {
     const int anode = unknownOf (element.words[0]), cathode = unknownOf (element.words[1]);
-    int inner = anode;
-    if (const double g = innerConductance (run, element.words[2], "rs"); g > 0)
-        conduct (anode, inner = addUnknown(), g);
+    const int inner = inside (anode, innerConductance (run, element.words[2], "rs"));
 
     conduct (inner, cathode, parameterOf (run, element.name, "gd"));
     store (inner, cathode, parameterOf (run, element.name, "cd"));
@@ -163,14 +169,6 @@ void linearCircuit::addBipolar (simulatorRun& run, const deckElement& element)
 {
     const auto model = element.words[element.words.size() - 1];
     const auto get = [&] (const char* parameter) { return parameterOf (run, element.name, parameter); };
-    const auto inside = [&] (int terminal, double g)
-    {
-        if (g <= 0)
-            return terminal;
-        const int inner = addUnknown();
-        conduct (terminal, inner, g);
-        return inner;
-    };
     const int base = unknownOf (element.words[1]);
     const int c = inside (unknownOf (element.words[0]), innerConductance (run, model, "rc"));
     const int b = inside (base, parameterOf (run, model, "rb") > 0 ? get ("gx") : 0.0);
@@ -193,10 +191,8 @@ void linearCircuit::addFieldEffect (simulatorRun& run, const deckElement& elemen
     const auto get = [&] (const char* parameter) { return parameterOf (run, element.name, parameter); };
     int drain = unknownOf (element.words[0]), source = unknownOf (element.words[2]);
     const int gate = unknownOf (element.words[1]);
-    if (const double g = innerConductance (run, model, "rd"); g > 0)
-        conduct (drain, size, g), drain = addUnknown();
-    if (const double g = innerConductance (run, model, "rs"); g > 0)
-        conduct (source, size, g), source = addUnknown();
+    drain = inside (drain, innerConductance (run, model, "rd"));
+    source = inside (source, innerConductance (run, model, "rs"));
 
     conduct (drain, source, get ("gds"));
     conduct (gate, source, get ("ggs"));

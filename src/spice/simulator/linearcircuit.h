@@ -42,7 +42,10 @@ private:
     {
         conductances.push_back ({ a, b, plus, minus, siemens });
     }
-    void constrain (int a, int b);
+    int constrain (int a, int b);
+
+    /** The unknown behind the resistance of a device's terminal: the terminal itself when it has none. */
+    int inside (int terminal, double siemens);
 
     void addElement (simulatorRun& run, const deckElement& element);
     void addDiode (simulatorRun& run, const deckElement& element);
