@@ -8,8 +8,6 @@ struct simulatorLibrary::Functions
     decltype (&ngSpice_Command) command = nullptr;
     decltype (&ngSpice_Circ) circ = nullptr;
     decltype (&ngGet_Vec_Info) vectorInfo = nullptr;
-    decltype (&ngSpice_CurPlot) currentPlot = nullptr;
-    decltype (&ngSpice_AllVecs) allVectors = nullptr;
 };
 
 simulatorLibrary::simulatorLibrary() = default;
@@ -47,8 +45,6 @@ bool simulatorLibrary::open()
     bind (found->command, "ngSpice_Command");
     bind (found->circ, "ngSpice_Circ");
     bind (found->vectorInfo, "ngGet_Vec_Info");
-    bind (found->currentPlot, "ngSpice_CurPlot");
-    bind (found->allVectors, "ngSpice_AllVecs");
 
     if (!complete)
     {
@@ -116,23 +112,6 @@ void simulatorLibrary::discardDeck()
     command ("remcirc");
     if (functions != nullptr && !gaveUp)
         functions->command (nullptr); // or it would remember every command for good
-}
-
-std::vector<juce::String> simulatorLibrary::getResultNames()
-{
-    std::vector<juce::String> names;
-    if (functions == nullptr || gaveUp)
-        return names;
-
-    if (char** vectors = functions->allVectors (functions->currentPlot()))
-        for (; *vectors != nullptr; ++vectors)
-        {
-            juce::String name{ juce::CharPointer_UTF8 (*vectors) };
-            if (name.startsWithIgnoreCase ("v(") && name.endsWithChar (')'))
-                name = name.substring (2, name.length() - 1); // how nodes with a digit in front are written
-            names.push_back (name);
-        }
-    return names;
 }
 
 const void* simulatorLibrary::findVector (const juce::String& name)

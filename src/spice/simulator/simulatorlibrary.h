@@ -28,9 +28,6 @@ public:
     /** Forgets the deck and all results. */
     void discardDeck();
 
-    /** The names of the results of the last analysis, node voltages under the plain name of their node. */
-    std::vector<juce::String> getResultNames();
-
     /** The values of one result, by node name, source current or device parameter ("@q1[gm]"); empty when missing. */
     std::vector<double> getReal (const juce::String& name);
     std::vector<std::complex<double>> getComplex (const juce::String& name);
