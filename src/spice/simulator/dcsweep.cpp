@@ -7,7 +7,6 @@
 
 namespace
 {
-constexpr int noSolution = 1;
 const juce::String gridShort ("RGRIDSHORT");
 
 /** Writes the points that the rules pick from a curve into the record. */
@@ -173,7 +172,7 @@ int runTubeSweep (simulatorRun& run, spiceDcSweep& sweep)
     const auto& curve = tube.get();
     Recorder record (sweep, curve);
     if (!hasDerivatives || curve.size() == 0)
-        return noSolution;
+        return spiceNoSolution;
 
     const double b = sweep.bias;
     double x = sweep.start;
@@ -252,7 +251,7 @@ int runSteppedSweep (simulatorRun& run, spiceDcSweep& sweep)
     sweptCurve curve (run);
     Recorder record (sweep, curve);
     if (!curve.append (sweep.bias - range, sweep.bias + range + 1.5 * step, step / finer) || !hasDerivatives)
-        return noSolution;
+        return spiceNoSolution;
 
     for (size_t i = 0; i < curve.size(); i += finer)
     {
@@ -272,7 +271,7 @@ int runLinearSweep (simulatorRun& run, spiceDcSweep& sweep)
     sweptCurve curve (run);
     Recorder record (sweep, curve);
     if (!curve.append (sweep.start, sweep.end + widest, sweep.fixedStep ? small : range / 100))
-        return noSolution;
+        return spiceNoSolution;
     if (!sweep.fixedStep)
         curve.refine (4 * small, lessInput);
 
@@ -304,7 +303,7 @@ int runDcSweep (simulatorRun& run, spiceDcSweep& sweep)
 {
     constexpr double highest = 1e5; // volts; steps around a bias far beyond would get nowhere, and never end
     if (!(std::abs (sweep.bias) < highest))
-        return noSolution;
+        return spiceNoSolution;
 
     switch (sweep.mode)
     {
@@ -318,5 +317,5 @@ int runDcSweep (simulatorRun& run, spiceDcSweep& sweep)
         case sweepMode::transistor:
             return runLinearSweep (run, sweep);
     }
-    return noSolution;
+    return spiceNoSolution;
 }

@@ -29,14 +29,14 @@ void runPoleZeroSearch (simulatorRun& run, const juce::String& inputName, const 
     }
 }
 
-int runPhaserSweep (simulatorRun& run, spicePhaserSweep& sweep)
+void runPhaserSweep (simulatorRun& run, spicePhaserSweep& sweep)
 {
     const juce::String variable ("RALLPASSVARIABLE");
     const auto in = run.findNode ("InA"), out = run.findNode ("OutA");
     const auto* resistor = run.getDeck().findElement (variable);
     sweep.points.clear();
     if (in.isEmpty() || out.isEmpty() || resistor == nullptr)
-        return 0;
+        return;
 
     linearCircuit circuit (run);
     const double whole = getResistance (*resistor), taper = sweep.taper * 0.9999;
@@ -56,5 +56,4 @@ int runPhaserSweep (simulatorRun& run, spicePhaserSweep& sweep)
                                                         zero.real() / 6.28 < 1e6)
                     sweep.points.push_back ({ position, zero.real(), ohms });
     }
-    return 0;
 }

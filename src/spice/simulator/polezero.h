@@ -8,4 +8,4 @@
 void runPoleZeroSearch (simulatorRun& run, const juce::String& inputName, const spiceAcResult& responses,
                         spicePoleZeroResult& result);
 
-int runPhaserSweep (simulatorRun& run, spicePhaserSweep& sweep);
+void runPhaserSweep (simulatorRun& run, spicePhaserSweep& sweep);

@@ -6,11 +6,6 @@
 
 #include <cmath>
 
-namespace
-{
-constexpr int noSolution = 1;
-}
-
 void spiceInitialise() { simulatorRun::initialise(); }
 
 int getSpiceRunCount() { return simulatorRun::getRunCount(); }
@@ -34,7 +29,8 @@ int spiceRunPoleZero (const juce::StringArray& deck, spicePhaserSweep& sweep,
     if (!run.isLoaded())
         return spiceDeckRefused;
     measureNodes (run, 1000); // brings the transistors to their operating point
-    return runPhaserSweep (run, sweep);
+    runPhaserSweep (run, sweep);
+    return 0;
 }
 
 int spiceRunDcSweep (const juce::StringArray& deck, spiceDcSweep& sweep, const std::vector<spiceNodeAlias>& aliases)
@@ -57,7 +53,7 @@ int spiceRunOperatingPoint (const juce::StringArray& deck, std::vector<spiceName
     {
         const auto values = run.getReal (node);
         if (values.empty() || !std::isfinite (values.front()))
-            return noSolution;
+            return spiceNoSolution;
         voltages[node] = values.front();
     }
 
@@ -75,5 +71,8 @@ int spiceRunOutputImpedance (const juce::StringArray& deck, spiceOutputImpedance
                              const std::vector<spiceNodeAlias>& aliases)
 {
     simulatorRun run (deck, aliases);
-    return run.isLoaded() ? runOutputImpedance (run, request) : spiceDeckRefused;
+    if (!run.isLoaded())
+        return spiceDeckRefused;
+    runOutputImpedance (run, request);
+    return 0;
 }

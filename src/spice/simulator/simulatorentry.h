@@ -8,10 +8,6 @@
     A deck is a title and element lines with plain numbers. Analysis lines in it are ignored: what runs is decided by
     the function and its record. Records keep what was measured before a failure. */
 
-/** What the functions return for a deck that is no circuit, or when there is no simulator. Any other value but 0 means
-    that a circuit found no solution. */
-inline constexpr int spiceDeckRefused = 2;
-
 /** Loads the simulator. Only the first call does the work, and a run would do it too. */
 void spiceInitialise();
 

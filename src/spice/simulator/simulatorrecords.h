@@ -6,8 +6,11 @@
 #include <array>
 #include <vector>
 
-/** The ways of a signal through a stage, each between two nodes that its netlist names. Everything that lists paths
-    lists them in this order. */
+/** What the runs return besides 0 for success: the circuit has no solution, or the deck is no circuit (or there is no
+    simulator). */
+inline constexpr int spiceNoSolution = 1, spiceDeckRefused = 2;
+
+/** The ways of a signal through a stage, each between two nodes that its netlist names. */
 enum class transferPath
 {
     InA_OutA,

@@ -16,6 +16,32 @@ simulatorLibrary& theLibrary()
     static auto* const library = new simulatorLibrary;
     return *library;
 }
+
+/** The node words of an element line. */
+juce::StringArray getNodesOf (const deckElement& element)
+{
+    int count = 2;
+    switch (element.type())
+    {
+        case 'g':
+        case 'e':
+            count = element.words[2].startsWith ("value") ? 2 : 4;
+            break;
+        case 'q':
+            count = element.words.size() - 1;
+            break;
+        case 'j':
+            count = 3;
+            break;
+        default:
+            break;
+    }
+
+    juce::StringArray nodes;
+    for (int i = 0; i < count && i < element.words.size(); ++i)
+        nodes.add (element.words[i]);
+    return nodes;
+}
 } // namespace
 
 #if JUCE_WINDOWS
@@ -108,28 +134,3 @@ void simulatorRun::initialise()
 }
 
 int simulatorRun::getRunCount() { return runCount; }
-
-juce::StringArray getNodesOf (const deckElement& element)
-{
-    int count = 2;
-    switch (element.type())
-    {
-        case 'g':
-        case 'e':
-            count = element.words[2].startsWith ("value") ? 2 : 4;
-            break;
-        case 'q':
-            count = element.words.size() - 1;
-            break;
-        case 'j':
-            count = 3;
-            break;
-        default:
-            break;
-    }
-
-    juce::StringArray nodes;
-    for (int i = 0; i < count && i < element.words.size(); ++i)
-        nodes.add (element.words[i]);
-    return nodes;
-}

@@ -42,6 +42,3 @@ private:
     std::vector<juce::String> nodes;
     bool loaded = false;
 };
-
-/** The node words of an element line. */
-juce::StringArray getNodesOf (const deckElement& element);

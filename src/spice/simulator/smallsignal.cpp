@@ -5,9 +5,7 @@
 
 namespace
 {
-constexpr int noSolution = 1;
 const juce::String probe ("Rout_OUTZ");
-
 } // namespace
 
 bool isMeasuredFrom (transferPath path, const juce::String& inputName)
@@ -41,7 +39,7 @@ int runAcNodePairs (simulatorRun& run, const juce::String& inputName, spiceAcRes
     {
         const auto responses = measureNodes (run, hz);
         if (responses.empty())
-            return noSolution;
+            return spiceNoSolution;
 
         const auto at = [&] (const char* node)
         {
@@ -60,11 +58,11 @@ int runAcNodePairs (simulatorRun& run, const juce::String& inputName, spiceAcRes
     return 0;
 }
 
-int runOutputImpedance (simulatorRun& run, spiceOutputImpedanceRequest& request)
+void runOutputImpedance (simulatorRun& run, spiceOutputImpedanceRequest& request)
 {
     const auto* resistor = run.getDeck().findElement (probe);
     if (resistor == nullptr)
-        return 0;
+        return;
     const auto node = resistor->words[1] != "0" ? resistor->words[1] : resistor->words[0];
 
     const auto measure = [&] (double ohms)
@@ -81,7 +79,7 @@ int runOutputImpedance (simulatorRun& run, spiceOutputImpedanceRequest& request)
     if (openVoltage == 0.0 || loadedVoltage == 0.0)
     {
         request.impedance = 50000;
-        return 0;
+        return;
     }
     const auto b = (1.0 / loadedVoltage - 1.0 / openVoltage) / (1.0 / loaded - 1.0 / open);
     const auto a = 1.0 / openVoltage - b / open;
@@ -92,5 +90,4 @@ int runOutputImpedance (simulatorRun& run, spiceOutputImpedanceRequest& request)
     constexpr double smallest = 0.1;
     request.impedance =
         conductance < 1 / smallest ? 1 / conductance : smallest; // also when an ideal source gives 0 / 0
-    return 0;
 }

@@ -14,4 +14,4 @@ nodeResponses measureNodes (simulatorRun& run, double hz);
 /** Fills the responses of all wanted paths from one input. */
 int runAcNodePairs (simulatorRun& run, const juce::String& inputName, spiceAcResult& result);
 
-int runOutputImpedance (simulatorRun& run, spiceOutputImpedanceRequest& request);
+void runOutputImpedance (simulatorRun& run, spiceOutputImpedanceRequest& request);
