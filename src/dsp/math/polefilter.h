@@ -28,10 +28,9 @@ public:
     };
 
     double sampleRate = 0.0;
-    bool structureChanged = true; ///< the last valid build differs too much from the installed one for a ramp
-    bool fitValid = false;        ///< the last build met its tolerance
-    double fitDeviation = 0.0;    ///< largest factor between the measured and the built response
-    double lastFitDeviation = 1.0;
+    bool structureChanged = true;  ///< the last valid build differs too much from the installed one for a ramp
+    bool fitValid = false;         ///< the last build met its tolerance
+    double lastFitDeviation = 1.0; ///< of the last build: the largest factor between its response and the measured one
 
     poleZeroSet analogSet, digitalSet, installedSet;
     StagingBlock stagingBlock, installedBlock;

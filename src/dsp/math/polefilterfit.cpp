@@ -147,7 +147,7 @@ void polefilter_base::buildSections (int tolerance)
 {
     stagingBlock = {};
     stagingBlock.zPoleCount = (int) digitalSet.pairedPoles.size();
-    fitDeviation = 0.0;
+    lastFitDeviation = 0.0;
 
     std::vector<Factor> factors;
     for (auto poles = digitalSet.pairedPoles, zeros = digitalSet.pairedZeros; !poles.empty();)
@@ -165,7 +165,6 @@ void polefilter_base::buildSections (int tolerance)
     fitValid = (int) stagingBlock.sections.size() <= sectionCapacity;
     if (fitValid && !referenceMagnitudes.empty())
         fitGain (factors, tolerance);
-    lastFitDeviation = fitDeviation;
 
     if (fitValid)
     {
@@ -207,10 +206,10 @@ void polefilter_base::fitGain (const std::vector<Factor>& factors, int tolerance
     for (const double ratio : ratios)
         gain += ratio / (double) ratios.size();
     for (const double ratio : ratios)
-        fitDeviation = std::max ({ fitDeviation, ratio / gain, gain / ratio });
+        lastFitDeviation = std::max ({ lastFitDeviation, ratio / gain, gain / ratio });
 
     // The bound has single precision: a deviation of exactly 1.05 fails.
-    fitValid = std::isfinite (gain) && fitDeviation <= (double) (float) std::pow (1.05, tolerance + 1);
+    fitValid = std::isfinite (gain) && lastFitDeviation <= (double) (float) std::pow (1.05, tolerance + 1);
     stagingBlock.gain = distanceInverted < distance ? -gain : gain;
 }
 

@@ -72,7 +72,7 @@ TEST (PoleFilter, FitsOnePoleToItsOwnResponse)
     EXPECT_TRUE (filter.fitValid);
     EXPECT_NEAR (filter.digitalSet.pairedPoles.at (0).real(), 0.877372, 1e-6);
     EXPECT_NEAR (filter.stagingBlock.gain, 0.122474, 1e-6);
-    EXPECT_NEAR (filter.fitDeviation, 1.00298, 1e-5);
+    EXPECT_NEAR (filter.lastFitDeviation, 1.00298, 1e-5);
 }
 
 TEST (PoleFilter, TakesGainAndPolarityFromTheReference)
@@ -80,7 +80,7 @@ TEST (PoleFilter, TakesGainAndPolarityFromTheReference)
     const auto plain = fitted (realPoles (3), { -50000.0 });
     const auto inverted = fitted (realPoles (3), { -50000.0 }, -5.0);
     EXPECT_NEAR (inverted.stagingBlock.gain, -5.0 * plain.stagingBlock.gain, 1e-12);
-    EXPECT_NEAR (inverted.fitDeviation, plain.fitDeviation, 1e-12);
+    EXPECT_NEAR (inverted.lastFitDeviation, plain.lastFitDeviation, 1e-12);
     EXPECT_EQ (plain.stagingBlock.sections.size(), 2u);
 }
 
