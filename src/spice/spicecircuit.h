@@ -86,7 +86,7 @@ private:
     juce::String pathsForParameter (const juce::String& name) const;
     bool isControlOfNetlist (const juce::String& name, const juce::StringArray& deckLines) const;
 
-    bool sweepTubeStage (spiceStageModel<T>& model, double supplyScale, double inverseGainA, double inverseGainB);
+    void sweepTubeStage (spiceStageModel<T>& model, double supplyScale, double inverseGainA, double inverseGainB);
     void sweepDcStage (spiceStageModel<T>& model, sweepMode mode);
     void updateMeasuredValues (spiceStageModel<T>& model);
 

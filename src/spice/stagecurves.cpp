@@ -151,11 +151,11 @@ void spicecircuit<T>::prepareStage3()
 }
 
 template <typename T>
-bool spicecircuit<T>::sweepTubeStage (spiceStageModel<T>& model, double supplyScale, double inverseGainA,
+void spicecircuit<T>::sweepTubeStage (spiceStageModel<T>& model, double supplyScale, double inverseGainA,
                                       double inverseGainB)
 {
     if (!buildAnalysisDeck (model, deckDcSweep, model.dcDeckHash, supplyScale))
-        return true;
+        return;
 
     const bool isFollower = model.kind == followerStage;
     spiceDcSweep sweep;
@@ -165,7 +165,7 @@ bool spicecircuit<T>::sweepTubeStage (spiceStageModel<T>& model, double supplySc
     if (spiceRunDcSweep (model.dcDeckLines, sweep, model.nodeAliases) != 0 || sweep.inputs.empty())
     {
         reportFailure();
-        return true;
+        return;
     }
     model.dcDeckHash = model.lastDeckHash;
 
@@ -195,7 +195,6 @@ bool spicecircuit<T>::sweepTubeStage (spiceStageModel<T>& model, double supplySc
 
     model.sweepResults = std::move (sweep.derivatives);
     updateMeasuredValues (model);
-    return hasGain;
 }
 
 template <typename T>
