@@ -36,9 +36,6 @@ public:
         lowPass.clearHistory();
     }
 
-    T getBassGain() const { return bassGain; }
-    T getDirectGain() const { return directGain; }
-
 private:
     genfilter<T> lowPass;
     T bassGain = 0, directGain = 1;
