@@ -5,8 +5,6 @@
 #include "spice/tubemodels.h"
 #include "spice/variablescope.h"
 
-#include <map>
-
 namespace
 {
 juce::StringArray splitAtBlanks (const juce::String& line)

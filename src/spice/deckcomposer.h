@@ -19,7 +19,7 @@ struct composedDeck
     juce::StringArray lines;
     double slewRateA = -1, slewRateB = -1; // volts per second of the op-amps at the outputs, -1 without a limit
 
-    /** Two decks with the same hash are the same analysis. Never 0. */
+    /** Two decks with the same hash are the same analysis. 0 is an empty deck, which never runs. */
     juce::uint64 getHash() const { return static_cast<juce::uint64> (lines.joinIntoString ("\n").hashCode64()); }
 };
 

@@ -28,8 +28,8 @@ struct stageAnalysis : stageDefinition
 template <typename T>
 struct spiceStageModel : stageAnalysis, stageSignalPath<T>
 {
-    /** Silences all memories. A new rate also makes the transfer functions run again, since their filters are made for
-        one rate. */
+    /** Silences the stage; a noise gate goes on following its level. A new rate also makes the transfer functions run
+        again, since their filters are made for one rate. */
     void resetForSampleRate (double rate);
 
     /** True while a path still glides to new coefficients. */

@@ -2,8 +2,7 @@
 
 namespace
 {
-/** Every frequency of the phaser is turned into rad/s with this rounded 2 pi; stored sweeps rely on it. */
-constexpr double roundedTwoPi = 6.28;
+constexpr double roundedTwoPi = 6.28; // stored speeds and sweeps rely on it
 } // namespace
 
 template <typename T>
@@ -29,6 +28,8 @@ void phaserWorkBlock<T>::setSpeed (double hz, double sampleRate)
 template <typename T>
 void phaserWorkBlock<T>::setSweepRange (double fromHz, double toHz)
 {
+    // The table is in Hz but read with rad/s, so a sweep lies 6.28 times higher than its settings say. Presets are made
+    // for that.
     const auto positionOf = [this] (double hz)
     {
         const auto position = positionTable.evaluate (float (roundedTwoPi * hz));
