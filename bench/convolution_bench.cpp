@@ -1,14 +1,14 @@
+#include "blocktimes.h"
 #include "common/smallrandom.h"
 #include "engine/audio/irconvolutionengine.h"
 
 #include <benchmark/benchmark.h>
 #include <zita-convolver.h>
 
-#include <chrono>
 #include <thread>
 
-// One channel through a mono impulse of 8192 samples, in blocks of 64. "slowest / mean" is the cost of the slowest of
-// 128 neighbouring blocks, each taken at its fastest in many rounds, so that what else the machine does stays out.
+// One channel through a mono impulse of 8192 samples, in blocks of 64. "slowest / mean" says how evenly the work is
+// spread over the blocks.
 
 namespace
 {
@@ -35,27 +35,17 @@ void convolutionWithoutDelay (benchmark::State& state)
     irConvolutionEngine engine;
     engine.setImpulse (&impulse, nullptr, 48000, true, 1024, false, true);
 
-    using Clock = std::chrono::steady_clock;
-    constexpr std::size_t period = 128;
-    std::vector<double> fastest (period, 1.0);
+    BlockTimes times;
     std::size_t block = 0;
     auto samples = makeNoise (blockSize);
 
     for (auto _ : state)
     {
-        const auto start = Clock::now();
-        engine.processBlock (samples.data(), blockSize, 0);
-        auto& time = fastest[block++ % period];
-        time = std::min (time, std::chrono::duration<double> (Clock::now() - start).count());
-        std::copy_n (noise.begin() + static_cast<int> (block % period) * blockSize, blockSize, samples.begin());
+        times.measure ([&] { engine.processBlock (samples.data(), blockSize, 0); });
+        std::copy_n (noise.begin() + static_cast<int> (++block % 128) * blockSize, blockSize, samples.begin());
     }
 
-    double sum = 0;
-
-    for (double time : fastest)
-        sum += time;
-
-    state.counters["slowest / mean"] = *std::max_element (fastest.begin(), fastest.end()) * period / sum;
+    state.counters["slowest / mean"] = times.getSlowest() / times.getMean();
     state.SetItemsProcessed (state.iterations() * blockSize);
 }
 BENCHMARK (convolutionWithoutDelay);

@@ -1,3 +1,4 @@
+#include "blocktimes.h"
 #include "common/smallrandom.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
@@ -6,11 +7,8 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
-
 // Whole presets of the starter bank, mono at 48 kHz in blocks of 64. "real time" says how many of them one core could
-// play; "slowest / deadline" is the cost of the slowest of 128 neighbouring blocks, each taken at its fastest in many
-// rounds, so that what else the machine does stays out.
+// play; "slowest / deadline" is how much of its time the slowest block takes.
 
 namespace
 {
@@ -29,10 +27,7 @@ void playPreset (benchmark::State& state, int index)
     processor.setPlayConfigDetails (2, 2, sampleRate, blockSize);
     processor.prepareToPlay (sampleRate, blockSize);
 
-    using Clock = std::chrono::steady_clock;
-    constexpr size_t period = 128;
-    std::vector<double> fastest (period, 1.0);
-    size_t block = 0;
+    BlockTimes times;
     smallrandom random;
     juce::AudioBuffer<float> buffer (1, blockSize);
     juce::MidiBuffer noMidi;
@@ -41,15 +36,12 @@ void playPreset (benchmark::State& state, int index)
     {
         for (int i = 0; i < blockSize; ++i)
             buffer.setSample (0, i, 0.4f * ((float) random.next() / smallrandom::largest - 0.5f));
-        const auto start = Clock::now();
-        processor.processBlock (buffer, noMidi);
-        auto& time = fastest[block++ % period];
-        time = std::min (time, std::chrono::duration<double> (Clock::now() - start).count());
+        times.measure ([&] { processor.processBlock (buffer, noMidi); });
     }
 
     state.counters["real time"] =
         benchmark::Counter (double (state.iterations()) * blockSize / sampleRate, benchmark::Counter::kIsRate);
-    state.counters["slowest / deadline"] = *std::max_element (fastest.begin(), fastest.end()) * sampleRate / blockSize;
+    state.counters["slowest / deadline"] = times.getSlowest() * sampleRate / blockSize;
 }
 } // namespace
 
