@@ -66,9 +66,9 @@ struct stageDefinition
 
     bool hasInA = false, hasInB = false;
     bool hasOutA = false, hasOutB = false, hasOutC = false, hasOutD = false, hasOutE = false;
-    bool nonlinear = false;
-    bool kernelOptionA = false, kernelOptionB = false;
-    bool jitterAlways = false;
+    bool nonlinear = false;                            // it has a curve that a DC sweep finds
+    bool kernelOptionA = false, kernelOptionB = false; // there are inputs "DirectInA", "DirectInB" behind the filters
+    bool jitterAlways = false;                         // vary the component values in the first pole-zero search too
     bool announceOutzOnChange = false; // tell the circuits downstream when a control moved the output impedance
 
     juce::StringArray inputPorts, outputPorts; // in pin order

@@ -18,9 +18,9 @@ template <typename T>
 void convolution_circuit<T>::declareParameters()
 {
     this->declareParameter ("cFileName", "impulses/Stelmar Collection [z]/tq47 4x12/mdx421 (a).ogg", false);
-    this->declareParameter ("thresholdDB", -48.0, false);
+    this->declareParameter ("thresholdDB", -48.0, false); // presets hold it, but nothing is heard of it
     this->declareParameter ("mike_inches", 2.0, false);
-    this->declareParameter ("mike_offaxis", 0, false);
+    this->declareParameter ("mike_offaxis", 0, false); // nor of this: the recording's name tells
     this->declareParameter ("USE_PROXIMITY_EFFECT", 0, false);
     this->declareParameter ("iItemStep", 0, false);
 }

@@ -37,7 +37,7 @@ TEST (Photoresistor, RecoversAlongTheMeasuredCurve)
     EXPECT_LT (resistor.getResistance (0), resistor.resistanceAt (0));
     EXPECT_EQ (resistor.getResistance (1), 1e7);
 
-    // One second in the dark: the sixth row from 500 ms to 1000 ms is passed about where it was measured.
+    // After one second in the dark the divider is where it was measured.
     for (int i = 0; i < 48000; ++i)
         resistor.expose (0, resistor.findPlace (0), 0.0, 1.0);
     const double dB = decibels::fromGain (6400.0 / (6400.0 + resistor.getResistance (0)));
