@@ -29,7 +29,7 @@ jAudioProcessor::jAudioProcessor()
         sharedTooltips = tooltips = std::make_shared<juce::TooltipWindow> (nullptr, 250);
 
     spiceInitialise();
-    mainHolder.engine = createEngine (this);
+    mainHolder.engine.reset (createEngine (this));
 
     for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
         addParameter (new AudioProcessorParameterCorvane (*this, slot));

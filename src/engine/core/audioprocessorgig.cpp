@@ -247,7 +247,7 @@ void jAudioProcessorGigEnabled::preparePendingSlot()
             leftSlots |= 1u << slot;
             ticksToRetry = 12; // the player went back to it: ask again in half a second
         }
-        else if (auto* const engine = slots[(size_t) slot].engine)
+        else if (const auto& engine = slots[(size_t) slot].engine)
             engine->prepare();
     }
 }
@@ -260,7 +260,7 @@ int jAudioProcessorGigEnabled::getRequestedSlot() const
 
 int jAudioProcessorGigEnabled::getSlotChangeCount (int slot) const
 {
-    const auto* const engine = isSlotNumber (slot) ? slots[(size_t) slot].engine : nullptr;
+    const auto* const engine = isSlotNumber (slot) ? slots[(size_t) slot].engine.get() : nullptr;
     return engine != nullptr ? engine->getChangeCount() : -1;
 }
 

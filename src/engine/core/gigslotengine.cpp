@@ -2,11 +2,13 @@
 
 #include "engine/core/engine.h"
 
+void enginedeleter::operator() (jcEngine* engine) const { deleteEngine (engine); }
+
 bool GigSlotEngine::load (jAudioProcessor& processor, double sampleRate, const juce::String& bankId,
                           const juce::String& presetId)
 {
     release();
-    engine = createEngine (&processor);
+    engine.reset (createEngine (&processor));
     engine->setSampleRate ((float) sampleRate);
     engine->prepare();
     if (!engine->loadPreset (bankId, presetId))
@@ -21,11 +23,8 @@ bool GigSlotEngine::load (jAudioProcessor& processor, double sampleRate, const j
 
 void GigSlotEngine::release()
 {
-    if (engine != nullptr)
-    {
-        editorRef.deleteAndZero();
-        deleteEngine (std::exchange (engine, nullptr));
-    }
+    editorRef.deleteAndZero();
+    engine.reset();
     presetUuid.clear();
     bankUuid.clear();
 }

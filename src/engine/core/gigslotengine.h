@@ -1,9 +1,15 @@
 #pragma once
 
 #include <juce_audio_processors/juce_audio_processors.h>
+#include <memory>
 
 class jAudioProcessor;
 class jcEngine;
+
+struct enginedeleter
+{
+    void operator() (jcEngine* engine) const;
+};
 
 /** Holds an engine: the one that a processor plays through, or the one of a gig slot with its preset. */
 class GigSlotEngine
@@ -23,7 +29,7 @@ public:
 
     void swapWith (GigSlotEngine& other);
 
-    jcEngine* engine = nullptr; ///< owned
+    std::unique_ptr<jcEngine, enginedeleter> engine;
     juce::Component::SafePointer<juce::Component> editorRef;
     juce::String presetUuid, bankUuid;
 };
