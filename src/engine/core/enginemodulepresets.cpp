@@ -96,7 +96,8 @@ bool jcEngine::loadModulePreset (jcModule* module, const juce::File& file)
     for (const auto& block : blocks)
         if (const auto image = getCustomImage (block.tree["name"].toString());
             block.id == customImageRecord && image != juce::File() && !image.exists())
-            writeFileAtomically (image, block.data);
+            if (const auto written = writeFileAtomically (image, block.data); written.failed())
+                showNotification ("A picture of the module could not be saved.\n" + written.getErrorMessage());
 
     return insertModule (state.id.toString(), chain, subChain, index, true, state.tree, state.data) != nullptr;
 }

@@ -219,7 +219,10 @@ frequencymatcher::profile frequencymatcher::loadProfileByName (const juce::Strin
     double sampleRate = 0.0;
     alignedbuffer<double> spectrum;
     if (!stream.openedOk() || !readActProfile (stream, sampleRate, spectrum, showMessages, profileName))
+    {
+        notifyUserLater ("Corvane", "The ACT profile " + profileName.quoted() + " could not be read.");
         return nullptr;
+    }
     return std::make_shared<frequencyprofile> (sampleRate, std::move (spectrum));
 }
 

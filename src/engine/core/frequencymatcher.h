@@ -82,7 +82,7 @@ public:
     /** Asks before it replaces one, so the answer may come later. With an explicit file the name isn't used. */
     void saveProfileToFile (profile toSave, const juce::String& profileName, const juce::File& explicitFile = {},
                             std::function<void (bool wasSaved)> whenDone = {});
-    /** Null when there is none, which the player hears, or when it can't be read. */
+    /** Null, and the player hears why, when there is none or it can't be read. */
     profile loadProfileByName (const juce::String& profileName, bool showMessages);
     bool deleteProfile (const juce::String& profileName);
     /** For the paths that presets keep. */
