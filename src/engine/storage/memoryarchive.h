@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/storage/simplearchive.h"
+#include "engine/storage/valuetreefile.h"
 #include <map>
 
 /** An archive that is put together in memory. */
@@ -21,11 +22,7 @@ public:
     {
         files[name].replaceAll (text.toRawUTF8(), text.getNumBytesAsUTF8());
     }
-    void add (const juce::String& name, const juce::ValueTree& tree)
-    {
-        juce::MemoryOutputStream stream (files[name], false);
-        tree.writeToStream (stream);
-    }
+    void add (const juce::String& name, const juce::ValueTree& tree) { files[name] = writeValueTree (tree); }
 
 private:
     std::map<juce::String, juce::MemoryBlock> files;

@@ -55,12 +55,14 @@ juce::Result rename (const juce::File& folder, const juce::String& name)
     return writeFileAtomically (file, writeValueTree (meta));
 }
 
-juce::Result packFolder (jSimpleArchiveCreate& writer, const juce::File& folder, const juce::String& id,
-                         juce::Result& numbered)
+/** Gives the folder its next build number first. One that can't be written keeps nobody from exporting. */
+juce::Result packFolder (jSimpleArchiveCreate& writer, const juce::File& folder, const juce::String& id)
 {
-    numbered = bumpFolderBuildNumber (folder);
+    if (const auto numbered = bumpFolderBuildNumber (folder); numbered.failed())
+        notifyUserLater ("Corvane", numbered.getErrorMessage());
     return writer.addFolder (folder, id);
 }
+
 void answer (const std::function<void (bool)>& done, bool imported)
 {
     if (done)
@@ -76,8 +78,7 @@ void refuse (const std::function<void (bool)>& done, const juce::String& reason)
 
 bool jPresetManager::exportBank (const juce::String& bankId, const juce::File& target)
 {
-    auto numbered = juce::Result::ok();
-    const auto exported = change (
+    return change (
         [&]
         {
             const auto* bank = findWritableBank (bankId);
@@ -87,18 +88,14 @@ bool jPresetManager::exportBank (const juce::String& bankId, const juce::File& t
             jSimpleArchiveCreate writer (target);
             auto result = gatherBankCustomizations (bank->path, true);
             if (result.wasOk())
-                result = packFolder (writer, bank->path, bankId, numbered);
+                result = packFolder (writer, bank->path, bankId);
             return result.wasOk() ? writer.write() : result;
         });
-    if (numbered.failed())
-        notifyUser (numbered.getErrorMessage());
-    return exported;
 }
 
 bool jPresetManager::exportPreset (const juce::String& bankId, const juce::String& presetId, const juce::File& target)
 {
-    auto numbered = juce::Result::ok();
-    const auto exported = change (
+    return change (
         [&]
         {
             const auto* bank = findWritableBank (bankId);
@@ -116,7 +113,7 @@ bool jPresetManager::exportPreset (const juce::String& bankId, const juce::Strin
             const auto id = isRenamed ? juce::Uuid().toString() : presetId;
 
             jSimpleArchiveCreate writer (target);
-            const auto packed = packFolder (writer, folder, id, numbered);
+            const auto packed = packFolder (writer, folder, id);
             if (isRenamed)
             {
                 meta.setProperty ("name", name, nullptr);
@@ -124,9 +121,6 @@ bool jPresetManager::exportPreset (const juce::String& bankId, const juce::Strin
             }
             return packed.wasOk() ? writer.write() : packed;
         });
-    if (numbered.failed())
-        notifyUser (numbered.getErrorMessage());
-    return exported;
 }
 
 void jPresetManager::importBank (const juce::File& file, std::function<void (bool)> done)
