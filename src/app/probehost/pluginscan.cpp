@@ -23,11 +23,11 @@ const char* const ownPlugins[] = {
     "Corvane x64.vst3",
 };
 
-void writeList (const juce::XmlElement& list, const juce::File& file)
+juce::Result writeList (const juce::XmlElement& list, const juce::File& file)
 {
     juce::XmlElement::TextFormat format;
     format.lineWrapLength = 60;
-    writeFileAtomically (file, list.toString (format));
+    return writeFileAtomically (file, list.toString (format));
 }
 
 /** Puts the plug-ins that crashed the last scan on the blacklist of the list file. */
@@ -55,11 +55,8 @@ void blacklistCrashed (std::unique_ptr<juce::XmlElement>& list, const juce::File
         }
     }
 
-    if (added)
-    {
-        writeList (*list, listFile);
+    if (added && writeList (*list, listFile).wasOk())
         crashFile.deleteFile();
-    }
 }
 } // namespace
 

@@ -45,6 +45,13 @@ TEST_F (PluginScan, APluginThatCrashedIsBlacklistedOnTheNextRun)
     run ("VST SILENT");
     EXPECT_EQ (getBlacklist().size(), 1);
     EXPECT_TRUE (crashFile.exists());
+
+    // The crash isn't forgotten while the list can't be written: here a folder stands in its place.
+    const auto list = folder.getChildFile ("VST_plugins_64bit.xml");
+    list.deleteFile();
+    list.getChildFile ("inner").create();
+    run ("VST SILENT");
+    EXPECT_TRUE (crashFile.exists());
 }
 
 TEST_F (PluginScan, EndsOnRequestAndWithoutAFormat)
