@@ -1,13 +1,9 @@
 #include "common/machinesettings.h"
 
-juce::File getMachineSettingsFolder()
-{
-    return juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory).getChildFile ("Corvane");
-}
-
 juce::String readMachineSetting (const juce::String& name)
 {
-    for (const auto& folder : { getMachineSettingsFolder(), juce::File ("/etc/corvane") })
+    const auto ownSettings = juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory);
+    for (const auto& folder : { ownSettings.getChildFile ("Corvane"), juce::File ("/etc/corvane") })
     {
         const auto file = folder.getChildFile (name);
         if (file.existsAsFile())

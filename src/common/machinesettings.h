@@ -5,6 +5,3 @@
 /** A setting that belongs to the machine and not to the shared folder, such as "InstallationDir": the first line of a
     file of that name in the player's configuration folder, else in the system's. Empty when there is none. */
 juce::String readMachineSetting (const juce::String& name);
-
-/** Where the player's own machine settings lie. */
-juce::File getMachineSettingsFolder();

@@ -73,10 +73,6 @@ void theApp::initialise (const juce::String&)
 
 void theApp::loadLastState()
 {
-    savedDeviceState = juce::parseXML (getDevicesFile());
-    if (savedDeviceState != nullptr && !savedDeviceState->hasTagName ("DEVICESETUP"))
-        savedDeviceState = nullptr;
-
     juce::MemoryBlock state;
     const auto live = getLivePresetFile();
     if (live.loadFileAsData (state) && !state.isEmpty() && processor->getEngine().setPresetToEngine (state))
@@ -91,9 +87,13 @@ void theApp::loadLastState()
 
 void theApp::openDevices()
 {
+    auto saved = juce::parseXML (getDevicesFile());
+    if (saved != nullptr && !saved->hasTagName ("DEVICESETUP"))
+        saved = nullptr;
+
     silenceJack();
-    devices.initialise (processor->getTotalNumInputChannels(), processor->getTotalNumOutputChannels(),
-                        savedDeviceState.get(), true);
+    devices.initialise (processor->getTotalNumInputChannels(), processor->getTotalNumOutputChannels(), saved.get(),
+                        true);
     player.setProcessor (processor.get());
     devices.addAudioCallback (&player);
     devices.addMidiInputDeviceCallback ({}, &player);

@@ -23,7 +23,6 @@ private:
     void openDevices();
 
     std::unique_ptr<jAudioProcessorGigEnabled> processor;
-    std::unique_ptr<juce::XmlElement> savedDeviceState;
     juce::AudioDeviceManager devices;
     juce::AudioProcessorPlayer player;
     std::unique_ptr<theWindow> window;
