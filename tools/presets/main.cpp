@@ -72,6 +72,14 @@ constexpr hostknob pedalKnobs[] = {
     { "Stomp gain", "DRIVE" }, { "Stomp tone", "TONE" }, { "Stomp volume", "LEVEL" }, { "Knob 2", "WAH" }
 };
 
+int findSlot (const char* name)
+{
+    for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
+        if (getAutomationTypeName (slot) == name)
+            return slot;
+    throw failure ("Hosts know no slot " + juce::String (name));
+}
+
 /** The state of a new module whose knobs, as far as the preset sets them, follow the host. */
 juce::ValueTree mapKnobsToHost (const juce::XmlElement& element)
 {
@@ -83,8 +91,7 @@ juce::ValueTree mapKnobsToHost (const juce::XmlElement& element)
             {
                 automationMapEntry entry;
                 entry.param_map = knob.control;
-                while (getAutomationTypeName (entry.automation_type) != knob.slot)
-                    ++entry.automation_type;
+                entry.automation_type = findSlot (knob.slot);
                 entry.target.fMax = entry.target.fTipMax = 1.0f;
                 map.appendChild (entry.toTree(), nullptr);
             }
