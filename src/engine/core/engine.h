@@ -237,6 +237,8 @@ private:
     using subchain = std::vector<std::unique_ptr<jcModule>>;
 
     static bool isPlace (int chain, int subChain);
+    /** As settings and panels call it: "StompsA" to "EffectsB". */
+    static juce::String getSubChainName (int chain, int subChain);
     template <typename Action>
     void forEachModule (Action&& action) const
     {
@@ -294,7 +296,7 @@ private:
     struct pickuplevel
     {
         std::atomic<bool> enabled{ false };
-        std::atomic<double> rms{ 1.0000515 };
+        std::atomic<double> rms{ standardPickupRms };
         float getScale() const { return enabled ? (float) (rms / 0.707) : 1.0f; }
     } pickup;
     leveltrim inputTrim{ 0.0 }, outputTrim{ 3.0 };
@@ -308,8 +310,10 @@ private:
     std::atomic<int> routing{ normal };
     struct chainmix
     {
-        float level = 0.5f, left = 1.0f, right = 1.0f, pan = 0.5f;
+        float level = 0.5f, pan = 0.5f;
         std::array<float, 2> applied{ 0.5f, 0.5f }; ///< the gain of each channel at the end of the last block
+
+        float getGain (int channel) const { return level * (2.0f * (channel == 0 ? 1.0f - pan : pan)); }
     };
     std::array<chainmix, chainCount> mix;
     bool invertB = false;
@@ -333,7 +337,6 @@ private:
     {
         std::atomic<float> rawInput{ 0.0f }, input{ 0.0f }, lastInput{ 0.0f }, output{ 0.0f };
     } meters;
-    float meterRelease = 0.99f;
     std::atomic<bool> isSoundBroken{ false };
     juce::uint32 lastRecoveryMs = 0;
     cpuloadlist cpuLoad;

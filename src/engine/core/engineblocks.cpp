@@ -89,7 +89,6 @@ void jcEngine::processChains (int count, int channels)
 {
     float* const left = input.left.data();
     float* const right = channels == 2 ? input.right.data() : nullptr;
-    meterRelease = std::pow (0.99f, (float) (count / 64 + 1));
 
     main.left.referTo (input.left.data(), count);
     main.right.referTo (input.right.data(), count);
@@ -274,8 +273,8 @@ void jcEngine::mixChains (int count)
 
         // A new gain is reached at the end of the block.
         float &gainA = mix[0].applied[(size_t) channel], &gainB = mix[1].applied[(size_t) channel];
-        const float targetA = mix[0].level * (channel == 0 ? mix[0].left : mix[0].right);
-        const float targetB = (invertB ? -1.0f : 1.0f) * mix[1].level * (channel == 0 ? mix[1].left : mix[1].right);
+        const float targetA = mix[0].getGain (channel);
+        const float targetB = (invertB ? -1.0f : 1.0f) * mix[1].getGain (channel);
         const float stepA = (targetA - gainA) / (float) count, stepB = (targetB - gainB) / (float) count;
         for (int i = 0; i < count; ++i)
             a[i] = a[i] * (gainA + stepA * (float) (i + 1)) + b[i] * (gainB + stepB * (float) (i + 1));
@@ -294,5 +293,5 @@ void jcEngine::adjustOutput (float* left, float* right, int count)
     const float peak = findBlockPeak (left, right, count);
     follow (meters.output, peak);
     if (!isSolo)
-        limiter.process (left, right, count, 0.75f, peak, meterRelease);
+        limiter.process (left, right, count, 0.75f, peak, std::pow (0.99f, (float) (count / 64 + 1)));
 }

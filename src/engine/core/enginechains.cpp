@@ -6,6 +6,12 @@ bool jcEngine::isPlace (int chain, int subChain)
     return chain >= 0 && chain < chainCount && subChain >= 0 && subChain < subChainCount;
 }
 
+juce::String jcEngine::getSubChainName (int chain, int subChain)
+{
+    static const char* const kinds[] = { "Stomps", "Amps", "Effects" };
+    return juce::String (kinds[subChain]) + "AB"[chain];
+}
+
 jcModule* jcEngine::insertModule (const juce::String& uuid, int chain, int subChain, int index, bool replace,
                                   const juce::ValueTree& state, const juce::MemoryBlock& circuitStates,
                                   std::unique_ptr<jSimpleArchive> archive)

@@ -58,10 +58,14 @@ private:
         setting ("noisegate", [] (e engine, v amount) { engine.noiseGate.configure (amount, engine.sampleRate); });
         setting ("pickup_rms_enabled", [] (e engine, v on) { engine.pickup.enabled = isOn (on); });
         setting ("pickup_rms", [] (e engine, v rms) { engine.pickup.rms = rms; });
-        action ("save_pickup_rms_default", [] (e engine, v)
-                { writeOptionString ("default_pickup_rms", engine.getValue ("pickup_rms").toString()); });
+        action ("save_pickup_rms_default",
+                [] (e engine, v)
+                {
+                    if (!enginesettings::saveDefaultPickupRms (engine.getValue ("pickup_rms").toString()))
+                        engine.showNotification ("The level of your pickup could not be saved for new presets.");
+                });
         action ("load_pickup_rms_default", [] (e engine, v)
-                { engine.setValue ("pickup_rms", readOptionNumber ("default_pickup_rms", 1.0000515), true, true); });
+                { engine.setValue ("pickup_rms", enginesettings::getDefaultPickupRms(), true, true); });
 
         // Chains
         setting ("chain_mix",
@@ -75,20 +79,12 @@ private:
         {
             const auto prefix = juce::String (chain == 0 ? "chain_a_" : "chain_b_");
             setting (prefix + "delay_ms", [chain] (e engine, v ms) { engine.delays[(size_t) chain].setDelayMs (ms); });
-            setting (prefix + "pan",
-                     [chain] (e engine, v pan)
-                     {
-                         auto& mix = engine.mix[(size_t) chain];
-                         mix.pan = share (pan);
-                         mix.left = 2.0f * (1.0f - mix.pan);
-                         mix.right = 2.0f * mix.pan;
-                     });
+            setting (prefix + "pan", [chain] (e engine, v pan) { engine.mix[(size_t) chain].pan = share (pan); });
 
-            static const char* const subChainNames[] = { "Stomps", "Amps", "Effects" };
             for (int sub = 0; sub < jcEngine::subChainCount; ++sub)
-                messages.push_back (
-                    { juce::String ("bEnable") + subChainNames[sub] + (chain == 0 ? "A" : "B"), true, false,
-                      [chain, sub] (e engine, v on) { engine.setSubChainEnabled (chain, sub, isOn (on)); } });
+                messages.push_back ({ "bEnable" + jcEngine::getSubChainName (chain, sub), true, false,
+                                      [chain, sub] (e engine, v on)
+                                      { engine.setSubChainEnabled (chain, sub, isOn (on)); } });
         }
         setting ("tempoChanged",
                  [] (e engine, v tempo)

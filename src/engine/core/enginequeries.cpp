@@ -2,7 +2,6 @@
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
 #include "engine/core/engineeditor.h"
-#include "engine/storage/sharedfolder.h"
 #include <unordered_map>
 
 namespace
@@ -43,8 +42,7 @@ private:
         for (int chain = 0; chain < jcEngine::chainCount; ++chain)
             for (int sub = 0; sub < jcEngine::subChainCount; ++sub)
             {
-                static const char* const subChainNames[] = { "Stomps", "Amps", "Effects" };
-                const auto name = juce::String (subChainNames[sub]) + (chain == 0 ? "A" : "B");
+                const auto name = jcEngine::getSubChainName (chain, sub);
                 answer ("i" + name, [chain, sub] (e engine) { return engine.getModuleCount (chain, sub); });
                 answer ("b" + name + "_any",
                         [chain, sub] (e engine) { return int (engine.getModuleCount (chain, sub) > 0); });
@@ -116,7 +114,7 @@ private:
                 {
                     if (!engine.settings.contains ("pickup_rms"))
                     {
-                        engine.pickup.rms = readOptionNumber ("default_pickup_rms", 1.0000515);
+                        engine.pickup.rms = enginesettings::getDefaultPickupRms();
                         engine.settings.set ("pickup_rms", engine.pickup.rms.load());
                     }
                     return engine.settings.get ("pickup_rms");

@@ -1,5 +1,9 @@
 #include "engine/core/enginesettings.h"
 
+#include "engine/storage/sharedfolder.h"
+
+static constexpr auto pickupRmsOption = "default_pickup_rms";
+
 const std::vector<enginesetting>& enginesettings::getDefaults()
 {
     static const std::vector<enginesetting> defaults{
@@ -10,7 +14,7 @@ const std::vector<enginesetting>& enginesettings::getDefaults()
         { "bEnableEffectsA", 1 },
         { "bEnableEffectsB", 1 },
         { "monoize", 1 },
-        { "pickup_rms", 1.0000515 },
+        { "pickup_rms", standardPickupRms },
         { "pickup_rms_enabled", 0 },
         { "inputadjustdb", 0.0 },
         { "outputadjustdb", 0.0 },
@@ -91,6 +95,10 @@ void enginesettings::remove (const juce::String& name)
     if (const auto stored = findStored (name); stored.isValid())
         tree.removeProperty (stored, nullptr);
 }
+
+double enginesettings::getDefaultPickupRms() { return readOptionNumber (pickupRmsOption, standardPickupRms); }
+
+bool enginesettings::saveDefaultPickupRms (const juce::String& rms) { return writeOptionString (pickupRmsOption, rms); }
 
 juce::ValueTree enginesettings::getTree() const
 {

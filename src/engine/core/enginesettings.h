@@ -2,6 +2,9 @@
 
 #include <juce_data_structures/juce_data_structures.h>
 
+/** The level of a pickup that nobody has measured. */
+inline constexpr double standardPickupRms = 1.0000515;
+
 /** A setting that every preset holds. */
 struct enginesetting
 {
@@ -21,6 +24,10 @@ public:
     bool contains (const juce::String& name) const;
     void set (const juce::String& name, const juce::var& value);
     void remove (const juce::String& name);
+
+    /** The level of the pickup that new presets start with: the player's own, once it was saved. */
+    static double getDefaultPickupRms();
+    static bool saveDefaultPickupRms (const juce::String& rms);
 
     /** A copy of its own. */
     juce::ValueTree getTree() const;

@@ -1,5 +1,4 @@
 #include "engine/core/engine.h"
-#include "engine/storage/sharedfolder.h"
 
 namespace
 {
@@ -146,7 +145,7 @@ void jcEngine::resetPresetParameters()
     juce::ValueTree tree ("preset", { { "version", 402 } });
     for (const auto& setting : enginesettings::getDefaults())
         tree.setProperty (setting.name, setting.defaultValue, nullptr);
-    tree.setProperty ("pickup_rms", readOptionNumber ("default_pickup_rms", 1.0000515), nullptr);
+    tree.setProperty ("pickup_rms", enginesettings::getDefaultPickupRms(), nullptr);
     settings.setTree (tree);
     applyAllSettings();
 

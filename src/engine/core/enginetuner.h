@@ -30,7 +30,6 @@ public:
     juce::String getNoteName() const { return getNoteName (note); }
 
     static juce::String getNoteName (int index);
-    double getNoteFrequency (int index) const { return noteFrequencies[(size_t) index]; }
 
 private:
     static constexpr int windowLength = 16384;

@@ -202,7 +202,7 @@ void frequencyprofile::computeSpectrum()
 
     // Smoothing the mean of the chunks is the same as smoothing every chunk.
     if (settings.perChunkSmoothing)
-        smoothChunk (average, 1.0);
+        smoothChunk (average);
 
     if (settings.smoothing5Hz > 0.0 && settings.smoothing100Hz > 0.0 && settings.smoothing5kHz > 0.0)
         spectrumtools::smooth (
@@ -213,7 +213,7 @@ void frequencyprofile::computeSpectrum()
 }
 
 /** A weighted mean over a range that grows in proportion to the frequency. */
-void frequencyprofile::smoothChunk (alignedbuffer<double>& magnitudes, double scale) const
+void frequencyprofile::smoothChunk (alignedbuffer<double>& magnitudes) const
 {
     const int size = chunkSize, bins = magnitudes.length();
     const double widthAtDc = spectrumtools::findBin (settings.smoothingDcHz, size, sampleRate);
@@ -227,7 +227,7 @@ void frequencyprofile::smoothChunk (alignedbuffer<double>& magnitudes, double sc
     const auto original = magnitudes;
     for (int i = 0; i < bins; ++i)
     {
-        const int length = std::max (2, (int) ((i / interpolateBreakpoints (widths, i) + widthAtDc) * scale));
+        const int length = std::max (2, (int) (i / interpolateBreakpoints (widths, i) + widthAtDc));
         const double step = (size - 1.0) / length;
         const int first = i - length / 2;
 

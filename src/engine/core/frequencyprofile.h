@@ -69,7 +69,7 @@ private:
     void loadSettings (const juce::String& name);
     void finishChunk();
     void computeSpectrum();
-    void smoothChunk (alignedbuffer<double>& magnitudes, double scale) const;
+    void smoothChunk (alignedbuffer<double>& magnitudes) const;
     bool loadPath (bool showMessages);
     bool loadRecording (const juce::String& file, bool showMessages);
     void setSpectrum (alignedbuffer<double> newSpectrum);

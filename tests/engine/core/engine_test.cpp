@@ -256,6 +256,23 @@ TEST_F (Engine, KeepsSettingsAndForgetsActions)
     EXPECT_EQ ((double) engine().getValue ("inputadjustdb"), 0.0);
 }
 
+TEST_F (Engine, NewPresetsStartWithTheSavedPickup)
+{
+    engine().say ("pickup_rms", 0.5);
+    engine().say ("save_pickup_rms_default");
+    engine().clearEverythingRelatedToPreset();
+    EXPECT_EQ ((double) engine().getValue ("pickup_rms"), 0.5);
+    EXPECT_TRUE (circuits.complaints.isEmpty());
+
+    // A folder in the file's place can't be replaced, whoever runs the test.
+    const auto option = getSharedFolder().getChildFile ("K5_default_pickup_rms.txt");
+    ASSERT_TRUE (option.deleteFile());
+    option.getChildFile ("inner").create();
+    engine().say ("save_pickup_rms_default");
+    EXPECT_EQ (circuits.complaints.size(), 1);
+    option.deleteRecursively();
+}
+
 TEST_F (Engine, AuditionsRecordings)
 {
     const auto save = [] (const char* name, float peak)
