@@ -4,6 +4,7 @@ cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 say() { printf '\n== %s\n' "$*"; }
 stop() { printf '\n%s\n' "$*" >&2; exit 1; }
+trap 'printf "\nInterrupted. The same command goes on from here.\n" >&2; exit 130' INT
 
 # Debian packages that building, playing and testing need.
 packages=(
@@ -24,7 +25,8 @@ install_packages() {
     command -v apt-get >/dev/null || stop "This system has no apt-get: please install the packages named above by hand."
     local root=()
     if [ "$(id -u)" != 0 ]; then
-        command -v sudo >/dev/null || stop "Installing packages needs root rights, and there is no sudo: please run this once as root."
+        command -v sudo >/dev/null || stop "Installing them needs root rights, and there is no sudo. As root, type:
+apt-get update && apt-get install --no-install-recommends ${missing[*]}"
         root=(sudo)
     fi
     "${root[@]}" apt-get update -q || stop "The list of packages could not be fetched: is there a network, and have you the right to install?"
@@ -36,7 +38,12 @@ install_packages() {
 build() {
     local preset=$1 folder=$2
     shift 2
+    mkdir -p "$folder" 2>/dev/null && [ -w "$folder" ] \
+        || stop "$PWD/$folder can't be written: it may belong to another user, who built there before."
     say "Building (the first time takes some minutes, and an interrupted build goes on where it was)"
-    cmake --preset "$preset" > "$folder/configure.log" 2>&1 || { tail -n 20 "$folder/configure.log" >&2; stop "The build could not be set up: see above."; }
+    local home fresh=()
+    home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)
+    [ -z "$home" ] || [ "$home" -ef . ] || fresh=(--fresh) # this checkout was moved or copied
+    cmake --preset "$preset" "${fresh[@]}" > "$folder/configure.log" 2>&1 || { tail -n 20 "$folder/configure.log" >&2; stop "The build could not be set up: see above."; }
     ninja -C "$folder" "$@" || stop "The build failed: the first error above says where."
 }
