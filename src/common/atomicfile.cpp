@@ -5,9 +5,18 @@
 juce::Result writeFileAtomically (const juce::File& file, const void* data, size_t size)
 {
     const auto target = file.isSymbolicLink() ? file.getLinkedTarget() : file;
+    const auto fail = [&target] (const juce::String& reason)
+    { return juce::Result::fail ("Could not write " + target.getFullPathName() + ": " + reason); };
+
+    // Replacing a device like /dev/null would take it from the whole system.
+    std::error_code error;
+    const auto status = std::filesystem::status (target.getFullPathName().toStdString(), error);
+    if (std::filesystem::exists (status) && !std::filesystem::is_regular_file (status))
+        return fail ("it is no ordinary file");
+
     const auto folder = target.getParentDirectory();
     if (const auto made = folder.createDirectory(); made.failed())
-        return made;
+        return fail (made.getErrorMessage());
 
     const auto temporary =
         folder.getChildFile ("." + target.getFileName().substring (0, 60) + "." +
@@ -21,19 +30,19 @@ juce::Result writeFileAtomically (const juce::File& file, const void* data, size
                 stream.write (data, size);
             stream.flush();
         }
-        result = stream.getStatus();
+        if (stream.getStatus().failed())
+            result = fail (stream.getStatus().getErrorMessage());
     }
 
     if (result.wasOk() && temporary.getSize() != (juce::int64) size)
-        result = juce::Result::fail ("The disk took only a part of " + target.getFullPathName());
+        result = fail ("the disk took only a part");
 
     if (result.wasOk())
     {
-        std::error_code error;
         std::filesystem::rename (temporary.getFullPathName().toStdString(), target.getFullPathName().toStdString(),
                                  error);
         if (error)
-            result = juce::Result::fail ("Could not replace " + target.getFullPathName() + ": " + error.message());
+            result = fail (error.message());
     }
 
     if (result.failed())

@@ -2,6 +2,7 @@
 #include "common/safepaths.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace
 {
@@ -52,4 +53,9 @@ TEST_F (Paths, AFailedWriteKeepsTheOldFile)
     EXPECT_TRUE (writeFileAtomically (blocked, juce::String ("x")).failed());
     EXPECT_TRUE (blocked.getChildFile ("inner").existsAsFile());
     EXPECT_EQ (root.getNumberOfChildFiles (juce::File::findFiles), 0);
+
+    // Nor may a device be, like /dev/null, which the whole system needs.
+    const auto device = root.getChildFile ("device");
+    ASSERT_EQ (mkfifo (device.getFullPathName().toRawUTF8(), 0600), 0);
+    EXPECT_TRUE (writeFileAtomically (device, juce::String ("x")).failed());
 }
