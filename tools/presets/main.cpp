@@ -167,6 +167,11 @@ void buildPreset (jcEngine& engine, const juce::XmlElement& preset, const juce::
 
 void buildBank (const juce::File& source, const juce::File& folder)
 {
+    if (!source.existsAsFile())
+        throw failure ("There is no file " + source.getFullPathName());
+    if (!getSharedFolder().isDirectory())
+        throw failure ("There is no folder " + getSharedFolder().getFullPathName());
+
     juce::XmlDocument document (source);
     const auto bank = document.getDocumentElement();
     if (bank == nullptr || !bank->hasTagName ("bank"))

@@ -1,5 +1,6 @@
 // Plays a signal through a part of the system, without a window or a sound card.
 
+#include "common/atomicfile.h"
 #include "common/smallrandom.h"
 #include "common/userdoor.h"
 #include "engine/audio/audiofile.h"
@@ -105,18 +106,16 @@ double playAll (renderplayer& player, const renderoptions& options, juce::AudioB
 
 void writeFile (const renderoptions& options, const juce::AudioBuffer<float>& buffer)
 {
-    const auto file = getFile (options.outputFile);
-    file.deleteFile();
-    auto stream = file.createOutputStream();
-    std::unique_ptr<juce::AudioFormatWriter> writer;
-    if (stream != nullptr)
-        writer.reset (juce::WavAudioFormat().createWriterFor (stream.get(), options.rate,
-                                                              (unsigned int) buffer.getNumChannels(), 32, {}, 0));
-    if (writer == nullptr)
-        throw rendererror ("Can't write " + options.outputFile);
-    stream.release(); // the writer owns it
-    if (!writer->writeFromAudioSampleBuffer (buffer, 0, buffer.getNumSamples()))
-        throw rendererror ("The disk didn't take all of " + options.outputFile);
+    juce::MemoryBlock wave;
+    {
+        const std::unique_ptr<juce::AudioFormatWriter> writer (
+            juce::WavAudioFormat().createWriterFor (new juce::MemoryOutputStream (wave, false), options.rate,
+                                                    (unsigned int) buffer.getNumChannels(), 32, {}, 0));
+        if (writer == nullptr || !writer->writeFromAudioSampleBuffer (buffer, 0, buffer.getNumSamples()))
+            throw rendererror ("A WAV file can't hold this signal");
+    }
+    if (const auto written = writeFileAtomically (getFile (options.outputFile), wave); written.failed())
+        throw rendererror (written.getErrorMessage());
 }
 
 void printLevels (const juce::AudioBuffer<float>& buffer)
@@ -170,7 +169,10 @@ int main (int argc, char** argv)
     setUserDoor (std::make_unique<terminaldoor>());
     try
     {
-        render (renderoptions::parse (juce::StringArray (argv + 1, argc - 1)));
+        juce::StringArray words;
+        for (int i = 1; i < argc; ++i)
+            words.add (juce::String::fromUTF8 (argv[i]));
+        render (renderoptions::parse (words));
         return 0;
     }
     catch (const rendererror& error)

@@ -133,7 +133,10 @@ private:
         if (entry == nullptr)
             entry = catalogue.findByUuid (options.name);
         if (entry == nullptr)
-            throw rendererror ("No module " + options.name + " is installed in " + getSharedFolder().getFullPathName());
+            throw rendererror (getSharedFolder() == juce::File()
+                                   ? "Name the data folder that holds the module: --shared FOLDER"
+                                   : "No module " + options.name + " is installed in " +
+                                         getSharedFolder().getFullPathName());
         return *entry;
     }
 

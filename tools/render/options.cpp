@@ -143,9 +143,10 @@ renderoptions renderoptions::parse (const juce::StringArray& words)
 
 juce::var readValueLike (const juce::var& current, const juce::String& text)
 {
-    if (current.isString() || !text.containsOnly ("0123456789.eE+-"))
+    if (current.isString())
         return text;
-    if (current.isInt() || current.isInt64() || current.isBool())
-        return text.getIntValue();
-    return text.getDoubleValue();
+    const auto number = readFiniteNumber (text);
+    if (!number)
+        throw rendererror ("\"" + text + "\" is no number");
+    return current.isDouble() ? juce::var (*number) : juce::var ((int) *number);
 }
