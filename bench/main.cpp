@@ -58,7 +58,7 @@ private:
 int main (int argc, char** argv)
 {
     const juce::ScopedJuceInitialiser_GUI juceIsUp;
-    setSharedFolder (juce::File (CORVANE_BUILD_DIR "/content"));
+    setSharedFolder (juce::File (juce::String::fromUTF8 (CORVANE_BUILD_DIR "/content")));
 
     benchmark::Initialize (&argc, argv);
     if (benchmark::ReportUnrecognizedArguments (argc, argv))

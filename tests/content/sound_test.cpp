@@ -14,7 +14,7 @@
 
 namespace
 {
-const juce::File dataFolder{ CORVANE_BUILD_DIR "/content" };
+const juce::File dataFolder{ juce::String::fromUTF8 (CORVANE_BUILD_DIR "/content") };
 
 struct Preset
 {

@@ -13,7 +13,8 @@ protected:
     static void SetUpTestSuite()
     {
         home.getChildFile (".config/Corvane/InstallationDir").create();
-        home.getChildFile (".config/Corvane/InstallationDir").replaceWithText (CORVANE_BUILD_DIR "/content");
+        home.getChildFile (".config/Corvane/InstallationDir")
+            .replaceWithText (juce::String::fromUTF8 (CORVANE_BUILD_DIR "/content"));
         setenv ("HOME", home.getFullPathName().toRawUTF8(), 1);
     }
     static void TearDownTestSuite() { home.deleteRecursively(); }
@@ -21,7 +22,7 @@ protected:
     std::unique_ptr<juce::AudioPluginInstance> load (double rate = 48000.0)
     {
         juce::OwnedArray<juce::PluginDescription> found;
-        format.findAllTypesForFile (found, CORVANE_PLUGIN);
+        format.findAllTypesForFile (found, juce::String::fromUTF8 (CORVANE_PLUGIN));
         if (found.isEmpty())
             return nullptr;
 

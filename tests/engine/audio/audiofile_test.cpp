@@ -16,7 +16,10 @@
 
 namespace
 {
-juce::File getOpusFile() { return juce::File (CORVANE_SOURCE_DIR "/tests/engine/audio/files/stereo.opus"); }
+juce::File getOpusFile()
+{
+    return juce::File (juce::String::fromUTF8 (CORVANE_SOURCE_DIR "/tests/engine/audio/files/stereo.opus"));
+}
 
 /** Collects what the player would be told. */
 struct NoticeCollector : userdoor

@@ -9,7 +9,7 @@ struct EngineMatching : testing::Test, enginerig
 {
     EngineMatching()
     {
-        juce::File (CORVANE_SOURCE_DIR "/content/K5_act.xml")
+        juce::File (juce::String::fromUTF8 (CORVANE_SOURCE_DIR "/content/K5_act.xml"))
             .copyFileTo (getSharedFolder().getChildFile ("K5_act.xml"));
 
         // The target: less treble.

@@ -93,7 +93,8 @@ struct ToneMatching : StorageTest
     {
         StorageTest::SetUp();
         setSharedFolder (folder);
-        juce::File (CORVANE_SOURCE_DIR "/content/K5_act.xml").copyFileTo (folder.getChildFile ("K5_act.xml"));
+        juce::File (juce::String::fromUTF8 (CORVANE_SOURCE_DIR "/content/K5_act.xml"))
+            .copyFileTo (folder.getChildFile ("K5_act.xml"));
     }
     void TearDown() override
     {
