@@ -20,7 +20,8 @@ juce::File readFolderBesideProgram()
     if (!file.existsAsFile())
         return {};
 
-    const auto path = file.loadFileAsString().trimCharactersAtEnd ("/\\");
+    // Editors end the line, too.
+    const auto path = file.loadFileAsString().trimCharactersAtEnd ("/\\\r\n");
     const auto folder = here.getChildFile (path);
     return folder.isDirectory() ? folder : juce::File();
 }
