@@ -6,6 +6,7 @@
 #include "engine/storage/presetmanager.h"
 #include "engine/storage/sharedfolder.h"
 #include <csignal>
+#include <iostream>
 
 namespace
 {
@@ -132,7 +133,8 @@ void theApp::shutdown()
 
     processor->hostCommandListener = nullptr;
     if (window != nullptr)
-        window->saveLivePreset();
+        if (const auto saved = window->saveLivePreset(); saved.failed())
+            std::cerr << saved.getErrorMessage() << std::endl; // Ctrl-C leaves no time for a question
     window = nullptr;
     devices.closeAudioDevice();
     processor = nullptr;
