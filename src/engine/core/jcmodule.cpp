@@ -29,8 +29,7 @@ jcModule::jcModule (modulehost& host, std::unique_ptr<jSimpleArchive> archive, j
 jcModule::~jcModule()
 {
     moduleGui.reset();
-    while (!circuits.empty())
-        circuits.pop_back();
+    deleteCircuits();
 }
 
 juce::String jcModule::getMetaAttribute (const juce::String& name) const

@@ -197,6 +197,8 @@ private:
     std::unique_ptr<II_circuit> createCircuit (const juce::XmlElement& element, const juce::ValueTree& defaultPreset);
     juce::ValueTree getCircuitState (const juce::String& typeName, int suid, const juce::ValueTree& defaultPreset);
     void connectCircuits();
+    /** The last one first, since a circuit may rely on those before it. */
+    void deleteCircuits();
     int findSplitRole() const;
     void restoreCircuitStates (const juce::MemoryBlock& source);
     void takeMapsOutOfState();

@@ -44,8 +44,7 @@ void jcModule::loadCircuitNetwork()
 
     if (!missing.isEmpty())
     {
-        while (!circuits.empty())
-            circuits.pop_back();
+        deleteCircuits();
         askUser ({ moduleName,
                    "Failed to load module '" + moduleName + "' because it refers to circuit(s): " +
                        missing.joinIntoString (", ") + " not available in this program.",
@@ -67,6 +66,12 @@ void jcModule::loadCircuitNetwork()
         engine.showNotification ("The module " + moduleName +
                                  " is broken or incompatible and will be permanently disabled.");
     }
+}
+
+void jcModule::deleteCircuits()
+{
+    while (!circuits.empty())
+        circuits.pop_back();
 }
 
 std::unique_ptr<II_circuit> jcModule::createCircuit (const juce::XmlElement& element,

@@ -22,7 +22,6 @@ public:
     moduleresampler();
 
     void setMode (resamplemode newMode);
-    resamplemode getMode() const { return mode; }
     double getInternalRate (double engineRate) const;
 
     /** Starts from silence. */
