@@ -38,9 +38,6 @@ void loadStarterPreset (jcEngine& engine)
 }
 } // namespace
 
-theApp::theApp() = default;
-theApp::~theApp() = default;
-
 void theApp::initialise (const juce::String&)
 {
 #if JUCE_LINUX
@@ -124,17 +121,19 @@ void theApp::shutdown()
     devices.removeAudioCallback (&player);
     player.setProcessor (nullptr);
 
+    // There is no time for notices any more: what can't be saved stands on the terminal.
     if (const auto setup = devices.createStateXml(); setup != nullptr && getSharedFolder().isDirectory())
     {
         juce::XmlElement::TextFormat format;
         format.lineWrapLength = 60;
-        writeFileAtomically (getDevicesFile(), setup->toString (format));
+        if (const auto saved = writeFileAtomically (getDevicesFile(), setup->toString (format)); saved.failed())
+            std::cerr << saved.getErrorMessage() << std::endl;
     }
 
     processor->hostCommandListener = nullptr;
     if (window != nullptr)
         if (const auto saved = window->saveLivePreset(); saved.failed())
-            std::cerr << saved.getErrorMessage() << std::endl; // Ctrl-C leaves no time for a question
+            std::cerr << saved.getErrorMessage() << std::endl;
     window = nullptr;
     devices.closeAudioDevice();
     processor = nullptr;

@@ -8,9 +8,6 @@
 class theApp : public juce::JUCEApplication
 {
 public:
-    theApp();
-    ~theApp() override;
-
     const juce::String getApplicationName() override { return "Corvane Standalone"; }
     const juce::String getApplicationVersion() override { return "0.99"; }
     bool moreThanOneInstanceAllowed() override { return false; }
