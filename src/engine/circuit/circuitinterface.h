@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/optionallock.h"
 #include "engine/circuit/genericlistener.h"
 #include "engine/circuit/moduleinterface.h"
 #include "engine/circuit/pins.h"
@@ -222,29 +223,8 @@ public:
     bool isLockedInSchematic() const { return lockedInSchematic; }
 
 protected:
-    /** Holds a lock of the module, when there is one, until it goes out of scope. */
-    class ModuleLock
-    {
-    public:
-        explicit ModuleLock (juce::CriticalSection* lockToHold) : lock (lockToHold)
-        {
-            if (lock != nullptr)
-                lock->enter();
-        }
-        ~ModuleLock()
-        {
-            if (lock != nullptr)
-                lock->exit();
-        }
-        ModuleLock (const ModuleLock&) = delete;
-        ModuleLock& operator= (const ModuleLock&) = delete;
-
-    private:
-        juce::CriticalSection* lock;
-    };
-
     /** Taken while changing what the routines read: auto lock = this->lockAudio(); */
-    [[nodiscard]] ModuleLock lockAudio() const { return ModuleLock (engineAudioLock); }
+    [[nodiscard]] optionallock lockAudio() const { return optionallock (engineAudioLock); }
 
     /** The pair that feeds an input, and the pair that an output offers, for the sample loop. */
     const samplePair& in (int index) const { return *inputPins[static_cast<size_t> (index)].source; }
@@ -258,9 +238,9 @@ protected:
 
 private:
     /** Taken around each access to the parameter tree. */
-    [[nodiscard]] ModuleLock lockState() const
+    [[nodiscard]] optionallock lockState() const
     {
-        return ModuleLock (origin.module != nullptr ? origin.module->getStateLock() : nullptr);
+        return optionallock (origin.module != nullptr ? origin.module->getStateLock() : nullptr);
     }
     circuitresampler& getResampler();
     juce::var transformed (const juce::String& name, const juce::var& raw);

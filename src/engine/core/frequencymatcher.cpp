@@ -1,28 +1,15 @@
 #include "engine/core/frequencymatcher.h"
 
+#include "common/optionallock.h"
 #include "common/safepaths.h"
 #include "common/userdoor.h"
 #include "engine/core/actprofile.h"
 #include "engine/storage/archivefilestream.h"
 #include "engine/storage/sharedfolder.h"
 #include <juce_gui_basics/juce_gui_basics.h>
-#include <optional>
 
 namespace
 {
-class optionallock
-{
-public:
-    explicit optionallock (juce::CriticalSection* l)
-    {
-        if (l != nullptr)
-            lock.emplace (*l);
-    }
-
-private:
-    std::optional<juce::ScopedLock> lock;
-};
-
 /** A minute of recording takes a moment to analyse. */
 struct waitcursor
 {
