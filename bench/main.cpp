@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <juce_events/juce_events.h>
 #include <map>
+#include <utility>
 
 namespace
 {
@@ -41,11 +42,12 @@ public:
 
     void printComparisons() const
     {
-        std::printf ("\nCost against a reference of the same run:\n");
+        const char* title = "\nCost against a reference of the same run:\n";
         for (const auto& [name, reference, most] : comparisons)
             if (times.count (name) > 0 && times.count (reference) > 0)
             {
-                std::printf ("%-36s %5.2f times %s", name, times.at (name) / times.at (reference), reference);
+                std::printf ("%s%-36s %5.2f times %s", std::exchange (title, ""), name,
+                             times.at (name) / times.at (reference), reference);
                 std::printf (most > 0 ? " (at most %.1f)\n" : "\n", most);
             }
     }
@@ -64,7 +66,8 @@ int main (int argc, char** argv)
     if (benchmark::ReportUnrecognizedArguments (argc, argv))
         return 1;
     Reporter reporter;
-    benchmark::RunSpecifiedBenchmarks (&reporter);
+    if (benchmark::RunSpecifiedBenchmarks (&reporter) == 0)
+        return 1; // the library has said that none has this name
     reporter.printComparisons();
     return 0;
 }
