@@ -198,6 +198,8 @@ juce::StringArray jcModule::getMetaSubscriptions() const
 
 juce::CriticalSection* jcModule::getEngineAudioLock() { return &engine.getLocks().audio; }
 
+// The list of holds is only touched while the engine is held.
+
 void jcModule::holdEngine()
 {
     auto hold = std::make_unique<engineoperation> (engine.getLocks(), engineoperation::extent::settings);
