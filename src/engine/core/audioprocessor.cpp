@@ -1,5 +1,6 @@
 #include "engine/core/audioprocessor.h"
 
+#include "common/numbers.h"
 #include "engine/core/automationtypes.h"
 #include "engine/core/engine.h"
 #include "engine/storage/sharedfolder.h"
@@ -11,6 +12,12 @@ void AudioProcessorParameterCorvane::setValue (float newValue)
 {
     if (processor.areParametersActive())
         processor.getEngine().setAutomationValue (slot, newValue);
+}
+
+float AudioProcessorParameterCorvane::getValueForText (const juce::String& text) const
+{
+    const auto number = readFiniteNumber (text);
+    return number ? (float) juce::jlimit (0.0, 1.0, *number) : getValue();
 }
 
 juce::String AudioProcessorParameterCorvane::getName (int) const { return getAutomationTypeName (slot); }

@@ -16,7 +16,8 @@ public:
     float getDefaultValue() const override { return 1.0f; }
     juce::String getName (int maximumLength) const override;
     juce::String getLabel() const override { return {}; }
-    float getValueForText (const juce::String&) const override { return 0.45f; }
+    /** What the player types in the host's field. A text without a number changes nothing. */
+    float getValueForText (const juce::String& text) const override;
 
 private:
     jAudioProcessor& processor;

@@ -329,6 +329,8 @@ TEST_F (Engine, FollowsMidiAndTheHost)
     EXPECT_EQ (processor.getParameters().size(), 31);
     EXPECT_EQ (parameter.getName (100), "Volume");
     EXPECT_FLOAT_EQ (parameter.getValue(), 0.5f) << "as the module stands";
+    for (const auto& [typed, value] : { std::pair ("0.25", 0.25f), { "7", 1.0f }, { "loud", 0.5f } })
+        EXPECT_FLOAT_EQ (parameter.getValueForText (typed), value) << typed;
     parameter.setValue (0.25f);
     EXPECT_FLOAT_EQ (parameter.getValue(), 0.25f);
     for (int i = 0; i < 100 && play (0.4f, 0.4f).first > 0.21f; ++i)
