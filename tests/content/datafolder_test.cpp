@@ -19,9 +19,9 @@ protected:
     /** As the player who lives in that home. */
     bool layOut() const
     {
-        const auto command = "HOME=" + home.getFullPathName().quoted() +
-                             " " CORVANE_SOURCE_DIR "/scripts/lay-out-data " + starter.getFullPathName().quoted() +
-                             " > /dev/null 2>&1";
+        const auto script = juce::String::fromUTF8 (CORVANE_SOURCE_DIR "/scripts/lay-out-data");
+        const auto command = "HOME=" + home.getFullPathName().quoted() + " " + script.quoted() + " " +
+                             starter.getFullPathName().quoted() + " > /dev/null 2>&1";
         return std::system (command.toRawUTF8()) == 0;
     }
 
