@@ -4,9 +4,9 @@
 
 /** Replaces a file's content as a whole: the bytes go to a temporary file beside it, which then takes its place. A full
     disk or a crash leaves the old file as it was. Creates the folder when it is missing. */
-juce::Result writeFileAtomically (const juce::File& file, const void* data, size_t size);
+[[nodiscard]] juce::Result writeFileAtomically (const juce::File& file, const void* data, size_t size);
 
-juce::Result writeFileAtomically (const juce::File& file, const juce::MemoryBlock& data);
+[[nodiscard]] juce::Result writeFileAtomically (const juce::File& file, const juce::MemoryBlock& data);
 
 /** Writes the text as UTF-8, byte for byte. */
-juce::Result writeFileAtomically (const juce::File& file, const juce::String& text);
+[[nodiscard]] juce::Result writeFileAtomically (const juce::File& file, const juce::String& text);

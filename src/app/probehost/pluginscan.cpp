@@ -1,6 +1,7 @@
 #include "app/probehost/pluginscan.h"
 
 #include "common/atomicfile.h"
+#include <iostream>
 
 namespace
 {
@@ -144,8 +145,10 @@ bool pluginscan::scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFi
 
         juce::String pluginName;
         const bool filesAreLeft = scanner.scanNextFile (true, pluginName);
+        // The standard output belongs to the program that waits for the scan.
         if (name.isNotEmpty())
-            writeList (*known.createXml(), listFile);
+            if (const auto written = writeList (*known.createXml(), listFile); written.failed())
+                std::cerr << written.getErrorMessage() << std::endl;
         if (!filesAreLeft)
             return true;
     }
