@@ -41,8 +41,9 @@ void loadStarterPreset (jcEngine& engine)
 void theApp::initialise (const juce::String&)
 {
 #if JUCE_LINUX
-    // The end of the player's session stops the program as Ctrl-C does: with everything saved.
-    std::signal (SIGTERM, [] (int) { std::raise (SIGINT); });
+    // The end of the player's session, or of the terminal, stops the program as Ctrl-C does: with everything saved.
+    for (const int end : { SIGTERM, SIGHUP })
+        std::signal (end, [] (int) { std::raise (SIGINT); });
 #endif
     if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
     {
