@@ -2,6 +2,7 @@
 
 #include <iostream>
 #include <juce_gui_basics/juce_gui_basics.h>
+#include <utility>
 
 namespace
 {
@@ -47,19 +48,6 @@ std::shared_ptr<userdoor> getDoor()
     return currentDoor;
 }
 
-/** Keeps the replaced door alive for whoever is still speaking through it. */
-struct borroweddoor : userdoor
-{
-    explicit borroweddoor (std::shared_ptr<userdoor> d) : door (std::move (d)) {}
-    void notify (const juce::String& title, const juce::String& text) override { door->notify (title, text); }
-    void ask (const userquestion& question, answer whenAnswered) override
-    {
-        door->ask (question, std::move (whenAnswered));
-    }
-
-    std::shared_ptr<userdoor> door;
-};
-
 void onMessageThread (std::function<void()> action)
 {
     auto* messages = juce::MessageManager::getInstanceWithoutCreating();
@@ -89,10 +77,8 @@ void askUser (const userquestion& question, userdoor::answer whenAnswered)
     onMessageThread ([question, whenAnswered] { getDoor()->ask (question, whenAnswered); });
 }
 
-std::unique_ptr<userdoor> setUserDoor (std::unique_ptr<userdoor> door)
+std::shared_ptr<userdoor> setUserDoor (std::shared_ptr<userdoor> door)
 {
     const juce::ScopedLock lock (doorLock);
-    auto previous = currentDoor == nullptr ? nullptr : std::make_unique<borroweddoor> (currentDoor);
-    currentDoor = std::move (door);
-    return previous;
+    return std::exchange (currentDoor, std::move (door));
 }

@@ -36,4 +36,4 @@ void notifyUserLater (const juce::String& title, const juce::String& text);
 void askUser (const userquestion& question, userdoor::answer whenAnswered);
 
 /** Puts another door in place and returns the one that was there (null: message boxes). */
-std::unique_ptr<userdoor> setUserDoor (std::unique_ptr<userdoor> door);
+std::shared_ptr<userdoor> setUserDoor (std::shared_ptr<userdoor> door);

@@ -44,7 +44,7 @@ private:
         juce::StringArray& texts;
     };
 
-    std::unique_ptr<userdoor> before;
+    std::shared_ptr<userdoor> before;
 };
 
 /** A stage on its own: outside a module, on a supply that holds its voltage. */

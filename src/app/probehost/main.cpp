@@ -41,16 +41,9 @@ public:
     void initialise (const juce::String& commandLine) override
     {
         const auto folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
-        std::unique_ptr<ThreadKeepAlive> heartbeat;
-        pluginscan scan (folder,
-                         [&heartbeat] (const juce::String& line)
-                         {
-                             if (line == "Done")
-                                 heartbeat = nullptr;
-                             writeOut (line + "\n");
-                             if (heartbeat == nullptr && line != "Done")
-                                 heartbeat = std::make_unique<ThreadKeepAlive>();
-                         });
+        pluginscan scan (
+            folder, [] (const juce::String& line) { writeOut (line + "\n"); },
+            [] { return std::make_shared<ThreadKeepAlive>(); });
         scan.run (juce::StringArray::fromTokens (commandLine, false));
         quit();
     }

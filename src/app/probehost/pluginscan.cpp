@@ -61,8 +61,9 @@ void blacklistCrashed (std::unique_ptr<juce::XmlElement>& list, const juce::File
 }
 } // namespace
 
-pluginscan::pluginscan (const juce::File& folder, std::function<void (const juce::String&)> printLine)
-    : scannerFolder (folder), print (std::move (printLine))
+pluginscan::pluginscan (const juce::File& folder, std::function<void (const juce::String&)> printLine,
+                        std::function<std::shared_ptr<void>()> startHeartbeat)
+    : scannerFolder (folder), print (std::move (printLine)), beat (std::move (startHeartbeat))
 {
 }
 
@@ -75,7 +76,10 @@ void pluginscan::run (const juce::StringArray& words)
         return;
 
     print ("Scanning plugins of type " + type);
-    scanForPluginType (type, { words.contains ("CLEAR_KNOWN", true), words.contains ("CLEAR_BLACKLIST", true) });
+    {
+        const auto heartbeat = beat();
+        scanForPluginType (type, { words.contains ("CLEAR_KNOWN", true), words.contains ("CLEAR_BLACKLIST", true) });
+    }
     print ("Done");
 }
 

@@ -8,8 +8,11 @@
 class pluginscan
 {
 public:
-    /** The folder holds the lists, the crash file and the quit marker; lines of progress go to printLine. */
-    pluginscan (const juce::File& folder, std::function<void (const juce::String&)> printLine);
+    /** The folder holds the lists, the crash file and the quit marker; lines of progress go to printLine. What
+        startHeartbeat returns lives while plug-ins are scanned. */
+    pluginscan (
+        const juce::File& folder, std::function<void (const juce::String&)> printLine,
+        std::function<std::shared_ptr<void>()> startHeartbeat = [] { return nullptr; });
 
     /** Takes the words of the command line: a format ("VST", "AU") and "CLEAR_KNOWN", "CLEAR_BLACKLIST". */
     void run (const juce::StringArray& words);
@@ -29,4 +32,5 @@ private:
 
     juce::File scannerFolder;
     std::function<void (const juce::String&)> print;
+    std::function<std::shared_ptr<void>()> beat;
 };

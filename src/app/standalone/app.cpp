@@ -3,7 +3,6 @@
 #include "common/atomicfile.h"
 #include "common/userdoor.h"
 #include "engine/core/engine.h"
-#include "engine/storage/presetmanager.h"
 #include "engine/storage/sharedfolder.h"
 #include <csignal>
 #include <iostream>
@@ -24,17 +23,6 @@ void silenceJack()
     for (const auto* name : { "jack_set_error_function", "jack_set_info_function" })
         if (const auto set = (setter) jack.getFunction (name))
             set ([] (const char*) {});
-}
-
-/** What a player hears who starts for the first time: the first preset that there is. */
-void loadStarterPreset (jcEngine& engine)
-{
-    for (const auto& bank : jPresetManager::getInstance().getBanks())
-        if (!bank.presets.empty())
-        {
-            engine.loadPreset (bank.getId(), bank.presets.front().id);
-            return;
-        }
 }
 } // namespace
 
@@ -81,7 +69,7 @@ void theApp::loadLastState()
     if (const auto kept = live.getSiblingFile ("K5_livepreset.damaged").getNonexistentSibling();
         live.existsAsFile() && live.moveFileTo (kept))
         notifyUser ("What you played last could not be read. It was kept as " + kept.getFullPathName());
-    loadStarterPreset (processor->getEngine());
+    processor->getEngine().setValue ("LOAD_PRESET_FROM_CURRENT_BANK", 0, false, true); // what a newcomer hears
 }
 
 void theApp::openDevices()

@@ -26,9 +26,13 @@ void jcEngine::loadPresetFromCurrentBank (int index)
 
     auto& store = jPresetManager::getInstance();
     auto bank = getCurrentPresetIds().first;
-    if (bank.isEmpty()) // a new rig, such as a plug-in that was just opened
-        if (const auto banks = store.getBanks(); !banks.empty())
-            bank = banks.front().getId();
+    if (bank.isEmpty()) // a new rig starts with the first bank that holds something
+        for (const auto& known : store.getBanks())
+            if (!known.presets.empty())
+            {
+                bank = known.getId();
+                break;
+            }
     if (const auto preset = store.getPresetIdAt (bank, index); preset.isNotEmpty())
         loadPreset (bank, preset);
 }

@@ -63,7 +63,7 @@ protected:
 
     juce::File folder = juce::File::createTempFile ("audiofiles");
     juce::StringArray notices;
-    std::unique_ptr<userdoor> previousDoor;
+    std::shared_ptr<userdoor> previousDoor;
     alignedbuffer<float> left, right;
 };
 } // namespace

@@ -225,5 +225,5 @@ private:
         juce::StringArray& heard;
     };
 
-    std::unique_ptr<userdoor> previousDoor;
+    std::shared_ptr<userdoor> previousDoor;
 };

@@ -47,5 +47,5 @@ private:
         int& answer;
     };
 
-    std::unique_ptr<userdoor> previousDoor;
+    std::shared_ptr<userdoor> previousDoor;
 };

@@ -97,7 +97,7 @@ protected:
 
     juce::File top = juce::File::createTempFile ("cabinets");
     juce::File previousFolder = getSharedFolder();
-    std::unique_ptr<userdoor> previousDoor;
+    std::shared_ptr<userdoor> previousDoor;
     testmodule module;
     samplePair input;
 };
