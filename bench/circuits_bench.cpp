@@ -1,6 +1,6 @@
-#include "engine/circuit/basic/gains.h"
-#include "engine/circuit/basic/irdenoiser.h"
-#include "engine/circuit/circuitregistry.h"
+#include "circuit/basic/gains.h"
+#include "circuit/basic/irdenoiser.h"
+#include "circuit/circuitregistry.h"
 
 #include <array>
 #include <benchmark/benchmark.h>

@@ -1,6 +1,6 @@
+#include "audio/irconvolutionengine.h"
 #include "blocktimes.h"
 #include "common/smallrandom.h"
-#include "engine/audio/irconvolutionengine.h"
 
 #include <benchmark/benchmark.h>
 #include <zita-convolver.h>

@@ -1,5 +1,5 @@
-#include "dsp/math/fftbuffer.h"
-#include "dsp/math/fftreal.h"
+#include "dsp/fftbuffer.h"
+#include "dsp/fftreal.h"
 
 #include <benchmark/benchmark.h>
 #include <fftw3.h>

@@ -1,7 +1,7 @@
 // Runs the benchmarks and says how each compares with its reference from the same run: the machine's speed and its load
 // stay out of these ratios.
 
-#include "engine/storage/sharedfolder.h"
+#include "storage/sharedfolder.h"
 
 #include <benchmark/benchmark.h>
 

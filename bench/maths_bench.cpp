@@ -1,8 +1,8 @@
 #include "common/smallrandom.h"
-#include "dsp/math/alut.h"
-#include "dsp/math/filterdesign.h"
-#include "dsp/math/genfilter.h"
-#include "dsp/math/polefilter.h"
+#include "dsp/alut.h"
+#include "dsp/filterdesign.h"
+#include "dsp/genfilter.h"
+#include "dsp/polefilter.h"
 
 #include <benchmark/benchmark.h>
 

@@ -2,8 +2,8 @@
 #include "common/smallrandom.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
-#include "engine/storage/sharedfolder.h"
-#include "engine/storage/simplearchive.h"
+#include "storage/sharedfolder.h"
+#include "storage/simplearchive.h"
 
 #include <benchmark/benchmark.h>
 

@@ -17,7 +17,7 @@ function(corvane_program TARGET FOLDER HIGHEST)
 endfunction()
 
 corvane_program(probehost probehost common)
-corvane_program(orlo_sta standalone gui)
+corvane_program(orlo_sta standalone gui/editor)
 
 # The plug-in of audio workstations. The AAX build needs that platform's SDK, which comes from its maker only.
 set(CORVANE_AAX_SDK "" CACHE PATH "Folder of the AAX SDK: builds the plug-in orlo_aax too")
@@ -39,7 +39,7 @@ function(corvane_plugin TARGET FORMAT)
         EDITOR_WANTS_KEYBOARD_FOCUS TRUE
         VST3_CATEGORIES Fx Distortion)
     target_sources(${TARGET} PRIVATE "${CMAKE_SOURCE_DIR}/src/app/plugin/plugin.cpp")
-    corvane_link_rooms(${TARGET} "gui")
+    corvane_link_rooms(${TARGET} "gui/editor")
 
     # JUCE builds the bundle in a folder of its own.
     get_target_property(bundle ${TARGET}_${FORMAT} JUCE_PLUGIN_ARTEFACT_FILE)
@@ -54,7 +54,7 @@ if(CORVANE_AAX_SDK)
     corvane_plugin(orlo_aax AAX)
 endif()
 
-corvane_test_program(test_corvane_app_plugin "app/plugin" corvane_engine_storage
+corvane_test_program(test_corvane_app_plugin "app/plugin" corvane_storage
                      "${CMAKE_SOURCE_DIR}/tests/app/plugin/plugin_test.cpp")
 target_compile_definitions(test_corvane_app_plugin PRIVATE
     CORVANE_PLUGIN="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/orlo_vst.vst3")

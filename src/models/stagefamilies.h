@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/circuit/circuitregistry.h"
+#include "circuit/circuitregistry.h"
 
 // The families of netlist circuits. Each function adds its types in the order in which lists show them; the circuits
 // themselves stand in the stage sheets of this folder.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/circuit/circuitinterface.h"
+#include "circuit/circuitinterface.h"
 #include "spice/stagedefinition.h"
 
 /** What a deck is for. A request combines them: 12 and 14 are the transfer functions from "InA" and "InB". */

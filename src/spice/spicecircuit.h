@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/circuit/circuit.h"
-#include "engine/circuit/circuitregistry.h"
+#include "circuit/circuit.h"
+#include "circuit/circuitregistry.h"
 #include "spice/deckcomposer.h"
 #include "spice/simulator/simulatorrecords.h"
 #include "spice/spicestagemodel.h"

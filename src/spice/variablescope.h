@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/circuit/circuitinterface.h"
+#include "circuit/circuitinterface.h"
 #include "spice/stagedefinition.h"
 
 /** What the names in a netlist's braces stand for: component values, tapered pot positions, the impedance of the

@@ -4,11 +4,11 @@
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
 #include "engine/core/registration.h"
-#include "engine/storage/presetmanager.h"
-#include "engine/storage/sharedfolder.h"
-#include "engine/storage/simplearchive.h"
-#include "engine/storage/valuetreefile.h"
 #include "render/player.h"
+#include "storage/presetmanager.h"
+#include "storage/sharedfolder.h"
+#include "storage/simplearchive.h"
+#include "storage/valuetreefile.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
+#include "circuit/moduleio.h"
 #include "common/userdoor.h"
-#include "engine/circuit/moduleio.h"
 #include "models/stagefamilies.h"
 #include "spice/simulator/simulatorentry.h"
 #include "spice/stagesheet.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/circuit/testmodule.h"
+#include "circuit/testmodule.h"
 #include "spice/spicecircuit.h"
 #include "spice/stagesheetreader.h"
 

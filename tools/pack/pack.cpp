@@ -1,8 +1,8 @@
 #include "common/atomicfile.h"
-#include "engine/storage/simplearchive.h"
-#include "engine/storage/simplearchivecreate.h"
-#include "engine/storage/valuetreefile.h"
-#include "engine/storage/valuetreexml.h"
+#include "storage/simplearchive.h"
+#include "storage/simplearchivecreate.h"
+#include "storage/valuetreefile.h"
+#include "storage/valuetreexml.h"
 
 #include <iostream>
 

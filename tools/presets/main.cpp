@@ -4,12 +4,12 @@
 #include "common/atomicfile.h"
 #include "common/userdoor.h"
 #include "engine/core/audioprocessor.h"
-#include "engine/core/automationmap.h"
-#include "engine/core/automationtypes.h"
 #include "engine/core/engine.h"
-#include "engine/core/modulecatalogue.h"
-#include "engine/storage/sharedfolder.h"
-#include "engine/storage/valuetreefile.h"
+#include "engine/modules/automationmap.h"
+#include "engine/modules/automationtypes.h"
+#include "engine/modules/modulecatalogue.h"
+#include "storage/sharedfolder.h"
+#include "storage/valuetreefile.h"
 
 #include <iostream>
 #include <juce_events/juce_events.h>

@@ -1,12 +1,12 @@
 // Plays a signal through a part of the system, without a window or a sound card.
 
+#include "audio/audiofile.h"
 #include "common/atomicfile.h"
 #include "common/smallrandom.h"
 #include "common/userdoor.h"
-#include "engine/audio/audiofile.h"
 #include "engine/core/registration.h"
-#include "engine/storage/sharedfolder.h"
 #include "render/player.h"
+#include "storage/sharedfolder.h"
 #include <chrono>
 #include <cstdio>
 #include <iostream>

@@ -1,10 +1,10 @@
-#include "engine/circuit/circuitregistry.h"
-#include "engine/core/modulecatalogue.h"
-#include "engine/core/offlinehost.h"
-#include "engine/core/stereobuffer.h"
-#include "engine/storage/memoryarchive.h"
-#include "engine/storage/sharedfolder.h"
+#include "circuit/circuitregistry.h"
+#include "engine/modules/modulecatalogue.h"
+#include "engine/modules/offlinehost.h"
+#include "engine/modules/stereobuffer.h"
 #include "render/player.h"
+#include "storage/memoryarchive.h"
+#include "storage/sharedfolder.h"
 
 namespace
 {

@@ -3,7 +3,7 @@
 #include "common/atomicfile.h"
 #include "common/userdoor.h"
 #include "engine/core/engine.h"
-#include "engine/storage/sharedfolder.h"
+#include "storage/sharedfolder.h"
 #include <csignal>
 #include <iostream>
 

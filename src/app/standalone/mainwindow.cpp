@@ -2,7 +2,7 @@
 
 #include "common/atomicfile.h"
 #include "common/userdoor.h"
-#include "engine/storage/sharedfolder.h"
+#include "storage/sharedfolder.h"
 
 juce::File getLivePresetFile() { return getSharedFolder().getChildFile ("K5_livepreset.dat"); }
 

@@ -1,10 +1,10 @@
 #include "engine/core/audioprocessor.h"
 
 #include "common/numbers.h"
-#include "engine/core/automationtypes.h"
 #include "engine/core/engine.h"
-#include "engine/storage/sharedfolder.h"
+#include "engine/modules/automationtypes.h"
 #include "spice/simulator/simulatorentry.h"
+#include "storage/sharedfolder.h"
 
 float AudioProcessorParameterCorvane::getValue() const { return processor.getEngine().getAutomationValue (slot); }
 

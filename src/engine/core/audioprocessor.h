@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/circuit/genericlistener.h"
+#include "circuit/genericlistener.h"
 #include "engine/core/gigslotengine.h"
 #include <atomic>
 #include <optional>

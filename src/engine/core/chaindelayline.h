@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/math/alignedbuffer.h"
+#include "dsp/alignedbuffer.h"
 #include <array>
 
 /** Holds one chain back by up to some milliseconds, to line it up with the other one. A new delay is reached like a

@@ -2,11 +2,11 @@
 
 #include "common/userdoor.h"
 #include "engine/core/audioprocessor.h"
-#include "engine/core/automationtypes.h"
 #include "engine/core/engineeditor.h"
-#include "engine/core/modulecatalogue.h"
 #include "engine/core/optionstore.h"
 #include "engine/core/registration.h"
+#include "engine/modules/automationtypes.h"
+#include "engine/modules/modulecatalogue.h"
 
 jcEngine* createEngine (jAudioProcessor* owner) { return new jcEngine (owner); }
 void deleteEngine (jcEngine* engine) { delete engine; }

@@ -1,24 +1,24 @@
 #pragma once
 
-#include "dsp/math/optocompressor.h"
-#include "engine/core/automationlistener.h"
+#include "dsp/optocompressor.h"
 #include "engine/core/chaindelayline.h"
 #include "engine/core/cpuloadlist.h"
 #include "engine/core/engineaudition.h"
 #include "engine/core/enginelimiter.h"
-#include "engine/core/enginelocks.h"
-#include "engine/core/enginematching.h"
 #include "engine/core/enginenoisegate.h"
 #include "engine/core/engineoutputfilter.h"
 #include "engine/core/enginesettings.h"
 #include "engine/core/enginethreads.h"
 #include "engine/core/enginetuner.h"
 #include "engine/core/gapsmoother.h"
-#include "engine/core/jcmodule.h"
 #include "engine/core/leveltrim.h"
-#include "engine/core/presetblocks.h"
-#include "engine/core/stereobuffer.h"
-#include "engine/storage/simplearchive.h"
+#include "engine/matching/enginematching.h"
+#include "engine/matching/presetblocks.h"
+#include "engine/modules/automationlistener.h"
+#include "engine/modules/enginelocks.h"
+#include "engine/modules/jcmodule.h"
+#include "engine/modules/stereobuffer.h"
+#include "storage/simplearchive.h"
 #include <juce_audio_processors/juce_audio_processors.h>
 
 class engineeditor;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/math/alignedbuffer.h"
+#include "dsp/alignedbuffer.h"
 #include <atomic>
 #include <juce_core/juce_core.h>
 #include <memory>

@@ -1,5 +1,5 @@
 #include "engine/core/engine.h"
-#include "engine/core/modulecatalogue.h"
+#include "engine/modules/modulecatalogue.h"
 
 bool jcEngine::isPlace (int chain, int subChain)
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/circuit/moduleinterface.h"
-#include "engine/core/moduleview.h"
+#include "circuit/moduleinterface.h"
+#include "engine/modules/moduleview.h"
 #include <functional>
 #include <memory>
 

@@ -1,8 +1,8 @@
+#include "audio/audiofile.h"
 #include "common/numbers.h"
-#include "engine/audio/audiofile.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
-#include "engine/storage/sharedfolder.h"
+#include "storage/sharedfolder.h"
 
 /** The names that setValue() knows. All others are settings that only presets and panels care about. */
 struct enginemessages

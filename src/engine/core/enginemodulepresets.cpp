@@ -1,7 +1,7 @@
 #include "common/atomicfile.h"
 #include "common/safepaths.h"
 #include "engine/core/engine.h"
-#include "engine/storage/sharedfolder.h"
+#include "storage/sharedfolder.h"
 
 namespace
 {

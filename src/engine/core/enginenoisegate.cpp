@@ -1,7 +1,7 @@
 #include "engine/core/enginenoisegate.h"
 
 #include "common/decibels.h"
-#include "dsp/math/breakpoints.h"
+#include "dsp/breakpoints.h"
 #include <algorithm>
 
 void enginenoisegate::configure (double a, double sampleRate)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/math/genfilter.h"
+#include "dsp/genfilter.h"
 #include <array>
 #include <atomic>
 

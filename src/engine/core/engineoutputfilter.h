@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/math/genfilter.h"
+#include "dsp/genfilter.h"
 #include <array>
 
 /** The equaliser behind the chains: a high-pass, two shelves, three bells and a low-pass. */

@@ -1,6 +1,6 @@
 #include "engine/core/enginesettings.h"
 
-#include "engine/storage/sharedfolder.h"
+#include "storage/sharedfolder.h"
 
 static constexpr auto pickupRmsOption = "default_pickup_rms";
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/core/stereobuffer.h"
+#include "engine/modules/stereobuffer.h"
 #include <deque>
 #include <juce_audio_basics/juce_audio_basics.h>
 #include <juce_events/juce_events.h>

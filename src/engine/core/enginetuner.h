@@ -1,8 +1,8 @@
 #pragma once
 
-#include "dsp/math/fftreal.h"
-#include "dsp/math/filterdesign.h"
-#include "dsp/math/genfilter.h"
+#include "dsp/fftreal.h"
+#include "dsp/filterdesign.h"
+#include "dsp/genfilter.h"
 #include <atomic>
 
 /** Finds the note that a string sounds. A spectrum over a third of a second finds the fundamental and tunes a narrow

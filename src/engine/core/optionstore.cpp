@@ -1,7 +1,7 @@
 #include "engine/core/optionstore.h"
 
-#include "engine/audio/irnormalization.h"
-#include "engine/storage/sharedfolder.h"
+#include "audio/irnormalization.h"
+#include "storage/sharedfolder.h"
 #include <atomic>
 
 namespace

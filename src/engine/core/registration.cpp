@@ -1,9 +1,9 @@
 #include "engine/core/registration.h"
 
-#include "dsp/filters/iirfiltercircuits.h"
-#include "engine/circuit/basic/digitalbasic.h"
-#include "engine/circuit/basic/summation.h"
-#include "engine/circuit/moduleio.h"
+#include "circuit/basic/digitalbasic.h"
+#include "circuit/basic/summation.h"
+#include "circuit/filters/iirfiltercircuits.h"
+#include "circuit/moduleio.h"
 #include "models/cabinet/convolutioncircuits.h"
 #include "models/stagefamilies.h"
 

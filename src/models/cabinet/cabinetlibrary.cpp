@@ -4,7 +4,7 @@
 
 #include "common/numbers.h"
 #include "common/safepaths.h"
-#include "engine/storage/sharedfolder.h"
+#include "storage/sharedfolder.h"
 
 namespace cabinetLibrary
 {

@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "engine/storage/simplearchive.h"
+#include "storage/simplearchive.h"
 
 /** The library of cabinets and microphones: two folders, "cabs" and "mikes", whose items are folders or archives.
     Names come from presets and may be older than the library. */

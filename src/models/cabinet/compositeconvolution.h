@@ -1,8 +1,8 @@
 #pragma once
 
-#include "dsp/filters/ratereducer.h"
-#include "engine/audio/irconvolutionengine.h"
-#include "engine/circuit/standard_digital.h"
+#include "audio/irconvolutionengine.h"
+#include "circuit/filters/ratereducer.h"
+#include "circuit/standard_digital.h"
 
 /** Plays its input through an impulse response from a file. At high sample rates the convolution runs at a whole
     fraction of the rate, so that it never costs much more than at 44.1 kHz. */

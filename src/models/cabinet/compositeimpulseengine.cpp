@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "audio/formatmanager.h"
+#include "audio/irnormalization.h"
+#include "audio/simpleresample.h"
 #include "common/numbers.h"
-#include "dsp/math/fftbuffer.h"
-#include "engine/audio/formatmanager.h"
-#include "engine/audio/irnormalization.h"
-#include "engine/audio/simpleresample.h"
+#include "dsp/fftbuffer.h"
 
 namespace
 {

@@ -3,7 +3,7 @@
 #include <array>
 #include <memory>
 
-#include "engine/audio/irconvolutionengine.h"
+#include "audio/irconvolutionengine.h"
 
 /** One recording of a cabinet through its microphone. */
 struct impulseComponent

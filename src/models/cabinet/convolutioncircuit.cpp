@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "audio/audiofile.h"
 #include "common/safepaths.h"
-#include "engine/audio/audiofile.h"
-#include "engine/storage/sharedfolder.h"
 #include "models/cabinet/cabinetlibrary.h"
+#include "storage/sharedfolder.h"
 
 template <typename T>
 convolution_circuit<T>::convolution_circuit (const circuitSetup& setup) : standard_digital<T> (setup)

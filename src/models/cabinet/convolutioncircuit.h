@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/audio/irconvolutionengine.h"
-#include "engine/circuit/standard_digital.h"
+#include "audio/irconvolutionengine.h"
+#include "circuit/standard_digital.h"
 #include "models/cabinet/cutsmoother.h"
 #include "models/cabinet/microphoneproximity.h"
 

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "common/decibels.h"
-#include "dsp/math/breakpoints.h"
+#include "dsp/breakpoints.h"
 #include "models/cabinet/cabinetlibrary.h"
 
 using cabinetLibrary::Hearing;

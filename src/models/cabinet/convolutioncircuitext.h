@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <atomic>
 
-#include "dsp/math/genfilter.h"
-#include "engine/circuit/standard_digital.h"
+#include "circuit/standard_digital.h"
+#include "dsp/genfilter.h"
 #include "models/cabinet/cabinetlibrary.h"
 #include "models/cabinet/compositeimpulseengine.h"
 #include "models/cabinet/cutsmoother.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/circuit/circuitregistry.h"
+#include "circuit/circuitregistry.h"
 
 /** Cabinets from single impulse responses and from the library, and plain convolution. */
 void registerConvolutionCircuits (circuitTypeRegistry& registry);

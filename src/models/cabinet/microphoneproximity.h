@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/math/genfilter.h"
+#include "dsp/genfilter.h"
 
 /** The bass that a directional microphone gains as it comes close to the speaker: a fixed or position-dependent low
     shelf, and then a part of the signal from below 12.5 Hz on added to it. */

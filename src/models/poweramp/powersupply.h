@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/math/genfilter.h"
+#include "dsp/genfilter.h"
 #include "spice/spicecircuit.h"
 
 /** The high-tension supply of a tube amplifier: a rectifier charges a reservoir, and a ladder of filter sections feeds

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/math/genfilter.h"
+#include "dsp/genfilter.h"
 #include "spice/spicecircuit.h"
 
 /** A tremolo that moves the bias of a triode: an oscillator pushes the signal up and down the tube's transfer curve,

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/math/alut.h"
+#include "dsp/alut.h"
 
 #include <array>
 

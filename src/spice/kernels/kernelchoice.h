@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/circuit/processroutine.h"
+#include "circuit/processroutine.h"
 #include "spice/kernels/powerkernels.h"
 #include "spice/stagedefinition.h"
 

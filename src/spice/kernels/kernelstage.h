@@ -1,9 +1,9 @@
 #pragma once
 
-#include "dsp/math/alut.h"
-#include "dsp/math/genfilter.h"
-#include "dsp/math/polefilter.h"
-#include "engine/circuit/pins.h"
+#include "circuit/pins.h"
+#include "dsp/alut.h"
+#include "dsp/genfilter.h"
+#include "dsp/polefilter.h"
 #include "spice/kernels/irontransformer.h"
 #include "spice/kernels/phaserworkblock.h"
 #include "spice/kernels/slewratelimiter.h"

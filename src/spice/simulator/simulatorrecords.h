@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/math/polezeroset.h"
+#include "dsp/polezeroset.h"
 #include "spice/stagedefinition.h"
 
 #include <array>

@@ -1,5 +1,5 @@
 #include "engine/core/enginerig.h"
-#include "engine/storage/presetmanager.h"
+#include "storage/presetmanager.h"
 #include <gtest/gtest.h>
 #include <thread>
 

@@ -2,10 +2,10 @@
 
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
-#include "engine/core/modulecatalogue.h"
-#include "engine/core/moduleworld.h"
-#include "engine/storage/sharedfolder.h"
-#include "engine/storage/simplearchivecreate.h"
+#include "engine/modules/modulecatalogue.h"
+#include "engine/modules/moduleworld.h"
+#include "storage/sharedfolder.h"
+#include "storage/simplearchivecreate.h"
 
 /** A shared folder with a few modules, a processor that finds them, and a host that plays through it. */
 class enginerig

@@ -1,6 +1,6 @@
 #include "engine/core/audioprocessorgig.h"
 #include "engine/core/enginerig.h"
-#include "engine/storage/presetmanager.h"
+#include "storage/presetmanager.h"
 #include <gtest/gtest.h>
 #include <thread>
 

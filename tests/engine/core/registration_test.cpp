@@ -1,6 +1,6 @@
 #include "engine/core/registration.h"
 
-#include "engine/core/moduleworld.h"
+#include "engine/modules/moduleworld.h"
 
 #include <gtest/gtest.h>
 #include <set>

@@ -8,10 +8,10 @@
 #include <gtest/gtest.h>
 #include <juce_audio_formats/juce_audio_formats.h>
 
+#include "circuit/testmodule.h"
 #include "common/userdoor.h"
-#include "engine/circuit/testmodule.h"
-#include "engine/storage/sharedfolder.h"
 #include "models/cabinet/cabinetlibrary.h"
+#include "storage/sharedfolder.h"
 
 namespace
 {

@@ -1,0 +1,150 @@
+#include "audio/opusformat.h"
+
+#include <algorithm>
+#include <vector>
+
+#include <opusfile.h>
+
+namespace
+{
+
+juce::InputStream& streamOf (void* pointer) { return *static_cast<juce::InputStream*> (pointer); }
+
+const OpusFileCallbacks streamCallbacks{
+    [] (void* stream, unsigned char* data, int bytes) { return streamOf (stream).read (data, bytes); },
+    [] (void* stream, opus_int64 offset, int origin)
+    {
+        if (origin == SEEK_CUR)
+            offset += streamOf (stream).getPosition();
+        else if (origin == SEEK_END)
+            offset += streamOf (stream).getTotalLength();
+
+        return offset >= 0 && streamOf (stream).setPosition (offset) ? 0 : -1;
+    },
+    [] (void* stream) -> opus_int64 { return streamOf (stream).getPosition(); },
+    nullptr // the reader deletes the stream
+};
+
+/** Decodes ahead into a cache, so that reading in small steps decodes everything once. */
+class OpusReader : public juce::AudioFormatReader
+{
+public:
+    OpusReader (juce::InputStream* stream, const juce::String& name) : AudioFormatReader (stream, name)
+    {
+        file = op_open_callbacks (stream, &streamCallbacks, nullptr, 0, nullptr);
+
+        if (file == nullptr)
+            return;
+
+        const auto total = op_pcm_total (file, -1);
+
+        if (total < 0)
+            return;
+
+        sampleRate = 48000;
+        bitsPerSample = 16;
+        usesFloatingPointData = true;
+        numChannels = static_cast<unsigned int> (op_head (file, -1)->channel_count);
+        lengthInSamples = total;
+        cache.setSize (static_cast<int> (numChannels), static_cast<int> (std::min<juce::int64> (4096, total)));
+    }
+
+    ~OpusReader() override { op_free (file); }
+
+    bool readSamples (int* const* destinations, int numDestinations, int offset, juce::int64 start, int count) override
+    {
+        while (count > 0)
+        {
+            if (start < cacheStart || start >= cacheStart + cacheCount)
+                fillCache (start);
+
+            // Behind the end, and in a file without any samples, there is silence.
+            const int available =
+                cacheCount > 0 ? std::min (count, static_cast<int> (cacheStart + cacheCount - start)) : count;
+
+            for (int channel = 0; channel < numDestinations; ++channel)
+            {
+                if (destinations[channel] == nullptr)
+                    continue;
+
+                auto* const destination = reinterpret_cast<float*> (destinations[channel]) + offset;
+
+                if (cacheCount > 0 && channel < cache.getNumChannels())
+                    std::copy_n (cache.getReadPointer (channel, static_cast<int> (start - cacheStart)), available,
+                                 destination);
+                else
+                    std::fill_n (destination, available, 0.0f);
+            }
+
+            start += available;
+            offset += available;
+            count -= available;
+        }
+
+        return true;
+    }
+
+private:
+    void fillCache (juce::int64 start)
+    {
+        cache.clear();
+        cacheStart = start;
+        cacheCount = start < lengthInSamples ? cache.getNumSamples() : 0;
+
+        if (cacheCount == 0 || (op_pcm_tell (file) != start && op_pcm_seek (file, start) != 0))
+            return;
+
+        for (int filled = 0; filled < cacheCount;)
+        {
+            // The decoder counts the floats of all channels together, but returns frames.
+            interleaved.resize (static_cast<std::size_t> (cacheCount - filled) * numChannels);
+            int link = 0;
+            const int frames = op_read_float (file, interleaved.data(), static_cast<int> (interleaved.size()), &link);
+
+            if (frames <= 0)
+                return;
+
+            const int channels = op_channel_count (file, link);
+
+            for (int channel = 0; channel < std::min (channels, cache.getNumChannels()); ++channel)
+                for (int i = 0; i < frames; ++i)
+                    cache.setSample (channel, filled + i,
+                                     interleaved[static_cast<std::size_t> (i * channels + channel)]);
+
+            filled += frames;
+        }
+    }
+
+    OggOpusFile* file = nullptr;
+    juce::AudioBuffer<float> cache;
+    juce::int64 cacheStart = 0;
+    int cacheCount = 0;
+    std::vector<float> interleaved;
+};
+
+} // namespace
+
+juce::Array<int> OggOpusAudioFormat::getPossibleSampleRates()
+{
+    return { 8000, 11025, 12000, 16000, 22050, 32000, 44100, 48000, 88200, 96000, 176400, 192000 };
+}
+
+juce::StringArray OggOpusAudioFormat::getQualityOptions()
+{
+    return { "64 kbps",  "80 kbps",  "96 kbps",  "112 kbps", "128 kbps", "160 kbps",
+             "192 kbps", "224 kbps", "256 kbps", "320 kbps", "500 kbps" };
+}
+
+juce::AudioFormatReader* OggOpusAudioFormat::createReaderFor (juce::InputStream* stream,
+                                                              bool deleteStreamIfOpeningFails)
+{
+    auto reader = std::make_unique<OpusReader> (stream, getFormatName());
+
+    if (reader->sampleRate > 0)
+        return reader.release();
+
+    if (!deleteStreamIfOpeningFails)
+        reader->input = nullptr;
+
+    return nullptr;
+}

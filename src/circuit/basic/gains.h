@@ -1,0 +1,98 @@
+#pragma once
+
+#include "circuit/basic/gainunits.h"
+#include "circuit/standard_digital.h"
+#include "common/glide.h"
+
+#include <type_traits>
+
+/** A volume that glides to every new setting. */
+template <typename T, class Unit>
+class gaincircuit : public standard_digital<T>
+{
+public:
+    explicit gaincircuit (const circuitSetup& setup) : standard_digital<T> (setup)
+    {
+        this->nameInputs ({ "In" });
+        this->nameOutputs ({ "Out" });
+    }
+
+    void declareParameters() override { this->declareParameter (gainParameter, Unit::unity, false); }
+
+    void initFromParameters() override { gain.jumpTo (readGain()); }
+
+    bool parameterChanged (const juce::String& name, const juce::var&) override
+    {
+        if (name == gainParameter)
+        {
+            const T target = readGain();
+            const auto lock = this->lockAudio();
+            gain.glideTo (target, 1024);
+        }
+        return false;
+    }
+
+    void processMono() override { this->out (0).set (this->in (0).left * gain.next()); }
+
+    void processStereo() override
+    {
+        const T g = gain.next();
+        this->out (0).set (this->in (0).left * g, this->in (0).right * g);
+    }
+
+protected:
+    static constexpr auto gainParameter = std::is_same_v<Unit, decibelUnit> ? "m_fGainDb" : "m_fGainCoeff";
+
+    T readGain() { return static_cast<T> (Unit::toGain (this->getParameter (gainParameter))); }
+
+    glide<T> gain;
+};
+
+/** A volume with a switch between its setting and unity. */
+template <typename T, class Unit>
+class switchablegaincircuit : public gaincircuit<T, Unit>
+{
+public:
+    using gaincircuit<T, Unit>::gaincircuit;
+
+    void declareParameters() override
+    {
+        gaincircuit<T, Unit>::declareParameters();
+        this->declareParameter (selectedParameter, 1, false);
+    }
+
+    void initFromParameters() override
+    {
+        setGain = this->readGain();
+        selected = int (this->getParameter (selectedParameter)) == 1;
+        this->gain.jumpTo (target());
+    }
+
+    bool parameterChanged (const juce::String& name, const juce::var& value) override
+    {
+        const auto lock = this->lockAudio();
+        if (name == this->gainParameter)
+            setGain = static_cast<T> (Unit::toGain (value));
+        else if (name == selectedParameter)
+            selected = int (value) == 1;
+        this->gain.glideTo (target(), 128);
+        return false;
+    }
+
+private:
+    static constexpr auto selectedParameter = "m_iGainIsSelected";
+
+    T target() const { return selected ? setGain : T (1); }
+
+    T setGain = 1;
+    bool selected = true;
+};
+
+template <typename T>
+using simplegain = gaincircuit<T, factorUnit>;
+template <typename T>
+using simplegainDb = gaincircuit<T, decibelUnit>;
+template <typename T>
+using switchablegain = switchablegaincircuit<T, factorUnit>;
+template <typename T>
+using switchablegainDb = switchablegaincircuit<T, decibelUnit>;

@@ -1,0 +1,23 @@
+#include "circuit/basic/summation.h"
+
+#include <utility>
+
+template <class Unit, int N>
+static void addMixer (circuitTypeRegistry& registry, const juce::String& name, const juce::String& unit)
+{
+    registry.add (makeCircuitTypeEntry (
+        name + juce::String (N), createCircuitOf<summationcircuit<float, N, Unit>>,
+        createCircuitOf<summationcircuit<double, N, Unit>>,
+        { "sum add weight merge", "Misc",
+          "A " + juce::String (N) + " merging input. Input coefficients are " + unit + ".", "140618" }));
+}
+
+void registerSummationCircuits (circuitTypeRegistry& registry)
+{
+    [&]<int... I> (std::integer_sequence<int, I...>)
+    {
+        (addMixer<factorUnit, I + 2> (registry, "summation_", "multipliers"), ...);
+        (addMixer<decibelUnit, I + 2> (registry, "summation_db_", "dB units"), ...);
+    }
+    (std::make_integer_sequence<int, 7>());
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "circuit/pins.h"
+#include "circuit/processroutine.h"
+#include "dsp/filterdesign.h"
+
+/** Runs a circuit at twice its module's rate, or low-passes its output, or both. It stands between the module and the
+    circuit's own routine, and feeds all of the circuit's "In..." pins with one and the same pair. */
+class circuitresampler
+{
+public:
+    explicit circuitresampler (samplePair& circuitOutput) : output (circuitOutput) {}
+    circuitresampler (const circuitresampler&) = delete;
+    circuitresampler& operator= (const circuitresampler&) = delete;
+
+    /** Takes over the pair that feeds an input, and returns the one that the input is to read instead. The pair
+        connected last feeds them all. */
+    const samplePair* connect (const samplePair& upstream)
+    {
+        source = &upstream;
+        return &input;
+    }
+
+    bool isConnected() const { return source != &silence; }
+    void design (double sampleRate, double cutoffHz);
+
+    /** The routine that runs the given one with the resampling around it. */
+    processRoutine wrap (processRoutine ownRoutine, bool mono, bool oversampled);
+
+private:
+    void lowPassMono();
+    void lowPassStereo();
+    void oversampleMono();
+    void oversampleStereo();
+
+    template <typename Filter>
+    static void filter (Filter& lowPass, float& sample, int channel = 0)
+    {
+        lowPass.processChannel (1, &sample, channel);
+    }
+
+    samplePair silence;
+    samplePair input;
+    const samplePair* source = &silence;
+    samplePair& output;
+    processRoutine innerMono, innerStereo;
+
+    ellipticLowPassFilter inputStereo, outputStereo;
+    monoEllipticLowPassFilter inputMono, outputMono;
+};

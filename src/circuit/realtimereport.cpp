@@ -1,0 +1,99 @@
+#include "circuit/realtimereport.h"
+
+void II_circuit::attachRealtimeDialog (juce::Component* dialog) { dialogReport->dialog = dialog; }
+
+void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
+{
+    if (dialogReport->dialog != nullptr)
+    {
+        // An attached dialog shows notices and progress. It leads through the work itself, so it leaves out choices.
+        if (texts.button2.isNotEmpty())
+            return;
+        {
+            const juce::ScopedLock lock (dialogReport->lock);
+            dialogReport->title = texts.id;
+            dialogReport->state = { texts.text, {}, 0, 0, 0 };
+            dialogReport->message.clear();
+        }
+        dialogReport->post (realtimereport::dialogChanged);
+    }
+    else if (origin.module != nullptr)
+    {
+        origin.module->showRealtimeDialog (*this, texts);
+    }
+}
+
+void II_circuit::setRealtimeProgress (const juce::String& id, const juce::String& header, double from, double to,
+                                      const juce::String& unit)
+{
+    if (dialogReport->dialog != nullptr)
+    {
+        {
+            const juce::ScopedLock lock (dialogReport->lock);
+            dialogReport->state.from = from;
+            dialogReport->state.to = to;
+            dialogReport->state.unit = unit;
+        }
+        dialogReport->post (realtimereport::rangeChanged);
+    }
+    else if (origin.module != nullptr)
+    {
+        dialogReport->callsSinceUpdate = 0;
+        dialogReport->header = header;
+        origin.module->showRealtimeProgress (id, header, 0, from, to, unit);
+    }
+}
+
+void II_circuit::updateRealtimeProgress (const juce::String& id, double value, int everyNthCall)
+{
+    if (++dialogReport->callsSinceUpdate < everyNthCall)
+        return;
+    dialogReport->callsSinceUpdate = 0;
+
+    if (dialogReport->dialog != nullptr)
+    {
+        {
+            const juce::ScopedLock lock (dialogReport->lock);
+            dialogReport->state.value = value;
+        }
+        dialogReport->post (realtimereport::progressChanged);
+    }
+    else if (origin.module != nullptr)
+    {
+        origin.module->showRealtimeProgress (id, dialogReport->header, value, -1, -1, {});
+    }
+}
+
+void II_circuit::showRealtimeMessage (const juce::String& id, const juce::String& text)
+{
+    if (dialogReport->dialog != nullptr)
+    {
+        {
+            const juce::ScopedLock lock (dialogReport->lock);
+            dialogReport->title = id;
+            dialogReport->message = text;
+        }
+        dialogReport->post (realtimereport::messageArrived);
+    }
+    else if (origin.module != nullptr)
+    {
+        origin.module->showRealtimeMessage (id, text);
+    }
+}
+
+II_circuit::RealtimeState II_circuit::getRealtimeDialogState() const
+{
+    const juce::ScopedLock lock (dialogReport->lock);
+    return dialogReport->state;
+}
+
+bool II_circuit::takeRealtimeMessage (juce::String& title, juce::String& text)
+{
+    const juce::ScopedLock lock (dialogReport->lock);
+    if (dialogReport->title.isEmpty() || dialogReport->message.isEmpty())
+        return false;
+
+    title = std::exchange (dialogReport->title, {});
+    text = std::exchange (dialogReport->message, {});
+    return true;
+}

@@ -1,0 +1,153 @@
+#pragma once
+
+#include "dsp/mathkernel.h"
+#include "dsp/splinesegments.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+
+/** How alut::conditionAndBuild() treats the points. Without tableAkima and tableLinear the segments are natural cubic
+    splines. */
+enum tableFlags : unsigned
+{
+    tableNormaliseSlope = 1, ///< scale the input so that the slope at 0 is 1, or by a forced inverse gain
+    tableCentre = 2,         ///< shift the output so that the value at 0 is 0
+    tableExtendFlat = 4,     ///< stay constant beyond both ends
+    tableAkima = 8,
+    tableLinear = 16,       ///< wins over tableAkima
+    tableExtendLinear = 64, ///< go on with the end slopes beyond both ends
+    tableMonotonic = 256    ///< let the curve never turn back
+};
+
+enum class tableResult
+{
+    built,
+    noPoints, ///< nothing changed
+    noSlope   ///< the curve is flat at 0; an inverting line of unit gain stands in for it
+};
+
+/** The lookup table of the system: a curve given by up to N - 1 points, fitted once with cubic segments and then
+    evaluated for every sample. A second bank can hold another curve over the same breakpoints, to blend the two. */
+template <typename T, int N>
+class alut final : public mathkernel
+{
+public:
+    /** Forgets all points; the curve of the last build stays until the next one. */
+    void clear()
+    {
+        pointCount = 0;
+        xFrom = xTo = 0.0;
+        xScale = slopeAtZero = 1.0;
+        valueAtZero = 0.0;
+    }
+
+    /** Adds a point, in any order, while there is room. Values that are no finite numbers are left out, and with
+        `skipDuplicates` so is an x that the table holds already. */
+    void addPoint (double x, double y, bool skipDuplicates = false)
+    {
+        if (pointCount >= N - 1 || !std::isfinite (x) || !std::isfinite (y))
+            return;
+
+        const T tolerance = std::abs ((T) x) * T (1e-8);
+        if (skipDuplicates && std::any_of (pointX.begin(), pointX.begin() + pointCount,
+                                           [&] (double other) { return std::abs (other - x) < tolerance; }))
+            return;
+
+        xFrom = pointCount == 0 ? x : std::min (xFrom, x);
+        xTo = pointCount == 0 ? x : std::max (xTo, x);
+        pointX[(size_t) pointCount] = x;
+        pointY[(size_t) pointCount] = y;
+        ++pointCount;
+    }
+
+    /** Makes the table from the points. `forcedInverseGain` is the input scale under tableNormaliseSlope; 0 takes it
+        from the slope at 0. */
+    tableResult conditionAndBuild (unsigned flags, double forcedInverseGain = 0.0);
+
+    /** Fits segments to the points, with every x divided by `scale` and `yOffset` added to every y. */
+    void fitSegments (segmentKind, double scale, double yOffset);
+
+    /** Puts the curve of `source` into the second bank. The table gets the breakpoints of both, so that both curves
+       keep their shape: fitted to a few points where the other curve bends, the second one would run off. */
+    void takeValuesFrom (const alut& source);
+
+    T evaluate (T x) const
+    {
+        const auto i = (size_t) findSegment (x);
+        return banks[0][i].valueAt (x - starts[i]);
+    }
+
+    /** weight x first bank + (1 - weight) x second bank. */
+    T evaluateBlend (T x, T weight) const
+    {
+        const auto i = (size_t) findSegment (x);
+        const T t = x - starts[i];
+        return weight * banks[0][i].valueAt (t) + (T (1) - weight) * banks[1][i].valueAt (t);
+    }
+
+    /** The segment that holds x; the first and last segments go on beyond the ends.
+
+        A grid leads to the few segments that may hold x. The search among them has a fixed number of steps and no
+        branch that depends on the signal. */
+    int findSegment (T x) const
+    {
+        int i = grid[(size_t) findCell (x)];
+        for (int step = firstStep; step > 0; step /= 2)
+            i += x >= starts[(size_t) (i + step)] ? step : 0;
+        return i;
+    }
+
+    T slopeAt (T x) const { return (evaluate (x + T (0.001)) - evaluate (x - T (0.001))) * T (500); }
+
+    int getPointCount() const { return pointCount; }
+    double getPointX (int i) const { return pointX[(size_t) i]; }
+    double getPointY (int i) const { return pointY[(size_t) i]; }
+    double getXFrom() const { return xFrom; }
+    double getXTo() const { return xTo; }
+    double getXScale() const { return xScale; } ///< the table maps v to the curve at v x xScale
+    double getSlopeAtZero() const { return slopeAtZero; }
+    double getValueAtZero() const { return valueAtZero; } ///< before centring
+    int getSegmentCount() const { return segmentCount; }
+    double getBreakpoint (int i) const { return breakpoints[(size_t) i]; }
+
+    void appendPlotImage (std::vector<plotImageEntry>&, int width, int height, const plotPanel& = {}) override;
+    void getPlotSamples (double& from, double& to, std::vector<double>& values) override;
+
+private:
+    static constexpr int gridSize = 1024;
+
+    int findCell (T x) const
+    {
+        return (int) std::min (T (gridSize - 1), std::max (T (0), (x - starts[0]) * cellsPerUnit));
+    }
+
+    void buildGrid();
+    void makeMonotonic();
+    void extendLinear();
+    void extendFlat();
+    void installInvertingLine();
+
+    int firstStep = 0;
+    T cellsPerUnit = 0;
+    std::array<T, 2 * N> starts{};              ///< left ends of the segments, then nothing that an x could reach
+    std::array<std::uint16_t, gridSize> grid{}; ///< the first segment that may hold an x of the cell
+    std::array<std::array<splineSegment<T>, N>, 2> banks{};
+
+    int pointCount = 0;
+    std::array<double, N> pointX{}, pointY{};
+    int segmentCount = 0;
+    std::array<double, N> breakpoints{}; ///< left ends of the segments and the right end of the last one
+    double xFrom = 0.0, xTo = 0.0;
+    double xScale = 1.0, slopeAtZero = 1.0, valueAtZero = 0.0;
+    segmentKind kind = segmentKind::naturalCubic;
+};
+
+extern template class alut<float, 50>; // compensators
+extern template class alut<double, 50>;
+extern template class alut<float, 256>;  // transfer curves of the stages
+extern template class alut<double, 256>; // and potentiometer tapers
+extern template class alut<float, 512>;  // transformer curves
+extern template class alut<double, 512>;
+extern template class alut<double, 42>; // phasers

@@ -1,0 +1,3 @@
+#include "dsp/fftsteps.inc"
+
+const FftSteps fftStepsForAll = stepsOfThisProcessor;

@@ -1,3 +1,0 @@
-#include "dsp/math/fftsteps.inc"
-
-const FftSteps fftStepsForAll = stepsOfThisProcessor;

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "dsp/mathkernel.h"
+
+#include <juce_graphics/juce_graphics.h>
+
+#include <complex>
+
+/** A picture of a kernel with two captions, which may be empty. */
+struct plotImageEntry
+{
+    juce::Image image;
+    juce::String caption, details;
+};
+
+using curveFunction = std::function<float (float)>;
+
+/** Draws a curve between two x values, larger values higher, on a panel of the given colour. */
+juce::Image renderCurveImage (const curveFunction& curve, int width, int height, float from, float to,
+                              bool keepProportions, juce::Colour colour, const plotPanel& drawPanel = {});
+
+/** Draws poles as squares and zeros as rings around the unit circle. */
+juce::Image renderRootsImage (const std::vector<std::complex<double>>& poles,
+                              const std::vector<std::complex<double>>& zeros, int width, int height);

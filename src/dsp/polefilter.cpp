@@ -1,0 +1,209 @@
+#include "dsp/polefilter.h"
+
+#include <numbers>
+#include <utility>
+
+namespace
+{
+/** Runs N poles: second-order sections, and a first-order one last when N is odd.
+
+    What a section adds to its input depends on the past alone, so the sections don't wait for each other: only the
+    additions form a chain. */
+template <int N, typename T, typename Section, typename Tap>
+T polefilterKernel (const Section* sections, Tap* taps, T x)
+{
+    const auto secondOrder = [&]<size_t s> (std::integral_constant<size_t, s>)
+    {
+        const auto& c = sections[s];
+        const T past = (c[1] * taps[s].last + c[0] * taps[s].beforeLast) +
+                       (c[3] * taps[s + 1].last + c[2] * taps[s + 1].beforeLast);
+        taps[s] = { x, taps[s].last };
+        x += past;
+    };
+    [&]<size_t... s> (std::index_sequence<s...>) { (secondOrder (std::integral_constant<size_t, s>()), ...); }
+    (std::make_index_sequence<N / 2>());
+
+    constexpr size_t end = N / 2;
+    if constexpr (N % 2 == 1)
+    {
+        const T past = sections[end][0] * taps[end].last + sections[end][2] * taps[end + 1].last;
+        taps[end] = { x, taps[end].last };
+        x += past;
+        taps[end + 1] = { x, taps[end + 1].last };
+    }
+    else
+    {
+        taps[end] = { x, taps[end].last };
+    }
+    return x;
+}
+
+template <typename T, typename Section, typename Tap>
+T runCascade (int poleCount, const Section* sections, Tap* taps, T x)
+{
+    switch (poleCount)
+    {
+        case 0:
+            return x;
+        case 1:
+            return polefilterKernel<1> (sections, taps, x);
+        case 2:
+            return polefilterKernel<2> (sections, taps, x);
+        case 3:
+            return polefilterKernel<3> (sections, taps, x);
+        case 4:
+            return polefilterKernel<4> (sections, taps, x);
+        case 5:
+            return polefilterKernel<5> (sections, taps, x);
+        case 6:
+            return polefilterKernel<6> (sections, taps, x);
+        case 7:
+            return polefilterKernel<7> (sections, taps, x);
+        case 8:
+            return polefilterKernel<8> (sections, taps, x);
+        case 9:
+            return polefilterKernel<9> (sections, taps, x);
+        case 10:
+            return polefilterKernel<10> (sections, taps, x);
+        case 11:
+            return polefilterKernel<11> (sections, taps, x);
+        case 12:
+            return polefilterKernel<12> (sections, taps, x);
+        default:
+            return 0;
+    }
+}
+} // namespace
+
+template <typename T, int S>
+T polefilter<T, S>::processSample (T x, int channel)
+{
+    const auto slot = (size_t) channel;
+    const T y = runCascade (activeBlock.zPoleCount, activeBlock.sections.data(), activeState[slot].data(),
+                            activeBlock.gain * x);
+    return rampRemaining == 0 ? y : processChange (x, y, channel);
+}
+
+/** Moves on with a coefficient change; y is the output of the active filter. */
+template <typename T, int S>
+T polefilter<T, S>::processChange (T x, T y, int channel)
+{
+    if (linearRamping)
+    {
+        stepCoefficientRamp();
+        return y;
+    }
+
+    const T target = runCascade (crossfadeBlock.zPoleCount, crossfadeBlock.sections.data(),
+                                 crossfadeState[(size_t) channel].data(), crossfadeBlock.gain * x);
+    if (channel == 0)
+    {
+        crossfadePhase += crossfadeStep;
+        if (--rampRemaining == 0)
+        {
+            crossfadePhase = 1;
+            activeBlock = crossfadeBlock;
+            activeState = crossfadeState;
+        }
+    }
+
+    const T position = std::clamp (crossfadePhase, T (0), T (1));
+    const T weight = (T (1) + std::cos (std::numbers::pi_v<T> * position)) / 2;
+    return weight * y + (T (1) - weight) * target;
+}
+
+template <typename T, int S>
+T polefilter<T, S>::processSampleBlended (T x, int channel, const polefilter& other, double weight)
+{
+    const T b = (T) weight, a = T (1) - b;
+    std::array<poleFilterSection<T>, 6> sections;
+    for (size_t s = 0; s < std::min<size_t> (S, sections.size()); ++s)
+        for (size_t i = 0; i < 4; ++i)
+            sections[s][i] = a * activeBlock.sections[s][i] + b * other.activeBlock.sections[s][i];
+
+    const T y = runCascade (activeBlock.zPoleCount, sections.data(), activeState[(size_t) channel].data(),
+                            (a * activeBlock.gain + b * other.activeBlock.gain) * x);
+    if (linearRamping)
+        stepCoefficientRamp();
+    return y;
+}
+
+template <typename T, int S>
+void polefilter<T, S>::stepCoefficientRamp()
+{
+    if (rampRemaining == 0)
+        return;
+
+    if (--rampRemaining == 0)
+    {
+        activeBlock = rampTargetBlock;
+        return;
+    }
+
+    for (size_t s = 0; s < (size_t) activeBlock.sectionCount; ++s)
+        for (size_t i = 0; i < 4; ++i)
+            activeBlock.sections[s][i] = (T) (rampCurrentBlock.sections[s][i] += rampStepBlock.sections[s][i]);
+    activeBlock.gain = (T) (rampCurrentBlock.gain += rampStepBlock.gain);
+}
+
+template <typename T, int S>
+bool polefilter<T, S>::beginCoefficientChange (int rampCalls)
+{
+    if (!fitValid)
+        return false;
+
+    rampTargetBlock = fromStaging (stagingBlock);
+    const bool newShape =
+        std::exchange (structureChanged, false) || activeBlock.zPoleCount != rampTargetBlock.zPoleCount;
+    const int crossfadeLength = (int) (sampleRate / 12.0);
+
+    if (rampCalls > 0 && newShape && crossfadeLength > 0)
+    {
+        // The first half of the fade only lets the new filter settle.
+        crossfadeBlock = rampTargetBlock;
+        crossfadeState = {};
+        rampRemaining = crossfadeLength;
+        linearRamping = false;
+        crossfadeStep = T (2) / (T) crossfadeLength;
+        crossfadePhase = T (-1) - crossfadeStep;
+        return true;
+    }
+
+    if (rampCalls <= 0 || newShape)
+    {
+        activeBlock = rampTargetBlock;
+        activeState = {};
+        rampRemaining = 0;
+        return false;
+    }
+
+    rampRemaining = rampCalls;
+    linearRamping = true;
+    for (size_t s = 0; s < (size_t) rampTargetBlock.sectionCount; ++s)
+        for (size_t i = 0; i < 4; ++i)
+        {
+            const double from = activeBlock.sections[s][i], to = rampTargetBlock.sections[s][i];
+            rampCurrentBlock.sections[s][i] = from;
+            rampStepBlock.sections[s][i] = (to - from) / rampCalls;
+        }
+    rampCurrentBlock.gain = activeBlock.gain;
+    rampStepBlock.gain = ((double) rampTargetBlock.gain - activeBlock.gain) / rampCalls;
+    return false;
+}
+
+template <typename T, int S>
+typename polefilter<T, S>::template Block<T> polefilter<T, S>::fromStaging (const StagingBlock& staging)
+{
+    Block<T> block;
+    block.gain = (T) staging.gain;
+    block.zPoleCount = staging.zPoleCount;
+    block.sectionCount = (int) staging.sections.size();
+    for (size_t s = 0; s < staging.sections.size(); ++s)
+        for (size_t i = 0; i < 4; ++i)
+            block.sections[s][i] = (T) staging.sections[s][i];
+    return block;
+}
+
+template class polefilter<double, 24>;
+template class polefilter<float, 2>;
+template class polefilter<double, 2>;

@@ -1,0 +1,13 @@
+#include "engine/matching/actsettings.h"
+
+#include "storage/sharedfolder.h"
+
+std::unique_ptr<juce::XmlElement> readActSettings (const juce::String& name)
+{
+    const auto file = juce::parseXML (getSharedFolder().getChildFile ("K5_act.xml"));
+    if (file == nullptr || !file->getTagName().equalsIgnoreCase ("act"))
+        return nullptr;
+
+    const auto* const entry = name.isNotEmpty() ? file->getChildByName (name) : nullptr;
+    return entry != nullptr ? std::make_unique<juce::XmlElement> (*entry) : nullptr;
+}

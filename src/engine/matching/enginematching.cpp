@@ -1,0 +1,169 @@
+#include "engine/matching/enginematching.h"
+
+/** A filter behind the correction, and what it takes of its band's value. */
+struct enginematching::Tone
+{
+    size_t band;
+    const char* type;
+    double hz, q, share; ///< a share of 0: the value is the frequency
+    bool firstOrder;
+};
+
+const std::vector<const char*>& enginematching::getBands (place where)
+{
+    static const std::vector<const char*> instrument{ "IM_LOW", "IM_MID", "IM_HIGH", "IM_LPF" };
+    static const std::vector<const char*> preset{ "OM_LOW", "OM_MID", "OM_HIGH" };
+    return where == place::instrument ? instrument : preset;
+}
+
+juce::String enginematching::getSettingName (const juce::String& name)
+{
+    for (const auto where : { place::instrument, place::preset })
+        for (const char* band : getBands (where))
+            if (name.endsWithIgnoreCase (band))
+                return band;
+    return name;
+}
+
+const std::vector<enginematching::Tone>& enginematching::getTones() const
+{
+    static const std::vector<Tone> instrument{
+        { 0, "ls", 80.0, 0.5, 0.66, true },  { 0, "ls", 300.0, 0.5, 0.33, true }, { 1, "eq", 1200.0, 0.2, 0.5, false },
+        { 2, "hs", 5000.0, 0.5, 0.5, true }, { 2, "hs", 2000.0, 0.5, 0.5, true }, { 3, "lp", 15000.0, 0.7, 0.0, false },
+    };
+    static const std::vector<Tone> preset{
+        { 0, "ls", 50.0, 0.5, 1.0, true },   { 0, "ls", 250.0, 0.5, 0.33, true }, { 1, "eq", 600.0, 0.2, 0.5, false },
+        { 2, "hs", 5500.0, 0.5, 0.5, true }, { 2, "hs", 2500.0, 0.5, 0.5, true },
+    };
+    return isInstrument() ? instrument : preset;
+}
+
+enginematching::enginematching (place p, juce::CriticalSection& lock)
+    : where (p), audioLock (lock), matcher (isInstrument() ? "input_options" : "output_options"),
+      tones (getTones().size())
+{
+    for (size_t i = 0; i < tones.size(); ++i)
+    {
+        tones[i].type = getTones()[i].type;
+        tones[i].frequency = getTones()[i].hz;
+        tones[i].q = getTones()[i].q;
+    }
+}
+
+void enginematching::startRecording (double sampleRate, bool shouldFollowUp)
+{
+    constexpr double seconds = 10.0, thresholdDb = -36.0;
+    matcher.beginRecordedProfile (sampleRate, seconds, thresholdDb);
+    followUp = shouldFollowUp;
+    recording = true;
+}
+
+bool enginematching::stopRecording()
+{
+    // No block that still records may be on its way.
+    const juce::ScopedLock audio (audioLock);
+    return recording.exchange (false);
+}
+
+void enginematching::computeMatch (double sampleRate)
+{
+    if (sampleRate > 0.0)
+        matcher.computeMatch (amount, 0.0, sampleRate, &audioLock, true);
+}
+
+void enginematching::setTargetPath (const juce::String& path, double sampleRate)
+{
+    matcher.beginLoadedProfile (sampleRate > 0.0 ? sampleRate : 44100.0, path);
+}
+
+juce::String enginematching::getTargetPath() const
+{
+    if (const auto filter = matcher.getMatchingFilter())
+        return filter->getTargetPath();
+    const auto loaded = matcher.getLoadedProfile();
+    return loaded != nullptr ? loaded->getPath() : juce::String();
+}
+
+void enginematching::setBand (size_t band, double value)
+{
+    for (size_t i = 0; i < tones.size(); ++i)
+    {
+        const auto& tone = getTones()[i];
+        if (tone.band != band)
+            continue;
+        double& target = tone.share > 0.0 ? tones[i].gainDb : tones[i].frequency;
+        const double wanted = tone.share > 0.0 ? value * tone.share : value;
+        if (std::exchange (target, wanted) != wanted)
+            tones[i].updateCoefficients();
+    }
+}
+
+void enginematching::prepare (double sampleRate)
+{
+    matcher.resampleMatchingFilter (sampleRate, &audioLock);
+    for (auto& tone : tones)
+        tone.prepare (sampleRate);
+}
+
+void enginematching::reset()
+{
+    stopRecording();
+    followUp = false;
+    amount = 1.0;
+    matcher.reset (&audioLock);
+}
+
+juce::Uuid enginematching::getRecordId() const
+{
+    return juce::Uuid (isInstrument() ? "5b0d3ef1a7764c62b1c94b2f60d7a302" : "5b0d3ef1a7764c62b1c94b2f60d7a303");
+}
+
+presetblock enginematching::describe() const
+{
+    const auto filter = matcher.getMatchingFilter();
+    if (filter == nullptr || !matcher.isMatchingActive())
+        return {};
+
+    const juce::ValueTree tree (isInstrument() ? "pickupprofiler" : "profiler",
+                                { { isInstrument() ? "pickupprofileenable" : "profileenable", true },
+                                  { "sr", filter->getStoredRate() },
+                                  { "source", filter->getTargetPath() } });
+    return { getRecordId(), tree, filter->getStoredImpulse() };
+}
+
+void enginematching::restore (const presetblock& block, double sampleRate)
+{
+    const double storedRate = block.tree["sr"];
+    if (!(storedRate >= 1000.0 && storedRate <= 1000000.0))
+        return;
+
+    matcher.setMatchingFilter (
+        std::make_shared<matchingfilter> (storedRate, block.data, block.tree["source"].toString(), matcher.getName()),
+        &audioLock);
+    if (sampleRate > 0.0)
+        matcher.resampleMatchingFilter (sampleRate, &audioLock);
+    setEnabled (block.tree[isInstrument() ? "pickupprofileenable" : "profileenable"]);
+}
+
+void enginematching::process (float* left, float* right, int count)
+{
+    if (recording)
+        return matcher.record (left, right, count);
+
+    const bool isActive = matcher.isMatchingActive();
+    for (int channel = 0; channel < 2; ++channel)
+    {
+        float* const samples = channel == 0 ? left : right;
+        if (samples == nullptr)
+            continue;
+
+        matcher.processBlock (samples, count, channel);
+        for (size_t i = 0; isActive && i < tones.size(); ++i)
+            if (getTones()[i].firstOrder)
+                for (int n = 0; n < count; ++n)
+                    samples[n] = tones[i].onePoleStep (samples[n], channel);
+            else
+                for (int n = 0; n < count; ++n)
+                    samples[n] = tones[i].processSample (samples[n], channel);
+    }
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "dsp/genfilter.h"
+#include "engine/matching/frequencymatcher.h"
+#include "engine/matching/presetblocks.h"
+
+/** One of the two places where the engine makes a sound like another: behind its input, where it gives the player's
+    instrument another character, and behind the chains, for the preset as a whole. Both record what they hear to learn
+    it, and have a few tone controls for the result. */
+class enginematching
+{
+public:
+    enum class place
+    {
+        instrument,
+        preset
+    };
+
+    /** `lock` is the audio lock of the engine. */
+    enginematching (place where, juce::CriticalSection& lock);
+
+    // Any thread but the audio thread
+    frequencymatcher& getMatcher() { return matcher; }
+    bool isInstrument() const { return where == place::instrument; }
+
+    /** Takes ten seconds of whatever plays. With `followUp` the editor goes on with the result. */
+    void startRecording (double sampleRate, bool followUp);
+    /** True when it was running. */
+    bool stopRecording();
+    bool isRecording() const { return recording; }
+    bool takeFollowUp() { return followUp.exchange (false); }
+
+    void setAmount (double newAmount) { amount = newAmount; }
+    double getAmount() const { return amount; }
+    /** From the profiles as they are. Nothing happens before the sample rate is known. */
+    void computeMatch (double sampleRate);
+    /** The next match makes the sound like this one: a profile or a recording. */
+    void setTargetPath (const juce::String& path, double sampleRate);
+    void setEnabled (bool shouldMatch) { matcher.setEnabled (shouldMatch, &audioLock); }
+    /** The file whose sound is the target, or empty. */
+    juce::String getTargetPath() const;
+
+    /** The engine's settings for the tone controls. */
+    static const std::vector<const char*>& getBands (place where);
+    /** Panels may put something in front of a band's name. */
+    static juce::String getSettingName (const juce::String& name);
+    /** A gain in dB, or the frequency of the low-pass. Under the audio lock. */
+    void setBand (size_t band, double value);
+
+    void prepare (double sampleRate);
+    void reset();
+
+    // What a preset keeps
+    juce::Uuid getRecordId() const;
+    presetblock describe() const;
+    void restore (const presetblock& block, double sampleRate);
+
+    // The audio thread
+    /** Corrects the sound or, while it is recorded, leaves it as it is. `right` may be null. */
+    void process (float* left, float* right, int count);
+
+private:
+    struct Tone;
+    const std::vector<Tone>& getTones() const;
+
+    const place where;
+    juce::CriticalSection& audioLock;
+    frequencymatcher matcher;
+    std::vector<genfilter<float>> tones; ///< as in getTones()
+    std::atomic<double> amount{ 1.0 };
+    std::atomic<bool> recording{ false }, followUp{ false };
+};

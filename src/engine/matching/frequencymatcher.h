@@ -1,0 +1,123 @@
+#pragma once
+
+#include "engine/matching/matchingfilter.h"
+#include <functional>
+
+/** Makes one sound like another: holds what is heard now (the recorded profile) and what it should sound like (the
+    loaded one), and plays the correction between them.
+
+    The filter that plays is only exchanged under the audio lock of the engine, and the old one fades into the new. The
+    matcher's own lock guards the profiles; it comes after the audio lock and is never held for long. */
+class frequencymatcher
+{
+public:
+    /** The name selects the settings and the folder of the profiles. */
+    explicit frequencymatcher (const juce::String& name);
+
+    const juce::String& getName() const { return name; }
+    juce::File getProfileFolder() const;
+
+    // Profiles. Any thread but the audio thread.
+    using profile = std::shared_ptr<frequencyprofile>;
+
+    /** An empty name is the matcher's. */
+    void beginRecordedProfile (double sampleRate, double requiredSeconds, double thresholdDb,
+                               const juce::String& profileName = {});
+    /** The file is read by the next match. */
+    void beginLoadedProfile (double sampleRate, const juce::String& path, const juce::String& profileName = {});
+    void setRecordedProfile (profile newProfile) { exchange (recorded, std::move (newProfile)); }
+    void setLoadedProfile (profile newProfile) { exchange (loaded, std::move (newProfile)); }
+    void setThirdProfile (profile newProfile) { exchange (third, std::move (newProfile)); }
+    void discardLoadedProfile() { setLoadedProfile (nullptr); }
+    profile getRecordedProfile() const { return get (recorded); }
+    profile getLoadedProfile() const { return get (loaded); }
+    /** For those who need one more, such as the noise of a recording. It is completed with the others. */
+    profile getThirdProfile() const { return get (third); }
+    bool hasRecordedProfile() const { return getRecordedProfile() != nullptr; }
+    bool hasLoadedProfile() const { return getLoadedProfile() != nullptr; }
+    /** Of the recorded profile: 1 and more when it is long enough. */
+    double getRecordingProgress() const;
+
+    // The correction. Any thread but the audio thread; null for the audio lock when the caller holds it, or when
+    // nothing plays.
+    /** Works out the correction and plays it, while what played before goes on. Without both profiles there is none.
+        An `amount` of 0 corrects nothing, 1 everything. Takes a while: call it without locks. */
+    void computeMatch (double amount, double smoothing, double sampleRate, juce::CriticalSection* audioLock,
+                       bool showMessages);
+    /** Takes a correction from a preset, or none. */
+    void setMatchingFilter (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock);
+    void discardMatchingFilter (juce::CriticalSection* audioLock) { setMatchingFilter (nullptr, audioLock); }
+    std::shared_ptr<matchingfilter> getMatchingFilter() const { return get (filter); }
+    void resampleMatchingFilter (double sampleRate, juce::CriticalSection* audioLock);
+    void setEnabled (bool shouldMatch, juce::CriticalSection* audioLock);
+    bool isEnabled() const { return enabled; }
+    /** True when a correction is heard. */
+    bool isMatchingActive() const { return heard; }
+    /** No profiles, no correction, disabled. */
+    void reset (juce::CriticalSection* audioLock);
+
+    // The audio thread
+    /** Adds to the recorded profile until that is long enough. `right` may be null. */
+    void record (const float* left, const float* right, int count);
+    /** One sample of channel 0 or 1 through the correction. */
+    float processSample (float x, int channel)
+    {
+        const float wet = playing != nullptr ? playing->processSample (x, channel) : x;
+        int& left = fadeLeft[channel];
+        if (left == 0)
+            return wet;
+
+        const float old = leaving != nullptr ? leaving->processSample (x, channel) : x;
+        return wet + (old - wet) * (float) left-- / (float) fadeLength;
+    }
+    /** The same in place. Costs nothing while there is no correction. */
+    void processBlock (float* samples, int count, int channel)
+    {
+        if (playing != nullptr || fadeLeft[channel] > 0)
+            for (int i = 0; i < count; ++i)
+                samples[i] = processSample (samples[i], channel);
+    }
+
+    // Files in the folder of the profiles
+    /** Asks before it replaces one, so the answer may come later. With an explicit file the name isn't used. */
+    void saveProfileToFile (profile toSave, const juce::String& profileName, const juce::File& explicitFile = {},
+                            std::function<void (bool wasSaved)> whenDone = {});
+    /** Null, and the player hears why, when there is none or it can't be read. */
+    profile loadProfileByName (const juce::String& profileName, bool showMessages);
+    bool deleteProfile (const juce::String& profileName);
+    /** For the paths that presets keep. */
+    static bool profileExists (const juce::String& path);
+
+private:
+    template <typename T>
+    T get (const T& slot) const
+    {
+        const juce::ScopedLock sl (lock);
+        return slot;
+    }
+
+    template <typename T>
+    void exchange (T& slot, T newValue)
+    {
+        // The old one is freed by the caller, after the lock.
+        const juce::ScopedLock sl (lock);
+        slot.swap (newValue);
+    }
+
+    /** An empty file for names that are no file names. */
+    juce::File getProfileFile (const juce::String& profileName) const;
+    void install (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock, int match);
+    std::shared_ptr<matchingfilter> updatePlaying();
+
+    const juce::String name;
+    juce::CriticalSection lock;
+    profile recorded, loaded, third;
+    std::shared_ptr<matchingfilter> filter;
+    std::atomic<int> lastMatch{ 0 }; ///< an older one that takes longer has no say any more
+    std::atomic<bool> enabled{ false }, heard{ false };
+
+    // Under the audio lock. Null passes the signal.
+    static constexpr int fadeLength = 512;
+    std::shared_ptr<matchingfilter> playing, leaving;
+    int fadeLeft[2] = { 0, 0 };
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "audio/irconvolutionengine.h"
+#include "dsp/alignedbuffer.h"
+#include "engine/matching/frequencyprofile.h"
+
+/** The correction that makes one sound like another: a gain for every frequency, played as a minimum-phase impulse, so
+    without delay. Made once and never changed; a new match is a new filter. */
+class matchingfilter
+{
+public:
+    /** From two complete profiles of one sample rate and length; with an incomplete one the filter lets the signal pass
+        as it is. `amount` goes from 0, no correction, to 1. `smoothing` evens the correction out. */
+    matchingfilter (const frequencyprofile& recorded, const frequencyprofile& target, double amount, double smoothing,
+                    const juce::String& settingsName);
+
+    /** From the impulse that a preset keeps: packed 32-bit floats. */
+    matchingfilter (double sampleRate, const juce::MemoryBlock& storedImpulse, const juce::String& targetPath,
+                    const juce::String& settingsName);
+
+    /** The same correction at another sample rate, always made from the first impulse. */
+    std::shared_ptr<matchingfilter> resampled (double newSampleRate) const;
+
+    bool isLoaded() const { return convolution.isLoaded(); }
+    float processSample (float x, int channel) { return convolution.processSample (x, channel); }
+    void reset() { convolution.reset(); }
+
+    double getSampleRate() const { return sampleRate; }
+    /** Linear gains from 0 Hz to below half the sample rate. Empty for the impulse of a preset at its own rate. */
+    const alignedbuffer<double>& getCurve() const { return curve; }
+    const alignedbuffer<float>& getImpulse() const { return impulse; }
+    int getChangeNumber() const { return changeNumber; }
+    /** The file whose sound is the target. */
+    const juce::String& getTargetPath() const { return targetPath; }
+
+    // What a preset keeps
+    double getStoredRate() const { return originalRate; }
+    juce::MemoryBlock getStoredImpulse() const;
+
+private:
+    struct Settings
+    {
+        bool normalizeImpulse = false, perceptualNormalization = true, extremeDamping = false;
+        int lowerClipHz = 0, upperClipHz = 0, playerChunkSize = 512;
+        double extremeDampingDb = 20.0;
+    };
+
+    matchingfilter (const matchingfilter& source, double newSampleRate);
+
+    static Settings loadSettings (const juce::String& settingsName);
+    void computeCurve (const frequencyprofile& recorded, const frequencyprofile& target, double amount,
+                       double smoothing);
+    void dampExtremes();
+    void clipEnds();
+    void computeMinimumPhaseImpulse();
+    void install();
+    int findBin (double hz) const;
+
+    const juce::String settingsName, targetPath;
+    const Settings settings;
+    const double sampleRate, originalRate;
+    alignedbuffer<double> curve;
+    alignedbuffer<float> impulse, original; ///< at the sample rate, and at the rate where the filter was made first
+    irConvolutionEngine convolution;
+    const int changeNumber = nextInstanceNumber();
+};

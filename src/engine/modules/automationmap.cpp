@@ -1,0 +1,43 @@
+#include "engine/modules/automationmap.h"
+
+automationMapEntry automationMapEntry::fromTree (const juce::ValueTree& tree)
+{
+    automationMapEntry entry;
+    entry.automation_type = tree.getProperty ("automation_type", 0);
+    entry.param_map = tree.getProperty ("param_map", "").toString();
+    entry.target = mappingtarget::fromTree (tree);
+    return entry;
+}
+
+juce::ValueTree automationMapEntry::toTree() const
+{
+    juce::ValueTree tree ("one");
+    tree.setProperty ("automation_type", automation_type, nullptr);
+    tree.setProperty ("param_map", param_map, nullptr);
+    target.writeTo (tree);
+    return tree;
+}
+
+void automationMapEntry::setNormalisedValue (float x)
+{
+    normalisedValue = target.iTargetType == controltype::positions ? target.normalise (target.positionAt (x)) : x;
+    needsRefresh = false;
+}
+
+juce::var automationMapEntry::getParameterValue() const
+{
+    switch (target.iTargetType)
+    {
+        case controltype::continuous:
+            return (double) target.valueAt (normalisedValue);
+        case controltype::positions:
+            return target.positionAt (normalisedValue);
+        case controltype::toggle:
+            return normalisedValue >= 0.5f ? 1 : 0;
+        case controltype::momentary:
+            return normalisedValue >= 0.5f ? juce::var (1) : juce::var();
+        case controltype::unmappable:
+            break;
+    }
+    return {};
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/modules/mappingtarget.h"
+
+/** A parameter of a module that follows a host-automation slot. */
+struct automationMapEntry
+{
+    juce::String param_map;  ///< the name that the parameter's control uses
+    int automation_type = 0; ///< the slot
+    mappingtarget target;
+
+    bool needsRefresh = true;   ///< the value has to be read from the parameter before the host may see it
+    float normalisedValue = -1; ///< the last host value
+
+    static automationMapEntry fromTree (const juce::ValueTree& tree);
+    juce::ValueTree toTree() const;
+
+    /** Takes a host value. Positions snap to the lower edge of their band. */
+    void setNormalisedValue (float x);
+
+    /** What the parameter becomes at the stored value; void for nothing. */
+    juce::var getParameterValue() const;
+};

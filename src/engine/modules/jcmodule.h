@@ -1,0 +1,273 @@
+#pragma once
+
+#include "engine/core/engineeditor.h"
+#include "engine/modules/automationmap.h"
+#include "engine/modules/enginelocks.h"
+#include "engine/modules/measurementprobe.h"
+#include "engine/modules/midimap.h"
+#include "engine/modules/modulehost.h"
+#include "engine/modules/moduleresampler.h"
+#include "engine/modules/processingorder.h"
+#include "engine/modules/stereobuffer.h"
+#include "storage/simplearchive.h"
+#include <atomic>
+
+/** One amplifier, pedal, cabinet or effect in a chain: the circuits that its module archive describes, wired, prepared
+    and run block by block. The engine owns it. */
+class jcModule : public II_module
+{
+public:
+    /** The circuit states are what saveCircuitStates() wrote. */
+    jcModule (modulehost& engine, std::unique_ptr<jSimpleArchive> moduleArchive, juce::ValueTree moduleState,
+              const juce::MemoryBlock& circuitStates, const juce::String& moduleUuid, int defaultResamplePreference,
+              int subChain, bool disableWhenOutputAct);
+    ~jcModule() override;
+    jcModule (const jcModule&) = delete;
+    jcModule& operator= (const jcModule&) = delete;
+
+    modulehost& getEngine() const { return engine; }
+    const juce::String& getUuid() const { return moduleUuid; }
+    /** Where the module's circuits, pictures and view layouts come from. */
+    jSimpleArchive& getArchive() const { return *moduleArchive; }
+    juce::String getDisplayText() override { return moduleName; }
+    /** The attributes of the archive's "meta.xml". */
+    virtual const juce::NamedValueSet& getMetaRecord() const { return metaAttributes; }
+    juce::String getMetaAttribute (const juce::String& name) const;
+    virtual int getIndexInSubChain() const;
+
+    // Playing. The engine holds its audio lock around a block.
+
+    /** Runs the block in place, in mono or stereo. Side buffers may be null. keepRunning plays through silence. */
+    virtual void processBlock (stereobuffer& block, stereobuffer* side1, stereobuffer* side2, stereobuffer* side3,
+                               stereobuffer* side4, int sampleCount, int channelCount, bool keepRunning);
+    /** Makes the module play its next block, however quiet it is. Any thread. */
+    void wake() { wakeFlag = true; }
+    void prepare (bool rebuildAtRate, bool initialise) override;
+    /** Prepares for the engine's sample rate and starts from silence. */
+    virtual void reprepare();
+    /** Lets go of what is held only for playing. */
+    virtual void release() {}
+    virtual float getSampleRate() const { return engine.getSampleRate(); }
+
+    virtual bool isEnabled() const { return enabledFlag && !brokenFlag; }
+    virtual void setEnabled (bool shouldBeEnabled) { enabledFlag = shouldBeEnabled; }
+    /** False also for a module that steps aside while the output ACT stage plays. */
+    virtual bool isActive (bool outputActActive) const;
+    /** 1 or 2. */
+    virtual int getChannelsInUse() const { return channelsInUse; }
+    void setChannelsInUse (int channels) override { channelsInUse = juce::jlimit (1, 2, channels); }
+
+    // Splits
+    /** 2 to 6 opens branch 1 to 5 of a split, 7 merges it, 0 does neither. */
+    int getSplitRole() const { return splitRole >= 2 ? splitRole : 0; }
+    /** True when the second input takes what enters the chain. */
+    bool takesChainInput() const { return splitRole == 1; }
+    /** How many buffers the module reads: the branches that a merge mixes. */
+    int getInputCount() const { return (int) order.getInputs().size(); }
+
+    /** Where the engine found the module when it walked the splits: the role of the last split module up to here, and
+        the number of the split (-1 for none). */
+    struct splitplace
+    {
+        int context = 0, group = -1;
+    };
+    splitplace splitPlace;
+
+    // Circuits
+    std::vector<II_circuit*> getCircuits() const; ///< in the order of their creation
+    void refreshProcessRoutine (II_circuit& circuit) override;
+    void requestRewire (II_circuit& changedSwitch) override;
+    /** Tells the circuits behind changed switches of their new source. The engine calls it on the parameter thread. */
+    void deliverSwitchNews();
+
+    // Parameters, by the names that the module's controls use
+    juce::var getParameter (const juce::String& name) override;
+    void setParameter (const juce::String& name, const juce::var& value) { handleParameter (name, value, false); }
+    bool handleParameter (const juce::String& name, const juce::var& value, bool refreshView) override;
+    bool setParameterOnAllCircuits (const juce::String& name, const juce::var& value, bool refreshView) override;
+    void broadcastToCircuits (const juce::String& name, const juce::var& value) override;
+    void triggerTrueBypassToggle() override;
+
+    // Parameters by a circuit's own name: those of the first circuit that has it
+    juce::var getCircuitParameter (const juce::String& name) const;
+    void setCircuitParameter (const juce::String& name, const juce::var& value);
+
+    // Settings that no circuit holds
+    bool setStateProperty (const juce::String& name, const juce::var& value) override;
+    void removeStatePropertiesMatching (const juce::String& wildcard);
+    /** 0 never, 1 upsample, 2 downsample, -1 the catalogue's preference. */
+    int getResamplePreference() const;
+    void setPreferedResampling (int preference);
+    virtual bool isFoldedUp() const { return foldedUp; }
+    virtual void setFoldedUp (bool shouldBeFolded) { foldedUp = shouldBeFolded; }
+
+    // Host automation, by slot
+    void setAutomationMapping (const juce::String& name, int slot, const juce::var& currentValue);
+    void removeAutomationMapping (const juce::String& name);
+    /** The slot of a parameter, -1 for none. */
+    int getAutomationType (const juce::String& name) const;
+    /** False when the module maps no parameter to the slot. */
+    bool getAutomationValue (int slot, float& value);
+    bool setAutomationValue (int slot, float value);
+    /** Remembers a value that the view is about to report to the host, so that its echo changes nothing. */
+    void applyHostAutomation (int slot, float value);
+
+    // MIDI
+    void setMidiMapping (const juce::String& name, const juce::MidiMessage& learned);
+    void removeMidiMapping (const juce::String& name);
+    juce::String getMidiMappingText (const juce::String& name) const;
+    virtual void handleMidi (const juce::MidiMessage& message);
+
+    // State
+    /** A copy for a preset. A friendly name that isn't empty becomes the module's. */
+    juce::ValueTree getStateTree (const juce::String& friendlyName);
+    virtual void saveCircuitStates (juce::MemoryBlock& destination);
+    /** The pictures that the player gave the module's view. */
+    juce::StringArray getCustomImageNames() const;
+
+    // Values that neighbours tell each other: circuits publish some and subscribe to those of the module behind.
+    void setModuleMeta (const juce::String& name, const juce::var& value) override;
+    void subscribeModuleMeta (const juce::String& name) override;
+    void requestModuleMeta() override;
+    juce::var getModuleMeta (const juce::String& name) const; ///< void when no circuit publishes it
+    juce::StringArray getMetaSubscriptions() const;
+
+    // View. Message thread only.
+    virtual juce::Component* getGUI() const;
+    virtual juce::Component* createGUI (juce::Component* parent, bool automaticKind);
+    void deleteGUI();
+    juce::Component* getGuiParentComponent() override;
+    void refreshGUI() override;
+    virtual juce::Component* createPluginEditor() { return nullptr; }
+    virtual juce::String getPluginName() const { return {}; }
+
+    // Measuring
+    virtual void setTestSignal (int circuitIndex, int outputIndex, double amplitude, int length, double startHz,
+                                double rate);
+    virtual void setTestSetting (int circuitIndex, int outputIndex, std::span<const double> samples, double amplitude);
+    virtual void addProbe (int circuitIndex, int outputIndex, measurementProbe& probe);
+    virtual void clearProbes();
+    virtual void runTestMeasurement (int sampleCount, bool useStoredBuffer);
+
+    // What circuits reach through their module
+    juce::CriticalSection* getEngineAudioLock() override;
+    juce::CriticalSection* getStateLock() override { return &moduleLock; }
+    void holdEngine() override;
+    void releaseEngine() override;
+    bool notifiesAlways() const override { return notifyAlways; }
+    void setNotifiesAlways (bool shouldNotify) override { notifyAlways = shouldNotify; }
+    bool isAudioStreaming() const override { return engine.isAudioStreaming(); }
+    juce::var getEngineValue (const juce::String& name) override { return engine.getValue (name); }
+    void setEngineValue (const juce::String& name, const juce::var& value) override;
+    genericlistener* getEngineListener() override { return &engine.getListener(); }
+    void startFreeRunning() override { engine.startFreeRunning (this); }
+    void stopFreeRunning() override { engine.stopFreeRunning (this); }
+    void setSolo (bool shouldBeSolo) override { engine.setSoloModule (shouldBeSolo ? this : nullptr); }
+    bool createFolderModule (const juce::String& name) override;
+    void showNotification (const juce::String& text) override { engine.showNotification (text); }
+    void customiseBackground (int index) override;
+    void customiseControls (int index) override;
+    void customiseSkin (int index) override;
+    void showRealtimeDialog (II_circuit& circuit, const realtimeDialogTexts& texts) override;
+    void showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from, double to,
+                               const juce::String& unit) override;
+    void showRealtimeMessage (const juce::String& id, const juce::String& text) override;
+
+private:
+    /** Makes the view's controls ask again when another thread has changed something. */
+    struct viewrefresher : juce::Timer
+    {
+        explicit viewrefresher (jcModule& m) : module (m) {}
+        void timerCallback() override;
+
+        jcModule& module;
+        std::atomic<bool> isDue{ false };
+    };
+
+    struct probeEntry
+    {
+        measurementProbe* probe;
+        II_circuit* circuit;
+        int outputIndex;
+        bool isActive;
+    };
+
+    // Loading
+    void loadCircuitNetwork();
+    std::unique_ptr<II_circuit> createCircuit (const juce::XmlElement& element, const juce::ValueTree& defaultPreset);
+    juce::ValueTree getCircuitState (const juce::String& typeName, int suid, const juce::ValueTree& defaultPreset);
+    void connectCircuits();
+    /** The last one first, since a circuit may rely on those before it. */
+    void deleteCircuits();
+    int findSplitRole() const;
+    void restoreCircuitStates (const juce::MemoryBlock& source);
+    void takeMapsOutOfState();
+
+    // Playing
+    struct preparation
+    {
+        explicit preparation (jcModule& module);
+
+        const juce::ScopedLock analysis;
+        std::optional<engineoperation> operation;
+    };
+    resamplemode chooseResampleMode() const;
+    void enterPhase (int phase);
+    void rebuildOrderWhenNeeded();
+    void followTempo();
+    void bindBuffers (const moduleresampler::channels& block, std::initializer_list<stereobuffer*> sides, bool mono);
+    void trackEnvelope (const stereobuffer& block, int count, int channelCount, float& envelope) const;
+    bool isSilent() const;
+
+    // Parameters
+    juce::var getStateProperty (const juce::String& name, const juce::var& valueWhenAbsent = {}) const;
+    bool setModuleValue (const juce::String& name, const juce::var& value);
+    std::optional<mappingtarget> findMappingTarget (const juce::String& name) const;
+    std::optional<automationMapEntry> readAutomationSlot (int slot);
+    void chooseUserImpulses();
+    void tellEditor (std::function<void (engineeditor&)> message);
+
+    modulehost& engine;
+    const std::unique_ptr<jSimpleArchive> moduleArchive;
+    const juce::String moduleUuid;
+    juce::String moduleName;
+    juce::NamedValueSet metaAttributes;
+    const int subChain;
+    const bool disableWhenOutputAct;
+    const int defaultResamplePreference;
+    std::atomic<int> resamplePreference;
+
+    /** Guards what stands below it. The last lock of all: whoever holds it takes no lock of the engine. */
+    mutable juce::CriticalSection moduleLock;
+    juce::ValueTree moduleState; ///< the parameters of all circuits are children of it
+    std::vector<automationMapEntry> automationMap;
+    std::vector<midiMapEntry> midiMap;
+    std::vector<std::pair<juce::String, juce::var>> moduleMetaValues;
+    juce::StringArray metaSubscriptions;
+
+    std::vector<std::unique_ptr<II_circuit>> circuits;
+    processingorder order;
+    bool tempoSynced = false;
+    int splitRole = 0;
+
+    std::atomic<bool> needsRebuild{ true };
+    std::atomic<bool> wakeFlag{ false };
+    std::atomic<bool> brokenFlag{ false }; ///< for good: the circuits don't lead from an input to an output
+    std::atomic<bool> enabledFlag{ true };
+    std::atomic<bool> foldedUp{ false };
+    std::atomic<bool> notifyAlways{ false };
+    std::atomic<int> channelsInUse{ 1 };
+
+    moduleresampler resampler;
+    float lastTempo = 0;
+    float inputEnvelope = 0, outputEnvelope = 0;
+    float envelopeDecay = 0; ///< a sample
+
+    std::vector<probeEntry> probes;
+    std::vector<std::unique_ptr<engineoperation>> holds; ///< of circuits that silence the engine
+
+    std::unique_ptr<moduleview> moduleGui;
+    viewrefresher refresher{ *this };
+    std::unique_ptr<juce::FileChooser> impulseChooser;
+    const std::shared_ptr<jcModule*> self = std::make_shared<jcModule*> (this); ///< for messages that may come too late
+};

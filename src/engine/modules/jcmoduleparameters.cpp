@@ -1,0 +1,333 @@
+#include "engine/modules/jcmodule.h"
+
+// Reading
+
+juce::var jcModule::getParameter (const juce::String& name)
+{
+    if (name.isEmpty())
+        return {};
+    if (name.equalsIgnoreCase ("MODULE_ENABLE"))
+        return isEnabled() ? 1 : 0;
+    if (name.equalsIgnoreCase ("MODULE_FRIENDLY_NAME"))
+        return getStateProperty ("MODULE_FRIENDLY_NAME", "");
+    if (name.equalsIgnoreCase ("MODULE_SPECIALIZED_VIEW"))
+        return getStateProperty ("MODULE_SPECIALIZED_VIEW");
+
+    // What was just set reads back at once, also while it waits for the parameter thread.
+    if (auto queued = engine.findQueuedValue (*this, name); !queued.isVoid())
+        return queued;
+    if (auto delivering = engine.getDeliveringValue (*this, name); !delivering.isVoid())
+        return delivering;
+
+    for (auto* circuit : order.getSnapshot())
+        if (auto value = circuit->readMappedParameter (name); !value.isVoid())
+            return value;
+    for (auto& circuit : circuits)
+        if (auto value = circuit->readMappedParameter (name); !value.isVoid())
+            return value;
+    return getStateProperty (name);
+}
+
+juce::var jcModule::getCircuitParameter (const juce::String& name) const
+{
+    for (auto& circuit : circuits)
+        if (auto value = circuit->getParameterRaw (name); !value.isVoid())
+            return value;
+    return {};
+}
+
+// Setting
+
+bool jcModule::handleParameter (const juce::String& name, const juce::var& value, bool refreshView)
+{
+    engine.wakeAllModules();
+
+    if (setModuleValue (name, value))
+    {
+        if (refreshView)
+            refresher.isDue = true;
+        return true;
+    }
+    if (name.equalsIgnoreCase ("import_user_irs"))
+    {
+        chooseUserImpulses();
+        return true;
+    }
+
+    bool isMapped = false, takesLong = false;
+    for (auto& circuit : circuits)
+        if (circuit->isMappedName (name))
+        {
+            isMapped = true;
+            takesLong = takesLong || circuit->needsAsyncRefresh();
+        }
+
+    if (takesLong)
+        engine.postModuleMessage (*this, name, value, refreshView);
+    else if (isMapped)
+        setParameterOnAllCircuits (name, value, refreshView);
+    return true;
+}
+
+/** The names that are the module's own. */
+bool jcModule::setModuleValue (const juce::String& name, const juce::var& value)
+{
+    if (name.equalsIgnoreCase ("MODULE_ENABLE"))
+    {
+        setEnabled (!isEnabled());
+        return true;
+    }
+    if (name.equalsIgnoreCase ("MODULE_FRIENDLY_NAME"))
+        return setStateProperty ("MODULE_FRIENDLY_NAME", value);
+
+    if (!name.equalsIgnoreCase ("MODULE_SPECIALIZED_VIEW"))
+        return false;
+    {
+        const juce::ScopedLock lock (moduleLock);
+        moduleState.setProperty ("MODULE_SPECIALIZED_VIEW", value, nullptr);
+    }
+    tellEditor (
+        [this] (engineeditor& editor)
+        {
+            if (moduleGui != nullptr && moduleGui->needsReload())
+                editor.queueModuleGuiUpdate (*this);
+        });
+    return true;
+}
+
+bool jcModule::setParameterOnAllCircuits (const juce::String& name, const juce::var& value, bool refreshView)
+{
+    engine.wakeAllModules();
+    for (auto& circuit : circuits)
+        if (circuit->setMappedParameter (name, value))
+            needsRebuild = true;
+    if (refreshView)
+        refresher.isDue = true;
+    return true;
+}
+
+void jcModule::setCircuitParameter (const juce::String& name, const juce::var& value)
+{
+    engine.wakeAllModules();
+    for (auto& circuit : circuits)
+        if (!circuit->getParameterRaw (name).isVoid())
+        {
+            circuit->setParameter (name, value, true);
+            return;
+        }
+}
+
+void jcModule::triggerTrueBypassToggle() { setCircuitParameter ("iTrueBypassToggle", 1); }
+
+void jcModule::broadcastToCircuits (const juce::String& name, const juce::var& value)
+{
+    for (auto& circuit : circuits)
+        circuit->parameterChanged (name, value);
+}
+
+// Resampling
+
+int jcModule::getResamplePreference() const { return getStateProperty ("iResamplePreference", -1); }
+
+void jcModule::setPreferedResampling (int preference)
+{
+    {
+        const juce::ScopedLock lock (moduleLock);
+        if (preference == -1)
+            moduleState.removeProperty ("iResamplePreference", nullptr);
+        else
+            moduleState.setProperty ("iResamplePreference", preference, nullptr);
+    }
+    resamplePreference = preference == -1 ? defaultResamplePreference : preference;
+    engine.setPresetModified (true);
+    reprepare();
+}
+
+// Host automation
+
+std::optional<mappingtarget> jcModule::findMappingTarget (const juce::String& name) const
+{
+    if (moduleGui != nullptr)
+        if (const auto control = moduleGui->findControl (name))
+            return mappingtarget::forControl (*control);
+    return {};
+}
+
+namespace
+{
+template <typename Entry>
+void removeFirst (std::vector<Entry>& map, const juce::String& name)
+{
+    const auto entry = std::find_if (map.begin(), map.end(), [&] (auto& e) { return e.param_map == name; });
+    if (entry != map.end())
+        map.erase (entry);
+}
+
+automationMapEntry* findSlot (std::vector<automationMapEntry>& map, int slot)
+{
+    for (auto& entry : map)
+        if (entry.automation_type == slot)
+            return &entry;
+    return nullptr;
+}
+} // namespace
+
+void jcModule::setAutomationMapping (const juce::String& name, int slot, const juce::var& currentValue)
+{
+    const auto target = findMappingTarget (name);
+
+    const juce::ScopedLock lock (moduleLock);
+    removeFirst (automationMap, name);
+    if (!target)
+        return;
+
+    automationMapEntry entry;
+    entry.param_map = name;
+    entry.automation_type = slot;
+    entry.target = *target;
+    if (name == "MODULE_ENABLE")
+    {
+        entry.target = {};
+        entry.target.fMax = entry.target.fTipMax = 1.0f;
+        entry.target.fLog = 0.0f;
+        entry.setNormalisedValue (isEnabled() ? 1.0f : 0.0f);
+    }
+    else if (entry.target.iTargetType != controltype::unmappable)
+        entry.setNormalisedValue (entry.target.normalise (currentValue));
+    automationMap.push_back (entry);
+}
+
+void jcModule::removeAutomationMapping (const juce::String& name)
+{
+    const juce::ScopedLock lock (moduleLock);
+    removeFirst (automationMap, name);
+}
+
+int jcModule::getAutomationType (const juce::String& name) const
+{
+    const juce::ScopedLock lock (moduleLock);
+    for (auto& entry : automationMap)
+        if (entry.param_map == name)
+            return entry.automation_type;
+    return -1;
+}
+
+/** A copy of the slot's first entry. One that came from a preset reads its parameter first, without the lock: circuits
+   may take the engine's audio lock to answer. */
+std::optional<automationMapEntry> jcModule::readAutomationSlot (int slot)
+{
+    const auto find = [this, slot]() -> std::optional<automationMapEntry>
+    {
+        const juce::ScopedLock lock (moduleLock);
+        if (const auto* entry = findSlot (automationMap, slot))
+            return *entry;
+        return {};
+    };
+
+    auto entry = find();
+    if (entry && entry->needsRefresh)
+    {
+        const float current = entry->target.normalise (getParameter (entry->param_map));
+        const juce::ScopedLock lock (moduleLock);
+        if (auto* stored = findSlot (automationMap, slot); stored != nullptr && stored->needsRefresh)
+        {
+            stored->normalisedValue = current;
+            stored->needsRefresh = false;
+        }
+        entry = find();
+    }
+    return entry;
+}
+
+bool jcModule::getAutomationValue (int slot, float& value)
+{
+    const auto entry = readAutomationSlot (slot);
+    if (!entry)
+        return false;
+    value = entry->normalisedValue;
+    return true;
+}
+
+bool jcModule::setAutomationValue (int slot, float hostValue)
+{
+    auto entry = readAutomationSlot (slot);
+    if (!entry)
+        return false;
+
+    const auto isCurrent = [&entry] (float x) { return std::abs (x - entry->normalisedValue) < 0.001f; };
+    if (isCurrent (hostValue))
+        return true;
+
+    // The player's own change is still on its way to the circuits: it has the last word.
+    const auto queued = engine.findQueuedValue (*this, entry->param_map);
+    if (!queued.isVoid() && isCurrent (entry->target.normalise (queued)))
+        return true;
+
+    applyHostAutomation (slot, hostValue);
+    entry->setNormalisedValue (hostValue);
+    const auto value = entry->getParameterValue();
+
+    if (entry->param_map == "MODULE_ENABLE")
+        setEnabled ((double) value >= 0.5);
+    else if (!value.isVoid())
+        engine.postModuleMessage (*this, entry->param_map, value, true);
+    return true;
+}
+
+void jcModule::applyHostAutomation (int slot, float value)
+{
+    const juce::ScopedLock lock (moduleLock);
+    if (auto* entry = findSlot (automationMap, slot))
+        entry->setNormalisedValue (value);
+}
+
+// MIDI
+
+void jcModule::setMidiMapping (const juce::String& name, const juce::MidiMessage& learned)
+{
+    const auto target = findMappingTarget (name);
+
+    const juce::ScopedLock lock (moduleLock);
+    removeFirst (midiMap, name);
+    if (!target)
+        return;
+
+    auto entry = midiMapEntry::forMessage (learned);
+    entry.param_map = name;
+    entry.target = *target;
+    midiMap.push_back (entry);
+}
+
+void jcModule::removeMidiMapping (const juce::String& name)
+{
+    const juce::ScopedLock lock (moduleLock);
+    removeFirst (midiMap, name);
+}
+
+juce::String jcModule::getMidiMappingText (const juce::String& name) const
+{
+    const juce::ScopedLock lock (moduleLock);
+    for (auto& entry : midiMap)
+        if (entry.param_map == name)
+            return entry.getText();
+    return {};
+}
+
+void jcModule::handleMidi (const juce::MidiMessage& message)
+{
+    // The first entry that matches takes the message. Its change is applied without the lock: circuits take the
+    // engine's audio lock for it, and whoever saves a preset holds that one first.
+    midiMapEntry entry;
+    {
+        const juce::ScopedLock lock (moduleLock);
+        const auto match = std::find_if (midiMap.begin(), midiMap.end(), [&] (auto& e) { return e.matches (message); });
+        if (match == midiMap.end())
+            return;
+        entry = *match;
+    }
+
+    const auto value =
+        entry.getParameterValue (message, [&] { return static_cast<int> (getParameter (entry.param_map)); });
+    if (!value.isVoid())
+        handleParameter (entry.param_map, value, true);
+}

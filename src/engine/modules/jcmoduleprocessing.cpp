@@ -1,0 +1,298 @@
+#include "common/numbers.h"
+#include "engine/modules/enginelocks.h"
+#include "engine/modules/jcmodule.h"
+
+namespace
+{
+/** -110 dB: below it, in and out, a module's circuits rest. */
+constexpr float silenceThreshold = 3.0269694e-6f;
+
+template <processRoutine circuitRoutineEntry::*routine>
+void runCircuits (const std::vector<circuitRoutineEntry>& routines, int sampleCount)
+{
+    const auto* first = routines.data();
+    const auto* last = first + routines.size();
+    for (int i = 0; i < sampleCount; ++i)
+        for (const auto* entry = last; entry != first;)
+            (--entry->*routine)();
+}
+
+void removeDenormals (float* samples, int count)
+{
+    for (int i = 0; i < count; ++i)
+        samples[i] = withoutDenormals (samples[i]);
+}
+} // namespace
+
+// Preparing
+
+resamplemode jcModule::chooseResampleMode() const
+{
+    // Side buffers come at the engine's rate.
+    if (getInputCount() > 1)
+        return resamplemode::none;
+
+    const float rate = getSampleRate();
+    if (resamplePreference == 1 && (engine.getQualityModeIgnoreSR() || rate < 88000.0f))
+        return resamplemode::twice;
+    if (resamplePreference == 2 && rate > 23000.0f)
+        return resamplemode::half;
+    return resamplemode::none;
+}
+
+void jcModule::enterPhase (int phase)
+{
+    for (auto& circuit : circuits)
+        circuit->preparePhase = phase;
+}
+
+/** Silences the engine, unless the module doesn't play yet: then the sound goes on while its circuits are analysed. */
+jcModule::preparation::preparation (jcModule& module) : analysis (module.engine.getLocks().analysis)
+{
+    if (module.getIndexInSubChain() >= 0)
+        operation.emplace (module.engine.getLocks(), engineoperation::extent::settings);
+}
+
+void jcModule::prepare (bool rebuildAtRate, bool initialise)
+{
+    const preparation quiet (*this);
+
+    // Supplies ask the circuits behind them for their loads, and so on: each phase ends before the next one begins.
+    enterPhase (1);
+    for (auto& circuit : circuits)
+        circuit->prepareStage1();
+    enterPhase (2);
+    for (auto& circuit : circuits)
+        circuit->prepareStage2();
+    enterPhase (3);
+    for (auto& circuit : circuits)
+        circuit->prepareStage3();
+
+    // The rest follows as soon as the engine knows its sample rate.
+    if (getSampleRate() <= 0.0f)
+        return;
+
+    resampler.setMode (chooseResampleMode());
+
+    if (rebuildAtRate)
+    {
+        enterPhase (4);
+        const double internalRate = resampler.getInternalRate (getSampleRate());
+        for (auto& circuit : circuits)
+        {
+            circuit->sampleRate = circuit->oversampled ? internalRate * 2.0 : internalRate;
+            circuit->applyParameters();
+            circuit->designResamplingFilters();
+        }
+    }
+
+    if (initialise)
+        for (auto& circuit : circuits)
+        {
+            circuit->initFromParameters();
+            if (circuit->needsParameterReapply())
+                circuit->reapplyStoredParameters();
+        }
+
+    order.fetchRoutines();
+    needsRebuild = true;
+    rebuildOrderWhenNeeded();
+}
+
+void jcModule::reprepare()
+{
+    const preparation quiet (*this);
+    prepare (true, true);
+
+    resampler.reset();
+    inputEnvelope = outputEnvelope = 0.0f;
+    envelopeDecay = (float) std::pow (0.5, 10.0 / std::max (getSampleRate(), 1.0f));
+    refresher.isDue = true;
+}
+
+// Playing
+
+bool jcModule::isActive (bool outputActActive) const
+{
+    return !(outputActActive && disableWhenOutputAct) && isEnabled();
+}
+
+void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuffer* side2, stereobuffer* side3,
+                             stereobuffer* side4, int sampleCount, int channelCount, bool keepRunning)
+{
+    rebuildOrderWhenNeeded();
+    if (brokenFlag || order.getRoutines().empty() || sampleCount <= 0)
+        return;
+
+    followTempo();
+
+    const bool mono = channelCount == 1;
+    const auto silence = [&]
+    {
+        block.left.fill (0.0f);
+        if (!mono)
+            block.right.fill (0.0f);
+    };
+
+    const bool wasWoken = wakeFlag.exchange (false);
+    trackEnvelope (block, sampleCount, channelCount, inputEnvelope);
+    if (!wasWoken && !keepRunning && side1 == nullptr && isSilent())
+        return silence();
+
+    const moduleresampler::channels host{ block.left.data(), mono ? nullptr : block.right.data() };
+    auto internal = host;
+    const int internalCount = resampler.resampleBlockIn (internal, sampleCount, channelCount);
+
+    bindBuffers (internal, { side1, side2, side3, side4 }, mono);
+    if (mono)
+        runCircuits<&circuitRoutineEntry::mono> (order.getRoutines(), internalCount);
+    else
+        runCircuits<&circuitRoutineEntry::stereo> (order.getRoutines(), internalCount);
+
+    resampler.resampleBlockOut (internal, host, internalCount, sampleCount, channelCount);
+
+    trackEnvelope (block, sampleCount, channelCount, outputEnvelope);
+    if (wasWoken && side1 == nullptr && isSilent())
+        silence();
+
+    removeDenormals (host[0], sampleCount);
+    if (!mono)
+        removeDenormals (host[1], sampleCount);
+}
+
+void jcModule::rebuildOrderWhenNeeded()
+{
+    if (!needsRebuild.exchange (false))
+        return;
+    order.rebuild();
+    refresher.isDue = true;
+}
+
+void jcModule::requestRewire (II_circuit& changedSwitch)
+{
+    changedSwitch.sourceChanged = true;
+    needsRebuild = true;
+    engine.requestSwitchNews();
+}
+
+void jcModule::deliverSwitchNews()
+{
+    for (auto& circuit : circuits)
+        if (circuit->sourceChanged.exchange (false))
+            circuit->sendMetaDownstream ("outz");
+}
+
+void jcModule::followTempo()
+{
+    if (!tempoSynced)
+        return;
+    const float tempo = engine.getHostTempo();
+    if (tempo == lastTempo)
+        return;
+
+    lastTempo = tempo;
+    static const juce::String externalName ("TEMPO");
+    for (auto& circuit : circuits)
+        if (circuit->usesTempo && circuit->setMappedParameter (externalName, (double) tempo))
+            needsRebuild = true;
+}
+
+/** Every input and output gets its place in this block, or none: one that kept its last place would run into memory
+   that is long gone. */
+void jcModule::bindBuffers (const moduleresampler::channels& block, std::initializer_list<stereobuffer*> sides,
+                            bool mono)
+{
+    const auto bind = [mono] (II_circuit& circuit, stereobuffer* side)
+    {
+        circuit.setSampleBuffers (side == nullptr ? nullptr : side->left.data(),
+                                  side == nullptr || mono ? nullptr : side->right.data());
+    };
+
+    const auto& inputs = order.getInputs();
+    inputs.back()->setSampleBuffers (block[0], block[1]);
+    for (size_t i = 1; i < inputs.size(); ++i)
+        bind (*inputs[inputs.size() - 1 - i], sides.begin()[i - 1]);
+
+    const auto& outputs = order.getOutputs();
+    outputs.front()->setSampleBuffers (block[0], block[1]);
+    for (size_t i = 1; i < outputs.size(); ++i)
+        bind (*outputs[i], i == 1 ? *sides.begin() : nullptr);
+}
+
+void jcModule::trackEnvelope (const stereobuffer& block, int count, int channelCount, float& envelope) const
+{
+    const float* left = block.left.data();
+    const float* right = channelCount == 1 ? left : block.right.data();
+    float level = envelope;
+    for (int i = 0; i < count; ++i)
+    {
+        const float peak = std::max (std::abs (left[i]), std::abs (right[i]));
+        level = peak > level ? peak : (1.0f - envelopeDecay) * peak + envelopeDecay * level;
+    }
+    envelope = withoutDenormals (level);
+}
+
+bool jcModule::isSilent() const { return silenceThreshold > inputEnvelope && silenceThreshold > outputEnvelope; }
+
+void jcModule::refreshProcessRoutine (II_circuit& circuit) { order.refresh (circuit); }
+
+// Measuring
+
+void jcModule::setTestSignal (int circuitIndex, int outputIndex, double amplitude, int length, double startHz,
+                              double rate)
+{
+    for (size_t i = 0; i < circuits.size(); ++i)
+    {
+        const bool isChosen = (int) i == circuitIndex;
+        circuits[i]->setTestOutput (isChosen ? outputIndex : -1);
+        for (int k = 0; k < II_circuit::numPins && circuits[i]->getOutputNetName (k).isNotEmpty(); ++k)
+            if (isChosen && k == outputIndex)
+                circuits[i]->configureTestSweep (k, amplitude, length, startHz, rate);
+            else
+                circuits[i]->configureTestSweep (k, 0, 0, 0, 0);
+    }
+}
+
+void jcModule::setTestSetting (int circuitIndex, int outputIndex, std::span<const double> samples, double amplitude)
+{
+    setTestSignal (circuitIndex, outputIndex, 0, 0, 0, 0);
+    if (juce::isPositiveAndBelow (circuitIndex, (int) circuits.size()) &&
+        juce::isPositiveAndBelow (outputIndex, II_circuit::numPins))
+        circuits[(size_t) circuitIndex]->configureTestBuffer (outputIndex, samples, amplitude);
+}
+
+void jcModule::addProbe (int circuitIndex, int outputIndex, measurementProbe& probe)
+{
+    probes.push_back ({ &probe, circuits[(size_t) circuitIndex].get(), outputIndex, false });
+}
+
+void jcModule::clearProbes() { probes.clear(); }
+
+void jcModule::runTestMeasurement (int sampleCount, bool useStoredBuffer)
+{
+    if (!order.isComplete())
+        return;
+    order.fetchRoutines();
+    order.rebuild();
+    const auto& routines = order.getRoutines();
+
+    for (auto& probe : probes)
+        probe.isActive = std::any_of (routines.begin(), routines.end(),
+                                      [&] (auto& entry) { return entry.circuit == probe.circuit; });
+
+    alignedbuffer<float> testBuffer (sampleCount);
+    bindBuffers ({ testBuffer.data(), nullptr }, { nullptr, nullptr, nullptr, nullptr }, true);
+
+    for (int i = 0; i < sampleCount; ++i)
+    {
+        for (auto entry = routines.rbegin(); entry != routines.rend(); ++entry)
+            if (useStoredBuffer)
+                entry->circuit->processWithTestBuffer();
+            else
+                entry->circuit->processWithTestSweep();
+
+        for (auto& probe : probes)
+            if (probe.isActive)
+                probe.probe->add (probe.circuit->getOutputPin (probe.outputIndex).sample.left);
+    }
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "circuit/genericlistener.h"
+#include <juce_data_structures/juce_data_structures.h>
+
+class engineeditor;
+class jcModule;
+struct enginelocks;
+
+/** What a module needs of the engine that it plays in. The engine implements it; a test brings a small one of its own.
+ */
+class modulehost
+{
+public:
+    virtual ~modulehost() = default;
+
+    virtual enginelocks& getLocks() = 0;
+
+    virtual float getSampleRate() const = 0;
+    virtual bool isAudioStreaming() const = 0;
+
+    /** Beats per minute. Asked once a block by modules that follow the tempo. */
+    virtual float getHostTempo() = 0;
+
+    /** The player's option to upsample modules at every sample rate. */
+    virtual bool getQualityModeIgnoreSR() const = 0;
+
+    /** False and -1 in all three when the module is in no chain. */
+    virtual bool findModule (const jcModule* module, int& chain, int& subChain, int& index) const = 0;
+
+    /** Lets every module play its next block, however quiet it is. */
+    virtual void wakeAllModules() = 0;
+
+    virtual void setPresetModified (bool isModified) = 0;
+
+    /** Shows a notice in the editor, else in a message box. Any thread but the audio thread. */
+    virtual void showNotification (const juce::String& text) = 0;
+
+    /** Null while no editor is open. Message thread only. */
+    virtual engineeditor* getEditor() = 0;
+
+    // The parameter thread: changes that take too long for the thread that asks for them.
+
+    /** Queues a change, or replaces the value of the one that waits for this module and name. It comes back through
+        jcModule::setParameterOnAllCircuits(). */
+    virtual void postModuleMessage (jcModule& module, const juce::String& name, const juce::var& value,
+                                    bool refreshView) = 0;
+    /** The value that waits, or void. */
+    virtual juce::var findQueuedValue (const jcModule& module, const juce::String& name) const = 0;
+    /** The value that is being delivered at this moment, or void. */
+    virtual juce::var getDeliveringValue (const jcModule& module, const juce::String& name) const = 0;
+
+    /** Has the parameter thread call jcModule::deliverSwitchNews() of every module. Any thread may ask. */
+    virtual void requestSwitchNews() = 0;
+
+    // What circuits ask of the engine through their module.
+
+    virtual juce::var getValue (const juce::String& name) = 0;
+    virtual bool setValue (const juce::String& name, const juce::var& value, bool store, bool overwrite) = 0;
+    virtual genericlistener& getListener() = 0;
+    virtual void startFreeRunning (jcModule* module) = 0;
+    virtual void stopFreeRunning (jcModule* module) = 0;
+    /** Null ends solo. */
+    virtual void setSoloModule (jcModule* module) = 0;
+    virtual bool saveModulePreset (jcModule* module, const juce::File& file) = 0;
+};

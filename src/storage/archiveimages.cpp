@@ -1,0 +1,123 @@
+#include "storage/foreignxml.h"
+#include "storage/imagedecoder.h"
+#include "storage/images.h"
+#include "storage/simplearchive.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace
+{
+struct variant
+{
+    juce::String name;
+    double factor;
+};
+
+/** Looks for the picture drawn at two, three or four times its size. */
+variant findVariant (const jSimpleArchive& archive, const juce::String& name)
+{
+    for (int size = 2; size <= 4; ++size)
+    {
+        const auto drawnLarger = "GUIx" + juce::String (size) + " " + name;
+        if (archive.fileExists (drawnLarger))
+            return { drawnLarger, 1.0 / size };
+    }
+    return { name, 1.0 };
+}
+
+/** JUCE follows references wherever they lead. So that none leads back to itself, clips aren't clipped in turn, and
+    nothing uses a "use". */
+void removeLoops (juce::XmlElement& xml, bool isInClip = false)
+{
+    isInClip = isInClip || xml.hasTagNameIgnoringNamespace ("clipPath");
+    if (isInClip)
+        xml.setAttribute ("clip-path", "");
+    if (xml.hasTagNameIgnoringNamespace ("use"))
+        xml.removeAttribute ("id");
+    for (auto* child : xml.getChildIterator())
+        removeLoops (*child, isInClip);
+}
+
+juce::Image drawSvg (const juce::String& text, float scale)
+{
+    constexpr float largestSide = 16384.0f;
+
+    const auto xml = parseForeignXml (text);
+    if (xml == nullptr || !xml->hasTagNameIgnoringNamespace ("svg"))
+        return {};
+    removeLoops (*xml);
+    const auto drawable = juce::Drawable::createFromSVG (*xml);
+
+    // The drawable's own bounds reach only as far as its shapes, which would cut off the margins.
+    const auto* page = dynamic_cast<const juce::DrawableComposite*> (drawable.get());
+    if (page == nullptr)
+        return {};
+
+    const auto area = page->getContentArea();
+    const auto width = area.getWidth() * scale, height = area.getHeight() * scale;
+    if (!(width <= largestSide && height <= largestSide))
+        return {};
+
+    auto image = createBlankImage ((int) width, (int) height);
+    juce::Graphics g (image);
+    page->draw (g, 1.0f, juce::AffineTransform::translation (-area.getPosition()).scaled (scale));
+    return image;
+}
+} // namespace
+
+juce::Image jSimpleArchive::loadImage (const juce::String& askedName, bool nativeSize, float extraScale) const
+{
+    if (askedName.isEmpty())
+        return {};
+
+    variant picture{ askedName.replaceCharacter ('\\', '/'), 1.0 };
+    const juce::StringArray extensions{ ".jpg", ".png", ".svg" };
+    if (!extensions.contains (picture.name.getLastCharacters (4), true))
+        for (const auto& extension : extensions)
+            if (fileExists (picture.name + extension))
+            {
+                picture.name += extension;
+                break;
+            }
+
+    const auto drawnScale = (float) getScale() * extraScale;
+    if (!nativeSize && drawnScale > 1.0f)
+        picture = findVariant (*this, picture.name);
+
+    if (picture.name.endsWithIgnoreCase (".svg"))
+        return drawSvg (loadFileAsString (picture.name), drawnScale);
+
+    juce::MemoryBlock data;
+    loadFileAsData (picture.name, data);
+    const auto image = decodeImage (data);
+    const auto factor = drawnScale * picture.factor;
+    return nativeSize || drawnScale == 1.0f || factor == 1.0 ? image : scaleImage (image, factor);
+}
+
+std::optional<filmstrip> jSimpleArchive::loadFilmstrip (const juce::String& askedName, double extraScale) const
+{
+    variant picture{ askedName.replaceCharacter ('\\', '/'), 1.0 };
+    const auto drawnScale = (double) (float) (getScale() * extraScale);
+    if (drawnScale > 1.0 || !fileExists (picture.name))
+        picture = findVariant (*this, picture.name);
+
+    constexpr size_t headerSize = 3;
+    juce::MemoryBlock data;
+    if (!loadFileAsData (picture.name, data) || data.getSize() <= headerSize)
+        return {};
+
+    const auto frameWidth = (juce::uint8) data[0], frameHeight = (juce::uint8) data[1];
+    filmstrip strip{ {}, (juce::uint8) data[2], frameWidth, frameHeight };
+    data.removeSection (0, headerSize);
+    strip.image = decodeImage (data);
+
+    const auto factor = drawnScale * picture.factor;
+    strip.frameWidth = (int) (frameWidth * factor);
+    strip.frameHeight = (int) (frameHeight * factor);
+    if (strip.image.isValid() && (strip.frameWidth != frameWidth || strip.frameHeight != frameHeight))
+    {
+        const auto sets = strip.image.getHeight() == 2 * strip.frameCount * frameHeight ? 2 : 1;
+        strip.image = resampleImage (strip.image, strip.frameWidth, sets * strip.frameHeight * strip.frameCount);
+    }
+    return strip;
+}

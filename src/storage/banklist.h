@@ -1,0 +1,37 @@
+#pragma once
+
+#include "storage/presetmanager.h"
+
+/** How banks and presets lie in the shared folder. */
+namespace banklist
+{
+/** The names of a folder's order file: the first is written, the second is what older programs left. */
+constexpr auto orderFileName = "K5_sort.txt";
+constexpr auto oldOrderFileName = "sort.txt";
+
+/** Pictures lie beside the presets of a bank and beside the banks; such a folder is neither. */
+bool isCustomizationFolder (const juce::String& name);
+
+/** Whether an id can name the folder of a bank or preset: one plain component that isn't taken by something else. */
+bool isUsableId (const juce::String& id);
+
+/** The lines of a text file, without empty ones and repetitions. */
+juce::StringArray readLines (const juce::File& file);
+
+/** Every line ends in CR LF. */
+juce::Result writeLines (const juce::File& file, const juce::StringArray& lines);
+
+/** The ids in the order that the folder's order file gives. */
+juce::StringArray readOrder (const juce::File& folder);
+
+struct banks
+{
+    std::vector<bankinfo> list;
+
+    /** Something new or missing changed an order file, which other programs want to know. */
+    bool orderChanged = false;
+};
+
+/** Reads all banks: the player's in the first folder, the factory's in the second. */
+banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder);
+} // namespace banklist

@@ -1,0 +1,125 @@
+// The pictures with which players dress their modules, and the lists of what a preset needs.
+
+#include "common/atomicfile.h"
+#include "common/safepaths.h"
+#include "storage/banklist.h"
+#include "storage/imagedecoder.h"
+#include "storage/images.h"
+#include "storage/presetmanager.h"
+
+#include <juce_cryptography/juce_cryptography.h>
+
+namespace
+{
+constexpr auto modulesName = "single_module.txt";
+constexpr auto imagesName = "customization_images.txt";
+constexpr auto imagesFolderName = "customizations";
+
+/** Copies the pictures that the target lacks and the source has. */
+juce::Result copyImages (const juce::StringArray& names, const juce::File& source, const juce::File& target)
+{
+    for (const auto& name : names)
+    {
+        const auto from = source.getChildFile (name), to = target.getChildFile (name);
+        if (safeName (name).isEmpty() || !from.existsAsFile() || to.exists())
+            continue;
+
+        juce::MemoryBlock data;
+        if (!from.loadFileAsData (data))
+            return juce::Result::fail ("Could not read " + from.getFullPathName());
+        if (const auto written = writeFileAtomically (to, data); written.failed())
+            return written;
+    }
+    return juce::Result::ok();
+}
+} // namespace
+
+juce::Result jPresetManager::gatherBankCustomizations (const juce::File& bankFolder, bool forced) const
+{
+    if (!forced && !bankFolder.getChildFile ("meta.xml").existsAsFile())
+        return juce::Result::ok();
+    return copyImages (banklist::readLines (bankFolder.getChildFile (imagesName)),
+                       getPresetsFolder().getChildFile (imagesFolderName), bankFolder.getChildFile (imagesFolderName));
+}
+
+juce::Result jPresetManager::installBankCustomizations (const juce::File& bankFolder) const
+{
+    return copyImages (banklist::readLines (bankFolder.getChildFile (imagesName)),
+                       bankFolder.getChildFile (imagesFolderName), getPresetsFolder().getChildFile (imagesFolderName));
+}
+
+juce::Result jPresetManager::rebuildBankCustomizationLists (const juce::File& bankFolder) const
+{
+    for (const auto* name : { modulesName, imagesName })
+    {
+        const auto ownList = bankFolder.getChildFile (name);
+        juce::StringArray lines;
+        auto lists = bankFolder.findChildFiles (juce::File::findFiles, true, name);
+        lists.sort();
+        for (const auto& list : lists)
+            if (list != ownList)
+                lines.addArray (banklist::readLines (list));
+        lines.removeDuplicates (true);
+        if (const auto written = banklist::writeLines (ownList, lines); written.failed())
+            return written;
+    }
+    return juce::Result::ok();
+}
+
+bool jPresetManager::setCustomizationLists (const juce::String& bankId, const juce::String& presetId,
+                                            const juce::StringArray& modules, const juce::StringArray& images)
+{
+    return change (
+        [&]
+        {
+            const auto* bank = findWritableBank (bankId);
+            if (bank == nullptr || !banklist::isUsableId (presetId))
+                return juce::Result::fail ("Error trying to update meta data of a Read-Only preset.");
+
+            auto result = juce::Result::ok();
+            if (const auto preset = bank->path.getChildFile (presetId); preset.isDirectory())
+            {
+                result = banklist::writeLines (preset.getChildFile (modulesName), modules);
+                if (result.wasOk())
+                    result = banklist::writeLines (preset.getChildFile (imagesName), images);
+            }
+            if (result.wasOk())
+                result = rebuildBankCustomizationLists (bank->path);
+            return result.wasOk() ? gatherBankCustomizations (bank->path, false) : result;
+        });
+}
+
+juce::String jPresetManager::importCustomizationImage (const juce::File& image)
+{
+    juce::MemoryBlock data;
+    if (getPresetsFolder() == juce::File() || !image.existsAsFile() || !image.loadFileAsData (data))
+        return {};
+
+    const juce::ScopedLock hold (lock);
+    const auto name = juce::MD5 (data).toHexString();
+    const auto copy = getPresetsFolder().getChildFile (imagesFolderName).getChildFile (name);
+    return copy.existsAsFile() || writeFileAtomically (copy, data).wasOk() ? name : juce::String();
+}
+
+juce::Image jPresetManager::loadCustomizationImage (const juce::String& name, int& width, int& height)
+{
+    if (safeName (name).isEmpty() || getPresetsFolder() == juce::File())
+        return {};
+
+    const auto image = decodeImage (getPresetsFolder().getChildFile (imagesFolderName).getChildFile (name));
+    if (!image.isValid())
+        return {};
+
+    const auto ownWidth = (float) image.getWidth(), ownHeight = (float) image.getHeight();
+    if (width == -1 && height == -1)
+    {
+        width = image.getWidth();
+        height = image.getHeight();
+        return image;
+    }
+    if (width == -1)
+        width = (int) ((float) height * ownWidth / ownHeight);
+    else
+        height = (int) ((float) width * ownHeight / ownWidth);
+    return resampleImage (image, width, height);
+}

@@ -1,0 +1,127 @@
+#include "storage/imagedecoder.h"
+
+#include "storage/images.h"
+#include <csetjmp>
+#include <cstdio>
+
+#include <jpeglib.h>
+#include <png.h>
+
+namespace
+{
+bool isReasonableSize (juce::int64 width, juce::int64 height)
+{
+    constexpr juce::int64 mostPixels = 1 << 27;
+    return width > 0 && height > 0 && width * height <= mostPixels;
+}
+
+juce::Image decodePng (const juce::MemoryBlock& data)
+{
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    if (png_image_begin_read_from_memory (&png, data.getData(), data.getSize()) == 0)
+        return {};
+
+    juce::Image image;
+    if (isReasonableSize (png.width, png.height))
+    {
+        png.format = PNG_FORMAT_BGRA;
+        png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
+        image = createBlankImage ((int) png.width, (int) png.height);
+        const juce::Image::BitmapData pixels (image, juce::Image::BitmapData::readWrite);
+        if (png_image_finish_read (&png, nullptr, pixels.data, pixels.lineStride, nullptr) == 0)
+            image = {};
+
+        for (int y = 0; image.isValid() && y < pixels.height; ++y)
+            for (int x = 0; x < pixels.width; ++x)
+                reinterpret_cast<juce::PixelARGB*> (pixels.getPixelPointer (x, y))->premultiply();
+    }
+    png_image_free (&png);
+    return image;
+}
+
+/** The library reports errors by a jump, so its calls stay apart from everything that has a destructor. */
+class jpegreader
+{
+public:
+    jpegreader()
+    {
+        info.err = jpeg_std_error (&errors);
+        errors.error_exit = [] (j_common_ptr common)
+        { std::longjmp (static_cast<jpegreader*> (common->client_data)->onError, 1); };
+        errors.output_message = [] (j_common_ptr) {};
+        info.client_data = this;
+        jpeg_create_decompress (&info);
+    }
+    ~jpegreader() { jpeg_destroy_decompress (&info); }
+
+    bool readHeader (const juce::MemoryBlock& data)
+    {
+        if (setjmp (onError) != 0)
+            return false;
+        jpeg_mem_src (&info, static_cast<const unsigned char*> (data.getData()), (unsigned long) data.getSize());
+        return jpeg_read_header (&info, TRUE) == JPEG_HEADER_OK;
+    }
+
+    bool start()
+    {
+        if (setjmp (onError) != 0)
+            return false;
+        info.out_color_space = JCS_RGB;
+        return jpeg_start_decompress (&info) != FALSE;
+    }
+
+    bool readRow (juce::uint8* rgb)
+    {
+        if (setjmp (onError) != 0)
+            return false;
+        return jpeg_read_scanlines (&info, &rgb, 1) == 1;
+    }
+
+    jpeg_decompress_struct info{};
+
+private:
+    jpeg_error_mgr errors{};
+    std::jmp_buf onError{};
+};
+
+juce::Image decodeJpeg (const juce::MemoryBlock& data)
+{
+    jpegreader reader;
+    if (!reader.readHeader (data) || !isReasonableSize (reader.info.image_width, reader.info.image_height) ||
+        !reader.start())
+        return {};
+
+    const auto width = (int) reader.info.output_width, height = (int) reader.info.output_height;
+    auto image = createBlankImage (width, height);
+    const juce::Image::BitmapData pixels (image, juce::Image::BitmapData::writeOnly);
+    juce::HeapBlock<juce::uint8> row ((size_t) width * 3);
+    for (int y = 0; y < height && reader.readRow (row); ++y)
+        for (int x = 0; x < width; ++x)
+            reinterpret_cast<juce::PixelARGB*> (pixels.getPixelPointer (x, y))
+                ->setARGB (255, row[3 * x], row[3 * x + 1], row[3 * x + 2]);
+    return image;
+}
+} // namespace
+
+juce::Image decodeImage (const juce::MemoryBlock& data)
+{
+    constexpr size_t smallestPicture = 16;
+    if (data.getSize() < smallestPicture)
+        return {};
+
+    const auto starts = [&data] (std::initializer_list<juce::uint8> signature)
+    { return std::equal (signature.begin(), signature.end(), static_cast<const juce::uint8*> (data.getData())); };
+
+    if (starts ({ 0x89, 'P', 'N', 'G' }))
+        return decodePng (data);
+    if (starts ({ 0xff, 0xd8, 0xff }))
+        return decodeJpeg (data);
+    return {};
+}
+
+juce::Image decodeImage (const juce::File& file)
+{
+    juce::MemoryBlock data;
+    return file.existsAsFile() && file.loadFileAsData (data) ? decodeImage (data) : juce::Image();
+}

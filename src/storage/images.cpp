@@ -1,0 +1,134 @@
+#include "storage/images.h"
+
+#include <vector>
+
+namespace
+{
+/** The source pixels that fall on one pixel of the result along an axis, in 1/256 pixel. */
+struct span
+{
+    int first, last;
+    int firstWeight, lastWeight;
+
+    int getWeight (int pixel) const { return pixel == first ? firstWeight : pixel == last ? lastWeight : 256; }
+};
+
+std::vector<span> divideAxis (int sourceSize, int size)
+{
+    std::vector<span> spans;
+    for (juce::int64 i = 0; i < size; ++i)
+    {
+        const auto length = 256 * (juce::int64) sourceSize;
+        const auto from = i * length / size;
+        const auto to = std::min (length - 1, (i + 1) * length / size);
+        span s{ (int) (from / 256), (int) (to / 256), 256, 256 };
+        if (s.first != s.last)
+        {
+            s.firstWeight = 256 - (int) (from % 256);
+            s.lastWeight = (int) (to % 256);
+        }
+        spans.push_back (s);
+    }
+    return spans;
+}
+
+float maxAlpha (const juce::Image& image, juce::Rectangle<int> area)
+{
+    auto alpha = 0.0f;
+    area = area.getIntersection (image.getBounds());
+    for (int y = area.getY(); y < area.getBottom(); ++y)
+        for (int x = area.getX(); x < area.getRight(); ++x)
+            alpha = std::max (alpha, image.getPixelAt (x, y).getFloatAlpha());
+    return alpha;
+}
+} // namespace
+
+juce::Image createBlankImage (int width, int height, bool clear)
+{
+    return juce::Image (juce::Image::ARGB, std::max (1, width), std::max (1, height), clear, juce::SoftwareImageType());
+}
+
+juce::Image resampleImage (const juce::Image& source, int width, int height)
+{
+    auto result = createBlankImage (width, height);
+    if (!source.isValid())
+        return result;
+
+    if (source.getWidth() < result.getWidth() || source.getFormat() != juce::Image::ARGB)
+    {
+        juce::Graphics g (result);
+        g.setImageResamplingQuality (juce::Graphics::highResamplingQuality);
+        g.drawImageTransformed (source,
+                                juce::AffineTransform::scale ((float) result.getWidth() / (float) source.getWidth(),
+                                                              (float) result.getHeight() / (float) source.getHeight()));
+        return result;
+    }
+
+    const auto columns = divideAxis (source.getWidth(), result.getWidth());
+    const auto rows = divideAxis (source.getHeight(), result.getHeight());
+    const juce::Image::BitmapData from (source, juce::Image::BitmapData::readOnly);
+    const juce::Image::BitmapData to (result, juce::Image::BitmapData::writeOnly);
+    for (int j = 0; j < to.height; ++j)
+        for (int i = 0; i < to.width; ++i)
+        {
+            const auto &row = rows[(size_t) j], &column = columns[(size_t) i];
+            juce::uint64 sums[4] = {}, weights = 0;
+            for (int y = row.first; y <= row.last; ++y)
+            {
+                const auto* pixel = from.getPixelPointer (column.first, y);
+                for (int x = column.first; x <= column.last; ++x, pixel += from.pixelStride)
+                {
+                    const auto weight = (juce::uint64) (row.getWeight (y) * column.getWeight (x));
+                    weights += weight;
+                    for (int channel = 0; channel < 4; ++channel)
+                        sums[channel] += weight * pixel[channel];
+                }
+            }
+            auto* pixel = to.getPixelPointer (i, j);
+            for (int channel = 0; channel < 4; ++channel)
+                pixel[channel] = (juce::uint8) (sums[channel] / weights);
+        }
+    return result;
+}
+
+juce::Image scaleImage (const juce::Image& source, double factor, bool emptyWhenInvalid)
+{
+    if (!source.isValid())
+        return emptyWhenInvalid ? juce::Image() : createBlankImage (1, 1);
+    return resampleImage (source, (int) (source.getWidth() * factor), (int) (source.getHeight() * factor));
+}
+
+void copyImageArea (juce::Image& destination, const juce::Image& source, int x, int y)
+{
+    const auto area = destination.getBounds().getIntersection (source.getBounds().translated (-x, -y));
+    for (int row = area.getY(); row < area.getBottom(); ++row)
+        for (int column = area.getX(); column < area.getRight(); ++column)
+            destination.setPixelAt (column, row, source.getPixelAt (column + x, row + y));
+}
+
+float rowMaxAlpha (const juce::Image& image, int row) { return maxAlpha (image, { 0, row, image.getWidth(), 1 }); }
+
+float columnMaxAlpha (const juce::Image& image, int column)
+{
+    return maxAlpha (image, { column, 0, 1, image.getHeight() });
+}
+
+juce::Image cropImageToContent (const juce::Image& image, float threshold)
+{
+    int top = 0, bottom = image.getHeight() - 1, left = 0, right = image.getWidth() - 1;
+    while (top < image.getHeight() && rowMaxAlpha (image, top) < threshold)
+        ++top;
+    while (bottom > top && rowMaxAlpha (image, bottom) < threshold)
+        --bottom;
+    while (left < image.getWidth() && columnMaxAlpha (image, left) < threshold)
+        ++left;
+    while (right > left && columnMaxAlpha (image, right) < threshold)
+        --right;
+
+    if (left >= right || top >= bottom)
+        return {};
+
+    auto content = createBlankImage (right - left, bottom - top);
+    copyImageArea (content, image, left, top);
+    return content;
+}

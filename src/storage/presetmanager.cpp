@@ -1,0 +1,378 @@
+#include "storage/presetmanager.h"
+
+#include "common/atomicfile.h"
+#include "common/userdoor.h"
+#include "storage/banklist.h"
+#include "storage/exacttime.h"
+#include "storage/imagedecoder.h"
+#include "storage/sharedfolder.h"
+#include "storage/simplearchive.h"
+#include "storage/stagedfolder.h"
+#include "storage/valuetreefile.h"
+
+#include <algorithm>
+
+namespace
+{
+juce::MemoryBlock makeMeta (const juce::Identifier& type, const juce::String& name)
+{
+    juce::ValueTree meta (type);
+    meta.setProperty ("name", name, nullptr);
+    return writeValueTree (meta);
+}
+
+juce::Result writeScreenshot (const juce::File& file, const juce::Image& image)
+{
+    if (!image.isValid())
+        return file.deleteFile() ? juce::Result::ok()
+                                 : juce::Result::fail ("Could not delete " + file.getFullPathName());
+
+    juce::MemoryOutputStream jpeg;
+    juce::JPEGImageFormat().writeImageToStream (image, jpeg);
+    return writeFileAtomically (file, jpeg.getMemoryBlock());
+}
+} // namespace
+
+jPresetManager& jPresetManager::getInstance()
+{
+    static jPresetManager store;
+    return store;
+}
+
+juce::File jPresetManager::getPresetsFolder() const
+{
+    // A root that is missing, on a disk that isn't there, must not be made up.
+    const auto root = fixedFolder != juce::File() ? fixedFolder : getSharedFolder();
+    return root.isDirectory() ? root.getChildFile ("presets") : juce::File();
+}
+
+juce::File jPresetManager::ensureSyncFile() const
+{
+    const auto marker = getPresetsFolder().getChildFile ("sync.txt");
+    if (!marker.existsAsFile())
+        marker.create();
+    return marker;
+}
+
+void jPresetManager::rescanIfChanged()
+{
+    const auto folder = getPresetsFolder();
+    if (folder == juce::File())
+    {
+        banks.clear();
+        return;
+    }
+
+    const auto time = getExactWriteTime (ensureSyncFile());
+    if (scannedTime == time)
+        return;
+
+    auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"));
+    banks = std::move (found.list);
+    scannedTime = time;
+    if (found.orderChanged)
+        announceChange();
+}
+
+void jPresetManager::announceChange()
+{
+    const auto marker = ensureSyncFile();
+    const auto before = getExactWriteTime (marker);
+
+    // The clock of files ticks coarsely: two changes within a tick would look like one.
+    const auto now = std::max (std::filesystem::file_time_type::clock::now(), before + std::chrono::microseconds (1));
+    std::error_code ignored;
+    std::filesystem::last_write_time (marker.getFullPathName().toStdString(), now, ignored);
+
+    // If somebody else was quicker, their change still has to be looked at.
+    if (scannedTime == before)
+        scannedTime = getExactWriteTime (marker);
+}
+
+bool jPresetManager::change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle)
+{
+    auto result = juce::Result::fail ("The folder of the presets wasn't found.");
+    if (getPresetsFolder() != juce::File())
+    {
+        const juce::ScopedLock hold (lock);
+        rescanIfChanged();
+        result = operation();
+
+        // After a failure too: a part may have been done.
+        announceChange();
+        scannedTime.reset();
+        rescanIfChanged();
+    }
+    if (result.failed())
+        notifyUser (noticeTitle, result.getErrorMessage());
+    return result.wasOk();
+}
+
+void jPresetManager::refresh()
+{
+    const juce::ScopedLock hold (lock);
+    scannedTime.reset();
+    rescanIfChanged();
+}
+
+void jPresetManager::markDirty()
+{
+    const juce::ScopedLock hold (lock);
+    scannedTime.reset();
+}
+
+const bankinfo* jPresetManager::findListedBank (const juce::String& bankId) const
+{
+    const auto bank = std::find_if (banks.begin(), banks.end(), [&] (const auto& b) { return b.getId() == bankId; });
+    return bank != banks.end() ? &*bank : nullptr;
+}
+
+const bankinfo* jPresetManager::findWritableBank (const juce::String& bankId) const
+{
+    const auto* bank = findListedBank (bankId);
+    return bank != nullptr && bank->writable ? bank : nullptr;
+}
+
+std::vector<bankinfo> jPresetManager::getBanks()
+{
+    const juce::ScopedLock hold (lock);
+    rescanIfChanged();
+    return banks;
+}
+
+std::optional<bankinfo> jPresetManager::findBank (const juce::String& bankId)
+{
+    const juce::ScopedLock hold (lock);
+    rescanIfChanged();
+    const auto* bank = findListedBank (bankId);
+    return bank != nullptr ? std::optional (*bank) : std::nullopt;
+}
+
+std::vector<presetinfo> jPresetManager::getPresets (const juce::String& bankId)
+{
+    const auto bank = findBank (bankId);
+    return bank.has_value() ? bank->presets : std::vector<presetinfo>();
+}
+
+juce::String jPresetManager::getBankName (const juce::String& bankId)
+{
+    const auto bank = findBank (bankId);
+    return bank.has_value() ? bank->getName() : juce::String();
+}
+
+juce::String jPresetManager::getPresetName (const juce::String& bankId, const juce::String& presetId)
+{
+    for (const auto& preset : getPresets (bankId))
+        if (preset.id == presetId)
+            return preset.getName();
+    return {};
+}
+
+juce::String jPresetManager::getPresetIdAt (const juce::String& bankId, int index)
+{
+    const auto presets = getPresets (bankId);
+    return juce::isPositiveAndBelow (index, (int) presets.size()) ? presets[(size_t) index].id : juce::String();
+}
+
+juce::String jPresetManager::getPresetIdRelative (const juce::String& bankId, const juce::String& presetId, int offset)
+{
+    const auto presets = getPresets (bankId);
+    for (juce::int64 i = 0; i < (juce::int64) presets.size(); ++i)
+        if (presets[(size_t) i].id == presetId && juce::isPositiveAndBelow (i + offset, (juce::int64) presets.size()))
+            return presets[(size_t) (i + offset)].id;
+    return {};
+}
+
+juce::Image jPresetManager::getPresetScreenshot (const bankinfo& bank, const juce::String& presetId)
+{
+    if (!banklist::isUsableId (presetId))
+        return {};
+    if (!bank.packed)
+        return decodeImage (bank.path.getChildFile (presetId).getChildFile ("screenshot.jpg"));
+    return jSimpleArchive (bank.path.getFullPathName()).loadImage (presetId + "/screenshot.jpg");
+}
+
+juce::String jPresetManager::loadPresetData (const juce::String& bankId, const juce::String& presetId,
+                                             juce::MemoryBlock& data)
+{
+    data.reset();
+    const auto bank = findBank (bankId);
+    if (!bank.has_value() || (presetId.isEmpty() && bank->presets.empty()))
+        return {};
+
+    const auto id = presetId.isNotEmpty() ? presetId : bank->presets.front().id;
+    if (!banklist::isUsableId (id))
+        return id;
+
+    if (bank->packed)
+        jSimpleArchive (bank->path.getFullPathName()).loadFileAsData (id + "/preset.dat", data);
+    else if (const auto file = bank->path.getChildFile (id).getChildFile ("preset.dat"); file.existsAsFile())
+        file.loadFileAsData (data);
+    return id;
+}
+
+bool jPresetManager::savePreset (const juce::String& bankId, const juce::String& presetId, const juce::String& name,
+                                 const juce::MemoryBlock& data, const juce::Image& screenshot)
+{
+    return change (
+        [&]
+        {
+            const auto* bank = findWritableBank (bankId);
+            if (bank == nullptr)
+                return juce::Result::fail ("Cannot save to a Read-Only factory bank.");
+            if (!banklist::isUsableId (presetId))
+                return juce::Result::fail ("Cannot save a preset without an ID.");
+
+            const stagedfolder stage (bank->path.getChildFile (presetId));
+            const auto& folder = stage.getFolder();
+            auto result = stage.copyOldContent();
+            if (result.wasOk())
+                result = writeFileAtomically (folder.getChildFile ("preset.dat"), data);
+            if (result.wasOk())
+                result = writeFileAtomically (folder.getChildFile ("meta.vt"), makeMeta ("preset", name));
+            if (result.wasOk())
+                result = writeScreenshot (folder.getChildFile ("screenshot.jpg"), screenshot);
+            if (result.wasOk())
+                result = stage.takePlace();
+            return result.wasOk()
+                       ? result
+                       : juce::Result::fail ("Could not save the preset. What was saved before is unchanged.\n" +
+                                             result.getErrorMessage());
+        });
+}
+
+bool jPresetManager::deletePreset (const juce::String& bankId, const juce::String& presetId)
+{
+    return change (
+        [&]
+        {
+            const auto* bank = findWritableBank (bankId);
+            if (bank == nullptr)
+                return juce::Result::fail ("Cannot delete a preset from a Read-Only factory bank.");
+            if (!banklist::isUsableId (presetId))
+                return juce::Result::fail ("Cannot delete a preset without an ID.");
+
+            const auto folder = bank->path.getChildFile (presetId);
+            return folder.isDirectory() ? removeFolder (folder) : juce::Result::ok();
+        });
+}
+
+juce::Result jPresetManager::placeInOrder (const juce::File& folder, const juce::String& id,
+                                           const juce::String& beforeId)
+{
+    if (id == beforeId)
+        return juce::Result::ok();
+
+    auto order = banklist::readOrder (folder);
+    order.removeString (id);
+    order.insert (order.indexOf (beforeId), id);
+    return banklist::writeLines (folder.getChildFile (banklist::orderFileName), order);
+}
+
+bool jPresetManager::setOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId)
+{
+    return change ([&] { return placeInOrder (folder, id, beforeId); });
+}
+
+bool jPresetManager::copyOrMovePreset (const juce::String& sourceBankId, const juce::String& presetId,
+                                       const juce::String& targetBankId, const juce::String& beforeId, bool move)
+{
+    return change (
+        [&]
+        {
+            const auto* source = findWritableBank (sourceBankId);
+            const auto* target = findWritableBank (targetBankId);
+            if (source == nullptr || target == nullptr)
+                return juce::Result::fail ("Cannot copy or move to or from bank.");
+
+            const auto preset = source->path.getChildFile (presetId);
+            if (!banklist::isUsableId (presetId) || !preset.isDirectory())
+                return juce::Result::fail ("Error when copying preset.");
+            if (move && source == target)
+                return placeInOrder (source->path, presetId, beforeId);
+
+            const auto newId = juce::Uuid().toString();
+            if (copyFolder (preset, target->path.getChildFile (newId)).failed())
+                return juce::Result::fail ("Error when copying preset.");
+
+            const auto placed = placeInOrder (target->path, newId, beforeId);
+            if (move && removeFolder (preset).failed())
+                return juce::Result::fail ("Error when moving preset. There may be duplicate files on disk.");
+            return placed;
+        });
+}
+
+juce::String jPresetManager::createBank (const juce::String& name)
+{
+    const auto id = juce::Uuid().toString();
+    const auto created = change (
+        [&]
+        {
+            return writeFileAtomically (getPresetsFolder().getChildFile (id).getChildFile ("meta.vt"),
+                                        makeMeta ("bank", name));
+        });
+    return created ? id : juce::String();
+}
+
+bool jPresetManager::deleteBank (const juce::File& path)
+{
+    return change (
+        [&]
+        {
+            const auto* bank = findWritableBank (path.getFileName());
+            return bank != nullptr && bank->path == path
+                       ? removeFolder (path)
+                       : juce::Result::fail ("Read-Only factory banks cannot be deleted.");
+        },
+        "Notification message");
+}
+
+bool jPresetManager::renameBank (const bankinfo& renamed, const juce::String& newName)
+{
+    return change (
+        [&]
+        {
+            const auto* bank = findWritableBank (renamed.getId());
+            if (bank == nullptr)
+                return juce::Result::fail ("Read-Only factory banks cannot be renamed.");
+
+            auto meta = bank->meta.createCopy();
+            meta.setProperty ("name", newName, nullptr);
+            return writeFileAtomically (bank->path.getChildFile ("meta.vt"), writeValueTree (meta));
+        });
+}
+
+bool jPresetManager::setPresetName (presetinfo& preset, const juce::String& name)
+{
+    return setPresetMetaProperty (preset, "name", name);
+}
+
+bool jPresetManager::setPresetDescription (presetinfo& preset, const juce::String& text)
+{
+    return setPresetMetaProperty (preset, "description", text);
+}
+
+bool jPresetManager::setPresetMetaProperty (presetinfo& preset, const juce::Identifier& key, const juce::String& value)
+{
+    if (preset.meta[key].toString() == value)
+        return true;
+
+    return change (
+        [&]
+        {
+            const auto* bank = findWritableBank (preset.bankId);
+            if (bank == nullptr || !banklist::isUsableId (preset.id))
+                return juce::Result::fail ("Error trying to update meta data of a Read-Only preset.");
+
+            // The record's tree is shared with the lists that others hold, perhaps on other threads.
+            auto meta = preset.meta.createCopy();
+            meta.setProperty (key, value, nullptr);
+            const auto folder = bank->path.getChildFile (preset.id);
+            auto written = juce::Result::ok();
+            if (folder.isDirectory())
+                written = writeFileAtomically (folder.getChildFile ("meta.vt"), writeValueTree (meta));
+            if (written.wasOk())
+                preset.meta = meta;
+            return written;
+        });
+}

@@ -1,0 +1,227 @@
+// Banks and presets that leave for other players, and those that come from them.
+
+#include "common/atomicfile.h"
+#include "common/userdoor.h"
+#include "storage/banklist.h"
+#include "storage/presetmanager.h"
+#include "storage/simplearchive.h"
+#include "storage/simplearchivecreate.h"
+#include "storage/stagedfolder.h"
+#include "storage/valuetreefile.h"
+
+#include <algorithm>
+
+namespace
+{
+const juce::StringArray bankExtensions{ ".kor4bank.sa", ".korbank.sa" };
+const juce::StringArray presetExtensions{ ".kor4preset.sa", ".korpreset.sa" };
+
+/** The id under which an exported bank or preset was packed: its only top folder. */
+juce::String getPackedId (const juce::File& file)
+{
+    const auto id = jSimpleArchive (file.getFullPathName()).getTopLevelFolders()[0];
+    return banklist::isUsableId (id) ? id : juce::String();
+}
+
+juce::String getNameOfFile (const juce::File& file, const juce::StringArray& extensions)
+{
+    auto name = file.getFileName();
+    for (const auto& extension : extensions)
+        name = name.replace (extension, "", true);
+    return name;
+}
+
+/** "My Rig(1)" for the first copy of "My Rig", then "My Rig(2)". */
+template <typename Items>
+juce::String getNameOfCopy (const juce::String& name, const Items& items)
+{
+    const auto isCopy = [&] (const auto& item)
+    { return item.getName().containsChar ('(') && item.getName().upToFirstOccurrenceOf ("(", false, false) == name; };
+    return name + "(" + juce::String (1 + std::count_if (items.begin(), items.end(), isCopy)) + ")";
+}
+
+/** Unpacks the one bank or preset of an archive, whatever else the archive holds. */
+juce::Result unpack (const juce::File& file, const juce::String& id, const stagedfolder& stage)
+{
+    const auto& folder = stage.getFolder();
+    return jSimpleArchive (file.getFullPathName()).extractTo (folder.getParentDirectory(), folder.getFileName(), id);
+}
+
+juce::Result rename (const juce::File& folder, const juce::String& name)
+{
+    const auto file = folder.getChildFile ("meta.vt");
+    auto meta = readValueTree (file);
+    meta.setProperty ("name", name, nullptr);
+    return writeFileAtomically (file, writeValueTree (meta));
+}
+
+/** Gives the folder its next build number first. One that can't be written keeps nobody from exporting. */
+juce::Result packFolder (jSimpleArchiveCreate& writer, const juce::File& folder, const juce::String& id)
+{
+    if (const auto numbered = bumpFolderBuildNumber (folder); numbered.failed())
+        notifyUserLater ("Corvane", numbered.getErrorMessage());
+    return writer.addFolder (folder, id);
+}
+
+void answer (const std::function<void (bool)>& done, bool imported)
+{
+    if (done)
+        done (imported);
+}
+
+void refuse (const std::function<void (bool)>& done, const juce::String& reason)
+{
+    notifyUser (reason);
+    answer (done, false);
+}
+} // namespace
+
+bool jPresetManager::exportBank (const juce::String& bankId, const juce::File& target)
+{
+    return change (
+        [&]
+        {
+            const auto* bank = findWritableBank (bankId);
+            if (bank == nullptr)
+                return juce::Result::fail ("Exporting a Read-Only factory bank not permitted.");
+
+            jSimpleArchiveCreate writer (target);
+            auto result = gatherBankCustomizations (bank->path, true);
+            if (result.wasOk())
+                result = packFolder (writer, bank->path, bankId);
+            return result.wasOk() ? writer.write() : result;
+        });
+}
+
+bool jPresetManager::exportPreset (const juce::String& bankId, const juce::String& presetId, const juce::File& target)
+{
+    return change (
+        [&]
+        {
+            const auto* bank = findWritableBank (bankId);
+            if (bank == nullptr)
+                return juce::Result::fail ("Exporting from a Read-Only factory bank not permitted.");
+
+            const auto folder = bank->path.getChildFile (presetId);
+            if (!banklist::isUsableId (presetId) || !folder.isDirectory())
+                return juce::Result::fail ("Could not find the preset to export.");
+
+            // A preset that is exported under another name is a preset of its own.
+            auto meta = readValueTree (folder.getChildFile ("meta.vt"));
+            const auto name = getNameOfFile (target, presetExtensions).upToLastOccurrenceOf (".sa", false, true);
+            const auto isRenamed = meta.isValid() && meta["name"].toString() != name;
+            const auto id = isRenamed ? juce::Uuid().toString() : presetId;
+
+            jSimpleArchiveCreate writer (target);
+            const auto packed = packFolder (writer, folder, id);
+            if (isRenamed)
+            {
+                meta.setProperty ("name", name, nullptr);
+                writer.addItem (id + "/meta.vt", writeValueTree (meta));
+            }
+            return packed.wasOk() ? writer.write() : packed;
+        });
+}
+
+void jPresetManager::importBank (const juce::File& file, std::function<void (bool)> done)
+{
+    const auto install = [this, file, done] (const juce::String& id, clash how)
+    { answer (done, installBank (file, id, how)); };
+
+    if (!jSimpleArchive (file.getFullPathName()).isValid())
+        return refuse (done, "Could not open file:\n" + file.getFullPathName());
+
+    const auto id = getPackedId (file);
+    if (id.isEmpty())
+        return refuse (done, "Can't import bank. It has no unique ID.");
+
+    const auto existing = findBank (id);
+    if (!existing.has_value())
+        return install (id, clash::merge);
+
+    if (!existing->writable)
+    {
+        notifyUser (
+            "A factory bank with the same ID already exist. The imported bank will be loaded with a unique ID.");
+        return install (id, clash::keepBoth);
+    }
+
+    askUser ({ "Corvane",
+               "A bank with the same unique ID already exists. How do you wish to proceed?",
+               { "Merge", "Replace", "Keep both" } },
+             [=] (int button) {
+                 install (id, button == 0 ? clash::merge : button == 1 ? clash::replace : clash::keepBoth);
+             });
+}
+
+void jPresetManager::importPreset (const juce::String& bankId, const juce::File& file, std::function<void (bool)> done)
+{
+    const auto install = [this, bankId, file, done] (const juce::String& id, clash how)
+    { answer (done, installPreset (bankId, file, id, how)); };
+
+    const auto bank = findBank (bankId);
+    if (!bank.has_value() || !bank->writable)
+        return refuse (done, "Importing into a Read-Only factory bank not possible.");
+    if (!jSimpleArchive (file.getFullPathName()).isValid())
+        return refuse (done, "Could not open file:\n" + file.getFullPathName());
+
+    const auto id = getPackedId (file);
+    if (id.isEmpty())
+        return refuse (done, "Can't import preset. It has no unique ID.");
+    if (!bank->path.getChildFile (id).exists())
+        return install (id, clash::merge);
+
+    askUser ({ "Corvane",
+               "A preset with the same unique ID already exists. How do you wish to proceed?",
+               { "Replace", "Keep both" } },
+             [=] (int button) { install (id, button == 0 ? clash::merge : clash::keepBoth); });
+}
+
+bool jPresetManager::installBank (const juce::File& file, const juce::String& id, clash how)
+{
+    return change (
+        [&]
+        {
+            const auto* existing = how != clash::keepBoth ? findWritableBank (id) : nullptr;
+            const auto newId = how == clash::keepBoth ? juce::Uuid().toString() : id;
+            const stagedfolder stage (existing != nullptr ? existing->path : getPresetsFolder().getChildFile (newId));
+            const auto& folder = stage.getFolder();
+
+            auto result = how == clash::merge ? stage.copyOldContent() : juce::Result::ok();
+            if (result.wasOk())
+                result = unpack (file, id, stage);
+            if (result.wasOk() && !readValueTree (folder.getChildFile ("meta.vt")).hasType ("bank"))
+                result = juce::Result::fail ("Can't import bank. It has no unique ID.");
+            if (result.wasOk() && how == clash::keepBoth)
+                result = rename (folder, getNameOfCopy (getNameOfFile (file, bankExtensions), banks));
+            if (result.wasOk())
+                result = installBankCustomizations (folder);
+            return result.wasOk() ? stage.takePlace() : result;
+        });
+}
+
+bool jPresetManager::installPreset (const juce::String& bankId, const juce::File& file, const juce::String& id,
+                                    clash how)
+{
+    return change (
+        [&]
+        {
+            const auto* bank = findWritableBank (bankId);
+            if (bank == nullptr)
+                return juce::Result::fail ("Importing into a Read-Only factory bank not possible.");
+
+            const auto newId = how == clash::keepBoth ? juce::Uuid().toString() : id;
+            const auto name = getNameOfFile (file, presetExtensions);
+            const stagedfolder stage (bank->path.getChildFile (newId));
+
+            auto result = stage.copyOldContent();
+            if (result.wasOk())
+                result = unpack (file, id, stage);
+            if (result.wasOk() && !readValueTree (stage.getFolder().getChildFile ("meta.vt")).hasType ("preset"))
+                result = juce::Result::fail ("Can't import preset. It has no unique ID.");
+            if (result.wasOk())
+                result =
+                    rename (stage.getFolder(), how == clash::keepBoth ? getNameOfCopy (name, bank->presets) : name);
+            return result.wasOk() ? stage.takePlace() : result;
+        });
+}

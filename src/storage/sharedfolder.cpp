@@ -1,0 +1,119 @@
+#include "storage/sharedfolder.h"
+
+#include "common/atomicfile.h"
+#include "common/machinesettings.h"
+#include "common/safepaths.h"
+#include "common/userdoor.h"
+#include "storage/simplearchive.h"
+
+namespace
+{
+juce::CriticalSection folderLock, optionLock;
+juce::File sharedFolder;
+std::unique_ptr<jSimpleArchive> defaultGuiArchive;
+
+/** "sharedfolder.txt" beside the program or plug-in names the folder, absolutely or from there. */
+juce::File readFolderBesideProgram()
+{
+    const auto here = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
+    const auto file = here.getChildFile ("sharedfolder.txt");
+    if (!file.existsAsFile())
+        return {};
+
+    // Editors end the line, too.
+    const auto path = file.loadFileAsString().trimCharactersAtEnd ("/\\\r\n");
+    const auto folder = here.getChildFile (path);
+    return folder.isDirectory() ? folder : juce::File();
+}
+
+juce::File findFolder()
+{
+    if (const auto folder = readFolderBesideProgram(); folder != juce::File())
+        return folder;
+
+    const auto installed = readMachineSetting ("InstallationDir");
+    if (installed.isEmpty() || !juce::File::isAbsolutePath (installed))
+    {
+        notifyUser ("Installation path missing in registry. Please reinstall!");
+        return {};
+    }
+
+    const juce::File folder (installed);
+    if (!folder.isDirectory())
+        notifyUser ("The Corvane installation folder can't be found, and that's not a good thing. Please reinstall.\n"
+                    "Could not find: " +
+                    installed);
+    return folder;
+}
+
+juce::File getOptionFile (const juce::String& key)
+{
+    const auto name = safeName ("K5_" + key + ".txt");
+    const auto folder = getSharedFolder();
+    return name.isEmpty() || folder == juce::File() ? juce::File() : folder.getChildFile (name);
+}
+} // namespace
+
+void locateSharedFolder()
+{
+    if (getSharedFolder() != juce::File())
+        return;
+
+    const auto folder = findFolder();
+    setSharedFolder (folder);
+    if (folder.isDirectory() && getDefaultGuiArchive() == nullptr)
+        notifyUser ("GUI data could not be found. Please reinstall!");
+}
+
+juce::File getSharedFolder()
+{
+    const juce::ScopedLock lock (folderLock);
+    return sharedFolder;
+}
+
+void setSharedFolder (const juce::File& folder)
+{
+    std::unique_ptr<jSimpleArchive> skins;
+    if (folder != juce::File())
+        skins = openArchiveOrFolder (folder.getChildFile ("gui/shared").getFullPathName());
+
+    const juce::ScopedLock lock (folderLock);
+    sharedFolder = folder;
+    defaultGuiArchive = skins != nullptr && skins->isValid() ? std::move (skins) : nullptr;
+}
+
+const jSimpleArchive* getDefaultGuiArchive()
+{
+    const juce::ScopedLock lock (folderLock);
+    return defaultGuiArchive.get();
+}
+
+juce::String readOptionString (const juce::String& key, const juce::String& defaultText)
+{
+    const juce::ScopedLock lock (optionLock);
+    const auto file = getOptionFile (key);
+    const auto text = file.existsAsFile() ? file.loadFileAsString() : juce::String();
+    return text.isEmpty() ? defaultText : text;
+}
+
+double readOptionNumber (const juce::String& key, double defaultNumber)
+{
+    const auto text = readOptionString (key, {});
+    return text.isEmpty() ? defaultNumber : text.getDoubleValue();
+}
+
+bool readOptionFlag (const juce::String& key, bool defaultFlag)
+{
+    const auto text = readOptionString (key, {});
+    return text.isEmpty() ? defaultFlag : text.equalsIgnoreCase ("true");
+}
+
+bool writeOptionString (const juce::String& key, const juce::String& text)
+{
+    const juce::ScopedLock lock (optionLock);
+    const auto file = getOptionFile (key);
+    const auto lines = text.replace ("\r\n", "\n").replace ("\n", "\r\n");
+    return file != juce::File() && writeFileAtomically (file, lines).wasOk();
+}
+
+bool writeOptionFlag (const juce::String& key, bool flag) { return writeOptionString (key, flag ? "true" : "false"); }

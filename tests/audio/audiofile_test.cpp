@@ -1,0 +1,239 @@
+#include "audio/audiofile.h"
+
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include <gtest/gtest.h>
+
+#include <juce_events/juce_events.h>
+
+#include "audio/formatmanager.h"
+#include "audio/simpleresample.h"
+#include "audio/testsignals.h"
+#include "common/userdoor.h"
+#include "storage/simplearchivecreate.h"
+
+namespace
+{
+juce::File getOpusFile()
+{
+    return juce::File (juce::String::fromUTF8 (CORVANE_SOURCE_DIR "/tests/audio/files/stereo.opus"));
+}
+
+/** Collects what the player would be told. */
+struct NoticeCollector : userdoor
+{
+    explicit NoticeCollector (juce::StringArray& list) : notices (list) {}
+    void notify (const juce::String& title, const juce::String& text) override { notices.add (title + "|" + text); }
+    void ask (const userquestion&, answer) override {}
+
+    juce::StringArray& notices;
+};
+
+class AudioFile : public testing::Test
+{
+protected:
+    AudioFile()
+    {
+        folder.createDirectory();
+        previousDoor = setUserDoor (std::make_unique<NoticeCollector> (notices));
+    }
+
+    ~AudioFile() override
+    {
+        setUserDoor (std::move (previousDoor));
+        folder.deleteRecursively();
+    }
+
+    juce::String write (const juce::String& name, const std::vector<std::vector<float>>& channels, double rate)
+    {
+        const auto file = folder.getChildFile (name);
+        std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (
+            file.createOutputStream().release(), rate, static_cast<unsigned int> (channels.size()), 32, {}, 0));
+        std::vector<const float*> pointers;
+
+        for (const auto& channel : channels)
+            pointers.push_back (channel.data());
+
+        writer->writeFromFloatArrays (pointers.data(), static_cast<int> (channels.size()),
+                                      static_cast<int> (channels[0].size()));
+        return file.getFullPathName();
+    }
+
+    juce::File folder = juce::File::createTempFile ("audiofiles");
+    juce::StringArray notices;
+    std::shared_ptr<userdoor> previousDoor;
+    alignedbuffer<float> left, right;
+};
+} // namespace
+
+TEST_F (AudioFile, ReadsChannelsAsTheyAreOrMixed)
+{
+    const auto first = makeNoise (3000, 1), second = makeNoise (3000, 2);
+    const auto stereo = write ("stereo.wav", { first, second }, 44100), mono = write ("mono.wav", { first }, 44100);
+
+    ASSERT_EQ (loadAudioFileToBuffers (stereo, left, right, 44100, false, 0, nullptr, true, true), 3000);
+    EXPECT_EQ (std::vector<float> (left.begin(), left.end()), first);
+    EXPECT_EQ (std::vector<float> (right.begin(), right.end()), second);
+
+    ASSERT_EQ (loadAudioFileToBuffers (stereo, left, right, 44100, true, 50, nullptr, true, true), 2205);
+    EXPECT_EQ (right.length(), 0);
+    EXPECT_FLOAT_EQ (left[2000], 0.5f * (first[2000] + second[2000]));
+
+    ASSERT_EQ (loadAudioFileToBuffers (mono, left, right, 44100, false, -1, nullptr, true, true), 3000);
+    EXPECT_EQ (right.length(), 0);
+    EXPECT_EQ (std::vector<float> (left.begin(), left.end()), first);
+
+    const auto broken = write ("broken.wav", { { 0.5f, NAN, INFINITY, -1e30f, -0.5f } }, 44100);
+    ASSERT_EQ (loadAudioFileToBuffers (broken, left, right, 44100, false, -1, nullptr, true, true), 5);
+    EXPECT_EQ (std::vector<float> (left.begin(), left.end()), (std::vector<float>{ 0.5f, 0, 0, 0, -0.5f }));
+    EXPECT_TRUE (notices.isEmpty());
+}
+
+TEST_F (AudioFile, ReadsAnEntryOfAnArchiveThatStandsInPlaceOfAFolder)
+{
+    const juce::File recording (write ("tone.wav", { makeNoise (50, 1) }, 44100));
+    jSimpleArchiveCreate archive (folder.getChildFile ("takes"));
+    ASSERT_TRUE (archive.addFile (recording, folder).wasOk());
+    ASSERT_TRUE (archive.write().wasOk());
+
+    const auto path = folder.getChildFile ("takes").getFullPathName() + "/tone.wav";
+    EXPECT_EQ (loadAudioFileToBuffers (path, left, right, 44100, true, 0, nullptr, true, true), 50);
+}
+
+TEST_F (AudioFile, TellsThePlayerWhatCantBeRead)
+{
+    const auto missing = folder.getChildFile ("missing.wav").getFullPathName();
+    EXPECT_EQ (loadAudioFileToBuffers (missing, left, right, 44100, true, 0, nullptr, false, true), 0);
+    EXPECT_TRUE (notices.isEmpty());
+    EXPECT_EQ (loadAudioFileToBuffers (missing, left, right, 44100, true, 0, nullptr, true, true), 0);
+
+    const auto text = folder.getChildFile ("text.ogg");
+    text.replaceWithText ("no sound");
+    EXPECT_EQ (loadAudioFileToBuffers (text.getFullPathName(), left, right, 44100, true, 0, nullptr, false, true), 0);
+
+    const auto slow = write ("slow.wav", { makeNoise (10, 1) }, 10);
+    EXPECT_EQ (loadAudioFileToBuffers (slow, left, right, 44100, true, 0, nullptr, false, true), 0);
+
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+    EXPECT_EQ (notices, juce::StringArray ("Notification message|Could not load file " + missing +
+                                               "\n\nPlease check file permissions or path.",
+                                           "Notification message|Unknown file format " + text.getFullPathName(),
+                                           "Notification message|Unknown file format " + slow));
+}
+
+TEST_F (AudioFile, RefusesHeadersThatPromiseTooMuch)
+{
+    // RIFF header, format, and a list of markers that claims a gigabyte; or thousands of channels.
+    const auto writeHeader = [this] (short channels, int markerSize)
+    {
+        juce::MemoryOutputStream out;
+        out << "RIFF";
+        out.writeInt (0x7fffffff);
+        out << "WAVEfmt ";
+        out.writeInt (16);
+        out.writeShort (1);
+        out.writeShort (channels);
+        out.writeInt (44100);
+        out.writeInt (88200);
+        out.writeShort (2);
+        out.writeShort (16);
+        out << "cue ";
+        out.writeInt (markerSize);
+        out.writeInt (markerSize / 24);
+        out << "data";
+        out.writeInt (100000);
+        out.writeRepeatedByte (1, 100000);
+        const auto file = folder.getChildFile ("header.wav");
+        file.replaceWithData (out.getData(), out.getDataSize());
+        return file.getFullPathName();
+    };
+    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 4), left, right, 44100, true, 0, nullptr, true, true), 50000);
+    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 1 << 30), left, right, 44100, true, 0, nullptr, true, true), 0);
+    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (9000, 4), left, right, 44100, true, 0, nullptr, true, true), 0);
+}
+
+TEST_F (AudioFile, KeepsTheToneWhenTheRateChanges)
+{
+    std::vector<float> tone;
+
+    for (int i = 0; i < 48000; ++i)
+        tone.push_back (static_cast<float> (std::sin (2 * std::numbers::pi * 1000 * i / 48000)));
+
+    ASSERT_EQ (
+        loadAudioFileToBuffers (write ("tone.wav", { tone }, 48000), left, right, 44100, true, 0, nullptr, true, false),
+        44100);
+
+    for (int i = 10; i < 44000; ++i)
+        ASSERT_NEAR (left[i], std::sin (2 * std::numbers::pi * 1000 * i / 44100), 2e-4) << i;
+}
+
+TEST_F (AudioFile, ReadsOpusInStepsOfAnySizeLikeInOne)
+{
+    auto& formats = jAudioFormatManager::getInstance();
+    EXPECT_EQ (&formats, &jAudioFormatManager::getInstance());
+    EXPECT_EQ (formats.getKnownFormat (0)->getFormatName(), "Ogg-Opus file");
+    EXPECT_EQ (formats.getDefaultFormat()->getFormatName(), "WAV file");
+
+    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (getOpusFile()));
+    ASSERT_NE (reader, nullptr);
+    EXPECT_EQ (reader->numChannels, 2u);
+    EXPECT_EQ (reader->lengthInSamples, 10000);
+    EXPECT_EQ (reader->sampleRate, 48000);
+
+    // The recording is a tone of 440 Hz on the left and 660 Hz on the right.
+    juce::AudioBuffer<float> whole (2, 10000), inSteps (2, 10100);
+    ASSERT_TRUE (reader->read (&whole, 0, 10000, 0, true, true));
+
+    for (int i = 2000; i < 9000; ++i)
+    {
+        ASSERT_NEAR (whole.getSample (0, i), 0.5 * std::sin (2 * std::numbers::pi * 440 * i / 48000), 0.1) << i;
+        ASSERT_NEAR (whole.getSample (1, i), 0.5 * std::sin (2 * std::numbers::pi * 660 * i / 48000), 0.1) << i;
+    }
+
+    for (int start = 0; start < 10100; start += 777)
+        reader->read (&inSteps, start, std::min (777, 10100 - start), start, true, true);
+
+    for (int channel = 0; channel < 2; ++channel)
+        for (int i = 0; i < 10100; ++i)
+            ASSERT_EQ (inSteps.getSample (channel, i), i < 10000 ? whole.getSample (channel, i) : 0.0f) << i;
+}
+
+TEST (SimpleResample, KeepsLengthAndFirstValue)
+{
+    const auto noise = makeNoise (100, 1);
+    const auto down = jsimpleresample<float> (48000, 44100).resample (noise.data(), 100);
+    ASSERT_EQ (down.size(), 91u);
+    EXPECT_EQ (down[0], noise[0]);
+    EXPECT_EQ (jsimpleresample<float> (48000, 48000).resample (noise.data(), 100), noise);
+
+    // Two interleaved channels, each a straight line.
+    std::vector<double> lines;
+
+    for (int i = 0; i < 50; ++i)
+        lines.insert (lines.end(), { i * 1.0, i * -2.0 });
+
+    const auto up = jsimpleresample<double> (1, 2).resample (lines.data(), 50, 2);
+    ASSERT_EQ (up.size(), 200u);
+    EXPECT_NEAR (up[2 * 41], 20.5, 1e-6);
+    EXPECT_NEAR (up[2 * 41 + 1], -41.0, 1e-6);
+}
+
+TEST (SimpleResample, FiltersOnlyWhereTheRateNeedsIt)
+{
+    alignedbuffer<float> buffer (2000);
+    const auto peakAfter = [&] (float source, float target, bool before)
+    {
+        for (int i = 0; i < 2000; ++i)
+            buffer[i] = i % 2 == 0 ? 1.0f : -1.0f; // half the rate, the first that has to go
+
+        jsimpleresample<float> (source, target).antiAliasFilter (buffer, before, 20000);
+        return buffer.findPeak (1500);
+    };
+
+    EXPECT_EQ (peakAfter (44100, 44100, true), 1.0f);
+    EXPECT_EQ (peakAfter (22050, 32000, false), 1.0f);
+    EXPECT_LT (peakAfter (22050, 44100, false), 0.01f);
+    EXPECT_LT (peakAfter (96000, 32000, true), 0.01f);
+}

@@ -1,0 +1,213 @@
+#include "dsp/polefilter.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace
+{
+constexpr double pi = std::numbers::pi;
+using Filter = polefilter<double, 24>;
+const std::vector<double> frequencies{ 100.0, 500.0, 1000.0, 2000.0 };
+
+/** The response of a path with the given roots (conjugates are added) and unit gain at DC. */
+complexList respond (const complexList& poles, const complexList& zeros, std::complex<double> gain = 1.0)
+{
+    complexList responses;
+    for (const double f : frequencies)
+    {
+        const std::complex<double> s (0.0, 2.0 * pi * f);
+        auto response = gain;
+        const auto factor = [s] (auto root)
+        {
+            const auto single = 1.0 - s / root;
+            return root.imag() == 0.0 ? single : single * (1.0 - s / std::conj (root));
+        };
+        for (const auto zero : zeros)
+            response *= factor (zero);
+        for (const auto pole : poles)
+            response /= factor (pole);
+        responses.push_back (response);
+    }
+    return responses;
+}
+
+Filter fitted (const complexList& poles, const complexList& zeros = {}, std::complex<double> gain = 1.0)
+{
+    Filter filter;
+    filter.setFromPathResult (48000.0, poles, zeros, frequencies, respond (poles, zeros, gain), 2);
+    return filter;
+}
+
+/** A low-pass path of n real poles. */
+complexList realPoles (int n)
+{
+    complexList poles;
+    for (int i = 0; i < n; ++i)
+        poles.push_back (-2000.0 * pi * (1.0 + 0.5 * i));
+    return poles;
+}
+} // namespace
+
+TEST (PoleZeroSet, CancelsNearPairsAndPairsTheRest)
+{
+    poleZeroSet set{ { -1000.0, -10.0, -30.0 }, { -1000.05, -32.0, -12.0 }, {}, {} };
+    set.cancelNearPairs (48000.0);
+    EXPECT_EQ (set.pairedPoles, complexList{ -30.0 });
+    EXPECT_EQ (set.pairedZeros, complexList{ -32.0 });
+
+    // The complex pole comes first and takes the complex zero, although a real one lies nearer.
+    const std::complex<double> pole (-500.0, 3000.0), zero (-100.0, 9000.0);
+    poleZeroSet mixed{ { -40000.0, pole }, { -500.0, zero }, {}, {} };
+    mixed.cancelNearPairs (48000.0);
+    EXPECT_EQ (mixed.pairedPoles, (complexList{ pole, std::conj (pole), -40000.0 }));
+    EXPECT_EQ (mixed.pairedZeros, (complexList{ zero, std::conj (zero), -500.0 }));
+}
+
+TEST (PoleFilter, FitsOnePoleToItsOwnResponse)
+{
+    Filter filter;
+    const complexList pole{ -2000.0 * pi };
+    filter.setFromPathResult (48000.0, pole, {}, frequencies, respond (pole, {}), 0);
+    EXPECT_TRUE (filter.fitValid);
+    EXPECT_NEAR (filter.digitalSet.pairedPoles.at (0).real(), 0.877372, 1e-6);
+    EXPECT_NEAR (filter.stagingBlock.gain, 0.122474, 1e-6);
+    EXPECT_NEAR (filter.lastFitDeviation, 1.00298, 1e-5);
+}
+
+TEST (PoleFilter, TakesGainAndPolarityFromTheReference)
+{
+    const auto plain = fitted (realPoles (3), { -50000.0 });
+    const auto inverted = fitted (realPoles (3), { -50000.0 }, -5.0);
+    EXPECT_NEAR (inverted.stagingBlock.gain, -5.0 * plain.stagingBlock.gain, 1e-12);
+    EXPECT_NEAR (inverted.lastFitDeviation, plain.lastFitDeviation, 1e-12);
+    EXPECT_EQ (plain.stagingBlock.sections.size(), 2u);
+}
+
+TEST (PoleFilter, JudgesTheFitByItsWorstFrequency)
+{
+    // No roots: the model is 1 everywhere, so the ratios are the reference itself.
+    Filter filter;
+    const complexList reference{ 1.0, 1.0, 1.0, 0.9 };
+    filter.setFromPathResult (48000.0, {}, {}, frequencies, reference, 0);
+    EXPECT_FALSE (filter.fitValid);
+    EXPECT_NEAR (filter.lastFitDeviation, 0.975 / 0.9, 1e-12);
+    filter.setFromPathResult (48000.0, {}, {}, frequencies, reference, 1);
+    EXPECT_TRUE (filter.fitValid);
+    EXPECT_NEAR (filter.stagingBlock.gain, 0.975, 1e-12);
+}
+
+TEST (PoleFilter, TurnsAnUnstablePoleIntoAResonance)
+{
+    Filter filter;
+    filter.sampleRate = 48000.0;
+    filter.analogSet.pairedPoles = { 100.0, -3000.0 };
+    ASSERT_TRUE (filter.mapToZPlane (0));
+    EXPECT_EQ (filter.digitalSet.pairedPoles[0], 0.0);
+    EXPECT_EQ (filter.digitalSet.pairedZeros, (complexList{ 0.0, 0.0 }));
+
+    ASSERT_TRUE (filter.mapToZPlane (1));
+    EXPECT_EQ (filter.digitalSet.pairedPoles, (complexList{ imageOfRoot ({ -3000.0, -3100.0 }, 48000.0),
+                                                            imageOfRoot ({ -3000.0, 3100.0 }, 48000.0) }));
+    EXPECT_FALSE (filter.mapToZPlane (2));
+}
+
+TEST (PoleFilter, RefusesMoreSectionsThanItHolds)
+{
+    polefilter<double, 2> small;
+    small.sampleRate = 48000.0;
+    small.analogSet.pairedPoles = realPoles (5);
+    small.mapToZPlane (0);
+    small.buildSections (0);
+    EXPECT_FALSE (small.fitValid);
+    EXPECT_FALSE (small.beginCoefficientChange (0));
+    EXPECT_EQ (small.processSample (0.5, 0), 0.5);
+}
+
+TEST (PoleFilter, RunsEveryNumberOfPolesLikeItsResponse)
+{
+    for (int n = 0; n <= 13; ++n)
+    {
+        auto filter = fitted (realPoles (n));
+        if (n == 0)
+            filter.stagingBlock.gain = 1.0;
+        ASSERT_TRUE (filter.fitValid) << n;
+        filter.beginCoefficientChange (0);
+
+        std::complex<double> response;
+        for (int i = 0; i < 4000; ++i)
+            response +=
+                filter.processSample (i == 0 ? 1.0 : 0.0, 3) * std::polar (1.0, -2.0 * pi * 500.0 * i / 48000.0);
+        const auto expected = n > 12 ? 0.0 : respond (realPoles (n), {})[1];
+        EXPECT_NEAR (std::abs (response), std::abs (expected), 0.05 * std::abs (expected)) << n;
+    }
+}
+
+TEST (PoleFilter, CrossfadesToAnotherShape)
+{
+    auto filter = fitted ({ -2000.0 * pi });
+    EXPECT_TRUE (filter.beginCoefficientChange (1024));
+
+    // For a constant input the old filter (none) gives 1, and the new one has settled at 1 before it is heard.
+    auto reference = fitted ({ -2000.0 * pi });
+    reference.beginCoefficientChange (0);
+    double settled = 0.0;
+    for (int i = 0; i < 2000; ++i)
+    {
+        EXPECT_EQ (filter.processSample (1.0, 0), 1.0);
+        filter.processSample (1.0, 1);
+        settled = reference.processSample (1.0, 0);
+    }
+    EXPECT_NEAR (settled, 1.0, 0.01);
+    for (int i = 0; i < 1999; ++i)
+    {
+        EXPECT_NEAR (filter.processSample (1.0, 0), 1.0, 0.01);
+        filter.processSample (1.0, 1);
+    }
+    EXPECT_TRUE (filter.isChanging());
+    filter.processSample (1.0, 0);
+    EXPECT_FALSE (filter.isChanging());
+    EXPECT_EQ (filter.processSample (1.0, 0), settled);
+}
+
+TEST (PoleFilter, RampsToACloseNeighbourAndEndsExactlyOnIt)
+{
+    auto filter = fitted ({ -2000.0 * pi });
+    filter.beginCoefficientChange (0);
+    const complexList next{ -2100.0 * pi };
+    filter.setFromPathResult (48000.0, next, {}, frequencies, respond (next, {}), 0);
+    EXPECT_FALSE (filter.beginCoefficientChange (1024));
+
+    for (int i = 0; i < 512; ++i) // both channels move it on
+        for (const int channel : { 0, 1 })
+        {
+            EXPECT_TRUE (filter.isChanging());
+            filter.processSample (1.0, channel);
+        }
+    EXPECT_FALSE (filter.isChanging());
+
+    auto target = fitted (next);
+    target.beginCoefficientChange (0);
+    EXPECT_EQ (filter.processSample (1.0, 2), target.processSample (1.0, 2));
+}
+
+TEST (PoleFilter, FadesWhereARampWouldSwell)
+{
+    // Two real zeros become a pair, and the other roots change sections: halfway a ramp would be ten times too loud.
+    const complexList poles{ -53.0, -187.0, -2170.0, -21400.0 }, zeros{ -61.0, { -7266.0, 3486.0 } };
+    auto filter = fitted (poles, { -61.0, -8482.0, -10052.0 });
+    filter.beginCoefficientChange (0);
+    filter.setFromPathResult (48000.0, poles, zeros, frequencies, respond (poles, zeros), 2);
+    EXPECT_TRUE (filter.beginCoefficientChange (1024));
+}
+
+TEST (PoleFilter, BlendsWithAnotherOfItsShape)
+{
+    auto a = fitted ({ -2000.0 * pi }, {}, 2.0), b = fitted ({ -2000.0 * pi }, {}, 4.0);
+    a.beginCoefficientChange (0);
+    b.beginCoefficientChange (0);
+    double y = 0.0;
+    for (int i = 0; i < 1000; ++i)
+        y = a.processSampleBlended (1.0, 0, b, 0.25);
+    EXPECT_NEAR (y, 2.5, 0.01);
+}

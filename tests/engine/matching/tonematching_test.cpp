@@ -1,0 +1,326 @@
+#include "common/decibels.h"
+#include "dsp/filterdesign.h"
+#include "dsp/genfilter.h"
+#include "engine/matching/actprofile.h"
+#include "engine/matching/frequencymatcher.h"
+#include "engine/matching/spectrumtools.h"
+#include "storage/storagefixture.h"
+#include "storage/sharedfolder.h"
+
+#include <juce_events/juce_events.h>
+#include <random>
+
+namespace
+{
+using Sound = std::vector<float>;
+
+/** A guitarist who plays everything at once: noise with a colour. */
+Sound makeNoise (double rate, double seconds, std::initializer_list<const char*> colour, unsigned seed)
+{
+    std::mt19937 random (seed);
+    std::uniform_real_distribution<float> white (-0.5f, 0.5f);
+    std::vector<genfilter<float>> filters (colour.size());
+    std::transform (colour.begin(), colour.end(), filters.begin(),
+                    [rate] (const char* specification)
+                    {
+                        genfilter<float> filter;
+                        filter.applySpec (rate, specification, 1.0);
+                        return filter;
+                    });
+
+    Sound sound ((size_t) (rate * seconds));
+    for (float& x : sound)
+    {
+        x = white (random);
+        for (auto& filter : filters)
+            x = filter.processSample (x, 0);
+    }
+    return sound;
+}
+
+const std::initializer_list<const char*> dark{ "t=hs f=2500 q=0.5 db=-15", "t=eq f=200 q=1.5 db=8" };
+const std::initializer_list<const char*> bright{ "t=ls f=150 q=0.5 db=-12", "t=eq f=3000 q=1 db=10" };
+
+frequencymatcher::profile record (const Sound& sound, double rate, double seconds = 10.0, double thresholdDb = -60.0)
+{
+    auto profile = std::make_shared<frequencyprofile> ("input_options", rate, seconds, thresholdDb);
+    for (const float x : sound)
+        profile->addSample (x);
+    return profile;
+}
+
+/** Levels in thirds of octaves from 40 Hz to 16 kHz. */
+std::vector<double> measureBands (const Sound& sound, double rate)
+{
+    const auto profile = record (sound, rate);
+    profile->loadFromFile (0.0, false);
+    const auto spectrum = profile->getSpectrum();
+
+    std::vector<double> levels;
+    for (double hz = 40.0; hz < 16500.0; hz *= std::cbrt (2.0))
+    {
+        const int from = spectrumtools::findBin (hz * 0.89, profile->getFftSize(), rate);
+        const int to = spectrumtools::findBin (hz * 1.12, profile->getFftSize(), rate);
+        double energy = 0.0;
+        for (int i = from; i <= to; ++i)
+            energy += spectrum[i] * spectrum[i];
+        levels.push_back (10.0 * std::log10 (energy / (to - from + 1)));
+    }
+    return levels;
+}
+
+/** The largest difference in dB between two spectra, whatever their loudness. */
+double compare (const std::vector<double>& a, const std::vector<double>& b)
+{
+    std::vector<double> differences;
+    for (size_t i = 0; i < a.size(); ++i)
+        differences.push_back (a[i] - b[i]);
+    const auto [least, most] = std::minmax_element (differences.begin(), differences.end());
+    return 0.5 * (*most - *least);
+}
+
+Sound correct (frequencymatcher& matcher, Sound sound)
+{
+    for (float& x : sound)
+        x = matcher.processSample (x, 0);
+    return sound;
+}
+} // namespace
+
+struct ToneMatching : StorageTest
+{
+    void SetUp() override
+    {
+        StorageTest::SetUp();
+        setSharedFolder (folder);
+        juce::File (juce::String::fromUTF8 (CORVANE_SOURCE_DIR "/content/K5_act.xml"))
+            .copyFileTo (folder.getChildFile ("K5_act.xml"));
+    }
+    void TearDown() override
+    {
+        setSharedFolder (previousFolder);
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+        StorageTest::TearDown();
+    }
+
+    bool wasTold (const juce::String& text)
+    {
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+        return notices.joinIntoString ("\n").contains (text);
+    }
+
+    const juce::File previousFolder = getSharedFolder();
+    frequencymatcher matcher{ "input_options" };
+};
+
+TEST_F (ToneMatching, MakesOneSoundLikeAnother)
+{
+    const double rate = 48000.0;
+    matcher.setRecordedProfile (record (makeNoise (rate, 10.0, dark, 1), rate));
+    matcher.setLoadedProfile (record (makeNoise (rate, 10.0, bright, 2), rate));
+    matcher.computeMatch (1.0, 0.0, rate, nullptr, false);
+    matcher.setEnabled (true, nullptr);
+    ASSERT_TRUE (matcher.isMatchingActive());
+
+    const auto source = makeNoise (rate, 30.0, dark, 3);
+    const auto target = measureBands (makeNoise (rate, 30.0, bright, 4), rate);
+    EXPECT_GT (compare (measureBands (source, rate), target), 10.0);
+    EXPECT_LT (compare (measureBands (correct (matcher, source), rate), target), 1.0);
+
+    // The host changes the sample rate, and the preset is loaded again.
+    const auto filter = matcher.getMatchingFilter();
+    for (const double other : { 96000.0, 44100.0 })
+    {
+        matcher.resampleMatchingFilter (other, nullptr);
+        const auto corrected = correct (matcher, makeNoise (other, 30.0, dark, 3));
+        const auto wanted = measureBands (makeNoise (other, 30.0, bright, 4), other);
+        EXPECT_LT (compare (measureBands (corrected, other), wanted), 1.0) << other;
+    }
+    matcher.setMatchingFilter (
+        std::make_shared<matchingfilter> (filter->getStoredRate(), filter->getStoredImpulse(), "", "input_options"),
+        nullptr);
+    EXPECT_LT (compare (measureBands (correct (matcher, source), rate), target), 1.0);
+}
+
+TEST_F (ToneMatching, DoesntMakeUpForWhatARecordingLacks)
+{
+    // Converters leave next to nothing above 18 kHz.
+    const double rate = 48000.0;
+    auto dull = makeNoise (rate, 10.0, dark, 1);
+    monoEllipticLowPassFilter converter;
+    converter.setup (12, rate, 18000.0, 0.05, 0.0);
+    converter.processChannel ((int) dull.size(), dull.data());
+
+    matcher.setRecordedProfile (record (dull, rate));
+    matcher.setLoadedProfile (record (makeNoise (rate, 10.0, bright, 2), rate));
+    matcher.computeMatch (1.0, 0.0, rate, nullptr, false);
+    matcher.setEnabled (true, nullptr);
+
+    const auto target = measureBands (makeNoise (rate, 30.0, bright, 4), rate);
+    EXPECT_LT (compare (measureBands (correct (matcher, makeNoise (rate, 30.0, dark, 3)), rate), target), 1.0);
+    const auto& curve = matcher.getMatchingFilter()->getCurve();
+    EXPECT_LE (curve.findMax (6000), curve.findMax (1800, 5500));
+}
+
+TEST_F (ToneMatching, CorrectsNothingWithoutSpectra)
+{
+    const auto play = [this]
+    {
+        for (int i = 0; i < 1000; ++i) // until nothing fades any more
+            matcher.processSample (0.0f, 0);
+        return correct (matcher, { 0.5f, 0.0f, 0.0f });
+    };
+    matcher.setEnabled (true, nullptr);
+    EXPECT_EQ (play(), (Sound{ 0.5f, 0.0f, 0.0f })) << "no profiles";
+
+    matcher.beginRecordedProfile (44100.0, 10.0, -36.0);
+    matcher.beginLoadedProfile (44100.0, "profiles/input/missing.opus");
+    matcher.computeMatch (1.0, 0.0, 44100.0, nullptr, true);
+    EXPECT_EQ (play(), (Sound{ 0.5f, 0.0f, 0.0f })) << "nothing recorded";
+    EXPECT_TRUE (wasTold ("Could not load file profiles/input/missing.opus"));
+
+    matcher.discardLoadedProfile();
+    matcher.computeMatch (1.0, 0.0, 44100.0, nullptr, true);
+    EXPECT_EQ (matcher.getMatchingFilter(), nullptr);
+}
+
+TEST_F (ToneMatching, ChangesWithoutAClick)
+{
+    matcher.setRecordedProfile (record (makeNoise (48000.0, 3.0, dark, 1), 48000.0));
+    matcher.setLoadedProfile (record (makeNoise (48000.0, 3.0, bright, 2), 48000.0));
+
+    float last = 0.0f, largestStep = 0.0f;
+    for (int i = 0; i < 48000; ++i)
+    {
+        if (i % 4800 == 2400)
+            matcher.computeMatch (i / 48000.0, 0.0, 48000.0, nullptr, false);
+        if (i % 9600 == 4800)
+            matcher.setEnabled (i % 19200 == 4800, nullptr);
+        const float x = matcher.processSample (0.5f * (float) std::sin (i * 0.0288), 0); // 220 Hz
+        largestStep = std::max (largestStep, std::abs (x - last));
+        last = x;
+    }
+    EXPECT_LT (largestStep, 0.03f) << "the sine alone climbs by 0.0144";
+}
+
+TEST_F (ToneMatching, CountsOnlyLoudChunks)
+{
+    frequencyprofile profile ("input_options", 48000.0, 1.0, -36.0);
+    const auto play = [&profile] (double seconds, float level)
+    {
+        for (int i = 0; i < (int) (seconds * 48000.0); ++i)
+            profile.addSample (i % 2 == 0 ? level : -level);
+    };
+    play (0.5, 0.015f);
+    EXPECT_TRUE (profile.isTooQuiet());
+    EXPECT_LT (profile.getProgress(), 0.5);
+    profile.loadFromFile (0.25, false);
+    EXPECT_FALSE (profile.isComplete());
+    EXPECT_EQ (profile.getSpectrum()[100], 0.25);
+
+    play (1.2, 0.016f);
+    EXPECT_FALSE (profile.isTooQuiet());
+    EXPECT_GE (profile.getProgress(), 1.0);
+    profile.loadFromFile (0.25, false);
+    EXPECT_TRUE (profile.isComplete());
+}
+
+TEST_F (ToneMatching, ProfilesKeepTheirFrequenciesAtOtherRatesAndLengths)
+{
+    alignedbuffer<double> spectrum (1024);
+    spectrum.fill (0.5);
+    spectrum[100] = 8.0; // 2400 Hz
+    const frequencyprofile profile (49152.0, spectrum);
+
+    for (const auto& [rate, size] : { std::pair (49152.0, 8192), { 98304.0, 2048 }, { 24576.0, 4096 } })
+    {
+        const auto copy = profile.resampledCopy (rate, size)->getSpectrum();
+        ASSERT_EQ (copy.length(), size / 2);
+        const auto peak = std::max_element (copy.begin(), copy.end()) - copy.begin();
+        EXPECT_NEAR ((double) peak * rate / size, 2400.0, 1.0) << rate << " " << size;
+        EXPECT_GE (*std::min_element (copy.begin(), copy.end()), 0.49);
+        EXPECT_NEAR (copy[copy.length() - 1], 0.5, 1e-6);
+    }
+}
+
+TEST_F (ToneMatching, SavesProfilesAndAsksBeforeReplacingOne)
+{
+    const auto recorded = record (makeNoise (48000.0, 2.0, dark, 1), 48000.0);
+    bool wasSaved = false;
+    const auto save = [&] (const juce::String& name, const frequencymatcher::profile& profile)
+    { matcher.saveProfileToFile (profile, name, {}, [&] (bool saved) { wasSaved = saved; }); };
+
+    save ("Old bass", recorded);
+    EXPECT_TRUE (wasSaved);
+    const auto loaded = matcher.loadProfileByName ("Old bass", true);
+    ASSERT_NE (loaded, nullptr);
+    EXPECT_EQ (loaded->getSampleRate(), 48000.0);
+    EXPECT_FLOAT_EQ ((float) loaded->getSpectrum()[500], (float) recorded->getSpectrum()[500]);
+    EXPECT_TRUE (frequencymatcher::profileExists ("profiles/input_options/Old bass.opus"));
+
+    const auto another = record (makeNoise (48000.0, 2.0, bright, 1), 48000.0);
+    answer = 1;
+    save ("Old bass", another);
+    EXPECT_FALSE (wasSaved);
+    EXPECT_TRUE (wasTold ("The ACT profile \"Old bass\" already exist."));
+    answer = 0;
+    save ("Old bass", std::make_shared<frequencyprofile> ("input_options", 48000.0, 10.0, -36.0));
+    EXPECT_FALSE (wasSaved) << "nothing was recorded";
+    EXPECT_EQ (matcher.loadProfileByName ("Old bass", true)->getSpectrum()[500], loaded->getSpectrum()[500]);
+    save ("Old bass", another);
+    EXPECT_TRUE (wasSaved);
+
+    save ("../../escape", recorded);
+    EXPECT_FALSE (wasSaved);
+    EXPECT_FALSE (matcher.deleteProfile ("../input_options/Old bass"));
+    EXPECT_TRUE (matcher.deleteProfile ("Old bass"));
+    EXPECT_EQ (matcher.loadProfileByName ("Old bass", true), nullptr);
+    EXPECT_TRUE (wasTold ("The ACT profile \"Old bass\" does not exist."));
+}
+
+TEST_F (ToneMatching, RefusesDamagedProfiles)
+{
+    const auto file = folder.getChildFile ("saved.actprofile");
+    const auto write = [&file] (double rate, int length, double value = 1.0)
+    {
+        alignedbuffer<double> spectrum (length);
+        spectrum.fill (value);
+        ASSERT_TRUE (writeActProfile (file, rate, spectrum).wasOk());
+    };
+    const auto isReadable = [&file]
+    {
+        frequencyprofile profile ("input_options", 48000.0, "saved.wav");
+        profile.loadFromFile (1.0, true);
+        return profile.isComplete();
+    };
+
+    write (48000.0, 64);
+    EXPECT_TRUE (isReadable());
+    juce::MemoryBlock whole;
+    file.loadFileAsData (whole);
+
+    for (size_t size = 0; size < whole.getSize(); size += 7)
+    {
+        file.replaceWithData (whole.getData(), size);
+        EXPECT_FALSE (isReadable()) << size;
+    }
+    for (const size_t length : { size_t (4), whole.getSize() - 64 * 4 - 4 }) // of the tree, and of the spectrum
+        for (const juce::uint8 highest : { 0x7f, 0xff })
+        {
+            auto damaged = whole;
+            damaged[length + 3] = (char) highest;
+            file.replaceWithData (damaged.getData(), damaged.getSize());
+            EXPECT_FALSE (isReadable()) << length;
+        }
+    for (const auto& [rate, length, value] :
+         { std::tuple (0.0, 64, 1.0), { 48000.0, 32, 1.0 }, { 48000.0, 100, 1.0 }, { 48000.0, 64, std::nan ("") } })
+    {
+        write (rate, length, value);
+        EXPECT_FALSE (isReadable()) << rate << " " << length << " " << value;
+    }
+    EXPECT_TRUE (wasTold ("Error while loading target profile. File may be corrupt."));
+
+    matcher.getProfileFolder().getChildFile ("Bass.actprofile").create();
+    EXPECT_EQ (matcher.loadProfileByName ("Bass", true), nullptr);
+    EXPECT_TRUE (wasTold ("The ACT profile \"Bass\" could not be read."));
+}

@@ -1,0 +1,391 @@
+#include "storage/presetmanager.h"
+
+#include "storage/images.h"
+#include "storage/simplearchive.h"
+#include "storage/simplearchivecreate.h"
+#include "storage/valuetreefile.h"
+#include "storagefixture.h"
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace
+{
+class PresetManagerTest : public StorageTest
+{
+protected:
+    /** A bank with presets whose ids, names and data are the given letters. */
+    juce::File makeBank (const juce::String& id, const juce::String& name, const juce::StringArray& presetIds) const
+    {
+        const auto bank = presets.getChildFile (id);
+        writeMeta (bank, "bank", name);
+        for (const auto& preset : presetIds)
+        {
+            writeMeta (bank.getChildFile (preset), "preset", preset);
+            bank.getChildFile (preset).getChildFile ("preset.dat").replaceWithText (preset);
+        }
+        return bank;
+    }
+
+    static void writeMeta (const juce::File& target, const juce::Identifier& type, const juce::String& name)
+    {
+        juce::ValueTree meta (type);
+        meta.setProperty ("name", name, nullptr);
+        const auto data = writeValueTree (meta);
+        target.createDirectory();
+        target.getChildFile ("meta.vt").replaceWithData (data.getData(), data.getSize());
+    }
+
+    juce::File pack (const juce::File& source, const juce::String& name, const juce::String& prefix = {}) const
+    {
+        const auto archive = folder.getChildFile (name);
+        jSimpleArchiveCreate writer (archive);
+        EXPECT_TRUE (writer.addFolder (source, prefix).wasOk());
+        EXPECT_TRUE (writer.write().wasOk());
+        return archive;
+    }
+
+    static juce::String list (jPresetManager& from, const juce::String& bankId)
+    {
+        juce::StringArray names;
+        for (const auto& preset : from.getPresets (bankId))
+            names.add (preset.getName());
+        return names.joinIntoString (" ");
+    }
+
+    juce::String listBanks()
+    {
+        juce::StringArray names;
+        for (const auto& bank : store.getBanks())
+            names.add (bank.getName());
+        return names.joinIntoString (", ");
+    }
+
+    juce::String load (const juce::String& bankId, const juce::String& presetId)
+    {
+        juce::MemoryBlock data;
+        store.loadPresetData (bankId, presetId, data);
+        return data.toString();
+    }
+
+    static juce::MemoryBlock toData (const juce::String& text)
+    {
+        return { text.toRawUTF8(), text.getNumBytesAsUTF8() };
+    }
+
+    const juce::File presets = folder.getChildFile ("presets");
+    jPresetManager store{ folder }, otherProgram{ folder };
+};
+} // namespace
+
+TEST_F (PresetManagerTest, NewPresetsComeFirstAndNewBanksLast)
+{
+    const auto bank = makeBank ("one", "One", { "a", "b", "c" });
+    bank.getChildFile ("sort.txt").replaceWithText ("b\r\na\r\n\r\nb\r\n");
+    EXPECT_EQ (list (store, "one"), "c b a");
+    EXPECT_EQ (bank.getChildFile ("sort.txt").loadFileAsString(), "c\r\nb\r\na\r\n");
+    EXPECT_EQ (presets.getChildFile ("K5_sort.txt").loadFileAsString(), "one\r\n");
+
+    const auto id = store.createBank ("Brand new");
+    EXPECT_EQ (id.length(), 32);
+    makeBank ("customizations", "No bank", {});
+    makeBank ("another", "Another", {});
+    store.refresh();
+    EXPECT_EQ (listBanks(), "One, Brand new, Another");
+
+    EXPECT_TRUE (store.setOrder (presets, "another", "one"));
+    EXPECT_EQ (listBanks(), "Another, One, Brand new");
+}
+
+TEST_F (PresetManagerTest, FindsNeighboursWithoutWrapping)
+{
+    makeBank ("one", "One", { "a", "b" }).getChildFile ("sort.txt").replaceWithText ("a\r\nb\r\n");
+    EXPECT_EQ (store.getPresetIdAt ("one", 1), "b");
+    EXPECT_EQ (store.getPresetIdAt ("one", 2), "");
+    EXPECT_EQ (store.getPresetIdRelative ("one", "a", 1), "b");
+    EXPECT_EQ (store.getPresetIdRelative ("one", "b", 1), "");
+    EXPECT_EQ (store.getPresetIdRelative ("one", "?", 1), "");
+
+    juce::MemoryBlock data;
+    EXPECT_EQ (store.loadPresetData ("one", "", data), "a");
+    EXPECT_EQ (data.toString(), "a");
+    EXPECT_EQ (store.loadPresetData ("nowhere", "a", data), "");
+}
+
+TEST_F (PresetManagerTest, OtherProgramsSeeEveryChangeAtOnce)
+{
+    makeBank ("one", "One", { "a" });
+    for (int i = 0; i < 50; ++i)
+    {
+        const auto name = "Name " + juce::String (i);
+        ASSERT_TRUE (store.renameBank (*store.findBank ("one"), name));
+        ASSERT_EQ (otherProgram.getBankName ("one"), name);
+
+        auto preset = otherProgram.getPresets ("one").front();
+        ASSERT_TRUE (otherProgram.setPresetName (preset, name));
+        ASSERT_EQ (preset.getName(), name);
+        ASSERT_EQ (store.getPresetName ("one", "a"), name);
+    }
+}
+
+TEST_F (PresetManagerTest, SavingReplacesStateNameAndPicture)
+{
+    const auto preset = makeBank ("one", "One", { "a" }).getChildFile ("a");
+    preset.getChildFile ("single_module.txt").replaceWithText ("amp");
+    auto record = store.getPresets ("one").front();
+    ASSERT_TRUE (store.setPresetDescription (record, "Loud"));
+    ASSERT_EQ (store.getPresetDescription (store.getPresets ("one").front()), "Loud");
+
+    ASSERT_TRUE (store.savePreset ("one", "a", "Clean", toData ("state"), createBlankImage (30, 20)));
+    EXPECT_EQ (load ("one", "a"), "state");
+    EXPECT_EQ (store.getPresets ("one").front().getName(), "Clean");
+    EXPECT_EQ (store.getPresetDescription (store.getPresets ("one").front()), "");
+    EXPECT_EQ (store.getPresetScreenshot (*store.findBank ("one"), "a").getWidth(), 30);
+    EXPECT_TRUE (preset.getChildFile ("single_module.txt").existsAsFile());
+
+    ASSERT_TRUE (store.savePreset ("one", "a", "Clean", toData ("state"), {}));
+    EXPECT_FALSE (store.getPresetScreenshot (*store.findBank ("one"), "a").isValid());
+    ASSERT_TRUE (store.savePreset ("one", "new", "New", toData ("new"), {}));
+    EXPECT_EQ (list (store, "one"), "New Clean");
+}
+
+TEST_F (PresetManagerTest, FullDiskLeavesTheOldPresetWhole)
+{
+    makeBank ("one", "One", { "a" });
+    store.getBanks();
+
+    // Files can't grow past the limit, as on a full disk.
+    const auto previousHandler = std::signal (SIGXFSZ, SIG_IGN);
+    rlimit previous{};
+    getrlimit (RLIMIT_FSIZE, &previous);
+    const rlimit small{ 5000, previous.rlim_max };
+    setrlimit (RLIMIT_FSIZE, &small);
+    const auto saved = store.savePreset ("one", "a", "Changed", juce::MemoryBlock (100000), {});
+    setrlimit (RLIMIT_FSIZE, &previous);
+    std::signal (SIGXFSZ, previousHandler);
+
+    EXPECT_FALSE (saved);
+    EXPECT_EQ (notices.size(), 1);
+    EXPECT_EQ (load ("one", "a"), "a");
+    EXPECT_EQ (store.getPresetName ("one", "a"), "a");
+    EXPECT_EQ (presets.getChildFile ("one").getNumberOfChildFiles (juce::File::findDirectories), 1);
+}
+
+TEST_F (PresetManagerTest, IdsThatNameNoPresetAreRefused)
+{
+    const auto bank = makeBank ("one", "One", { "a" });
+    makeBank ("two", "Two", { "b" });
+    for (const auto* id : { "", ".", "..", "../two/b", "meta.vt", "customizations", "/" })
+    {
+        store.deletePreset ("one", id);
+        EXPECT_FALSE (store.savePreset ("one", id, "Name", toData ("state"), {})) << id;
+        EXPECT_FALSE (store.copyOrMovePreset ("one", id, "two", "", true)) << id;
+        EXPECT_EQ (load ("one", id), *id == 0 ? "a" : "") << id;
+    }
+    EXPECT_EQ (listBanks(), "One, Two");
+    EXPECT_EQ (list (store, "one"), "a");
+    EXPECT_EQ (list (store, "two"), "b");
+}
+
+TEST_F (PresetManagerTest, MovesWithinABankAndCopiesUnderANewId)
+{
+    makeBank ("one", "One", { "a", "b" }).getChildFile ("sort.txt").replaceWithText ("a\r\nb\r\n");
+    makeBank ("two", "Two", { "c" });
+
+    EXPECT_TRUE (store.copyOrMovePreset ("one", "b", "one", "a", true));
+    EXPECT_EQ (list (store, "one"), "b a");
+    EXPECT_TRUE (store.copyOrMovePreset ("one", "b", "one", "last", true));
+    EXPECT_EQ (list (store, "one"), "a b");
+    EXPECT_EQ (store.getPresetIdAt ("one", 1), "b");
+
+    EXPECT_TRUE (store.copyOrMovePreset ("one", "a", "one", "b", false));
+    EXPECT_EQ (list (store, "one"), "a a b");
+
+    EXPECT_TRUE (store.copyOrMovePreset ("one", "b", "two", "c", true));
+    EXPECT_EQ (list (store, "one"), "a a");
+    EXPECT_EQ (list (store, "two"), "b c");
+    EXPECT_EQ (load ("two", store.getPresetIdAt ("two", 0)), "b");
+    EXPECT_NE (store.getPresetIdAt ("two", 0), "b");
+    EXPECT_TRUE (notices.isEmpty());
+}
+
+TEST_F (PresetManagerTest, PackedFactoryBanksStayAsTheyAre)
+{
+    const auto source = makeBank ("source", "Factory", { "a", "b" });
+    source.getChildFile ("K5_sort.txt").replaceWithText ("b\r\na\r\n");
+    pack (source, "presets_packed/Factory.sa");
+    source.deleteRecursively();
+    makeBank ("own", "Own", { "c" });
+
+    EXPECT_EQ (listBanks(), "Own, Factory");
+    EXPECT_EQ (list (store, "Factory.sa"), "b a");
+    EXPECT_EQ (load ("Factory.sa", ""), "b");
+
+    const auto bank = *store.findBank ("Factory.sa");
+    auto preset = bank.presets.front();
+    EXPECT_TRUE (bank.packed && preset.readOnly);
+    EXPECT_FALSE (store.savePreset ("Factory.sa", "a", "A", {}, {}));
+    EXPECT_FALSE (store.deletePreset ("Factory.sa", "a"));
+    EXPECT_FALSE (store.setPresetName (preset, "A"));
+    EXPECT_FALSE (store.copyOrMovePreset ("Factory.sa", "a", "own", "", false));
+    EXPECT_FALSE (store.renameBank (bank, "Mine"));
+    EXPECT_FALSE (store.deleteBank (bank.path));
+    EXPECT_FALSE (store.exportBank ("Factory.sa", folder.getChildFile ("x.korbank.sa")));
+    store.importPreset ("Factory.sa", folder.getChildFile ("x.korpreset.sa"));
+    EXPECT_EQ (notices,
+               juce::StringArray (
+                   "Cannot save to a Read-Only factory bank.", "Cannot delete a preset from a Read-Only factory bank.",
+                   "Error trying to update meta data of a Read-Only preset.", "Cannot copy or move to or from bank.",
+                   "Read-Only factory banks cannot be renamed.", "Read-Only factory banks cannot be deleted.",
+                   "Exporting a Read-Only factory bank not permitted.",
+                   "Importing into a Read-Only factory bank not possible."));
+    EXPECT_EQ (list (store, "Factory.sa"), "b a");
+}
+
+TEST_F (PresetManagerTest, WithoutSharedFolderNothingIsWritten)
+{
+    jPresetManager homeless;
+    EXPECT_TRUE (homeless.getBanks().empty());
+    EXPECT_EQ (homeless.createBank ("Bank"), "");
+    EXPECT_FALSE (juce::File ("/sync.txt").exists() || juce::File ("/presets").exists());
+
+    const auto unplugged = folder.getChildFile ("unplugged disk");
+    jPresetManager waiting (unplugged);
+    EXPECT_TRUE (waiting.getBanks().empty());
+    EXPECT_EQ (waiting.createBank ("Bank"), "");
+    EXPECT_FALSE (unplugged.exists());
+}
+
+TEST_F (PresetManagerTest, DeletesOnlyBanks)
+{
+    const auto bank = makeBank ("one", "One", { "a" });
+    write ("presets/gigs/gig.xml", "<gig/>");
+    EXPECT_FALSE (store.deleteBank (presets.getChildFile ("gigs")));
+    EXPECT_FALSE (store.deleteBank (presets));
+    EXPECT_FALSE (store.deleteBank ({}));
+    EXPECT_TRUE (store.deleteBank (bank));
+    EXPECT_FALSE (bank.exists());
+    EXPECT_TRUE (presets.getChildFile ("gigs/gig.xml").existsAsFile());
+}
+
+TEST_F (PresetManagerTest, ImportingABankAgainAsksWhatToDo)
+{
+    const auto bank = makeBank ("one", "My Rig", { "a" });
+    const auto file = folder.getChildFile ("My Rig.korbank.sa");
+    ASSERT_TRUE (store.exportBank ("one", file));
+    EXPECT_EQ (bank.getChildFile ("buildnumber.txt").loadFileAsString(), "1");
+
+    auto imported = 0;
+    const auto import = [&] (int button)
+    {
+        answer = button;
+        store.importBank (file, [&] (bool done) { imported += done; });
+    };
+    import (2);
+    import (-1);
+    EXPECT_EQ (listBanks(), "My Rig, My Rig(1), My Rig(2)");
+
+    ASSERT_TRUE (store.savePreset ("one", "b", "b", toData ("b"), {}));
+    ASSERT_TRUE (store.savePreset ("one", "a", "changed", toData ("changed"), {}));
+    import (0);
+    EXPECT_EQ (list (store, "one"), "b a");
+    EXPECT_EQ (load ("one", "a"), "a");
+    import (1);
+    EXPECT_EQ (list (store, "one"), "a");
+
+    ASSERT_TRUE (store.deleteBank (bank));
+    import (-1);
+    EXPECT_EQ (list (store, "one"), "a");
+    EXPECT_EQ (imported, 5);
+    EXPECT_EQ (notices.size(), 4);
+}
+
+TEST_F (PresetManagerTest, FailedImportLeavesTheBankThatIsThere)
+{
+    const auto bank = makeBank ("one", "One", { "a" });
+    makeBank ("victim", "Victim", { "v" });
+    const auto meta = writeValueTree (juce::ValueTree ("bank"));
+
+    const auto import = [&] (const std::vector<juce::String>& names)
+    {
+        const auto file = folder.getChildFile ("bad.korbank.sa");
+        jSimpleArchiveCreate writer (file);
+        for (auto name = names.rbegin(); name != names.rend(); ++name)
+            writer.addItem (*name, meta);
+        EXPECT_TRUE (writer.write().wasOk());
+
+        auto imported = true;
+        answer = 1;
+        store.importBank (file, [&] (bool done) { imported = done; });
+        return imported;
+    };
+    EXPECT_FALSE (import ({ "one/meta.vt", "one/../../x" }));
+    EXPECT_FALSE (import ({ "../meta.vt" }));
+    EXPECT_FALSE (import ({ "customizations/meta.vt" }));
+    EXPECT_FALSE (import ({ "one/no meta.txt" }));
+    EXPECT_FALSE (import ({ "meta.vt" }));
+    EXPECT_EQ (list (store, "one"), "a");
+
+    EXPECT_TRUE (import ({ "new/meta.vt", "victim/meta.vt", "K5_sort.txt" }));
+    EXPECT_EQ (listBanks(), "One, Victim, ");
+    EXPECT_EQ (presets.getNumberOfChildFiles (juce::File::findDirectories), 3);
+}
+
+TEST_F (PresetManagerTest, PresetsTravelUnderTheNameOfTheirFile)
+{
+    makeBank ("one", "One", { "Clean" });
+    makeBank ("two", "Two", { "Mr. Clean" });
+    const auto dotted = folder.getChildFile ("Mr. Clean.korpreset.sa");
+    ASSERT_TRUE (store.exportPreset ("two", "Mr. Clean", dotted));
+    EXPECT_EQ (jSimpleArchive (dotted.getFullPathName()).getTopLevelFolders()[0], "Mr. Clean");
+
+    const auto same = folder.getChildFile ("Clean.korpreset.sa"), other = folder.getChildFile ("Crunch.korpreset.sa");
+    ASSERT_TRUE (store.exportPreset ("one", "Clean", same));
+    ASSERT_TRUE (store.exportPreset ("one", "Clean", other));
+    EXPECT_EQ (jSimpleArchive (same.getFullPathName()).getTopLevelFolders()[0], "Clean");
+    EXPECT_EQ (jSimpleArchive (other.getFullPathName()).getTopLevelFolders()[0].length(), 32);
+
+    store.importPreset ("one", other);
+    EXPECT_EQ (list (store, "one"), "Crunch Clean");
+    answer = 1;
+    store.importPreset ("one", same);
+    store.importPreset ("one", same);
+    EXPECT_EQ (list (store, "one"), "Clean(2) Clean(1) Crunch Clean");
+
+    ASSERT_TRUE (store.savePreset ("one", "Clean", "Edited", toData ("edited"), {}));
+    answer = 0;
+    store.importPreset ("one", same);
+    EXPECT_EQ (list (store, "one"), "Clean(2) Clean(1) Crunch Clean");
+    EXPECT_EQ (load ("one", "Clean"), "Clean");
+}
+
+TEST_F (PresetManagerTest, PicturesOfThePlayerTravelWithTheBank)
+{
+    makeBank ("one", "One", { "a", "b" });
+    juce::MemoryOutputStream png;
+    juce::PNGImageFormat().writeImageToStream (createBlankImage (400, 200), png);
+    const auto picture = folder.getChildFile ("dog.png");
+    picture.replaceWithData (png.getData(), png.getDataSize());
+
+    const auto name = store.importCustomizationImage (picture);
+    EXPECT_EQ (name, juce::MD5 (picture).toHexString());
+    EXPECT_EQ (store.importCustomizationImage (folder.getChildFile ("cat.png")), "");
+
+    auto width = 100, height = -1;
+    EXPECT_EQ (store.loadCustomizationImage (name, width, height).getBounds(), juce::Rectangle<int> (100, 50));
+    width = height = -1;
+    store.loadCustomizationImage (name, width, height);
+    EXPECT_EQ (width, 400);
+    EXPECT_FALSE (store.loadCustomizationImage ("../../dog.png", width, height).isValid());
+
+    ASSERT_TRUE (store.setCustomizationLists ("one", "a", { "amp", "cab" }, { name, "../../dog.png" }));
+    ASSERT_TRUE (store.setCustomizationLists ("one", "b", { "AMP", "wah" }, {}));
+    EXPECT_EQ (presets.getChildFile ("one/single_module.txt").loadFileAsString(), "amp\r\ncab\r\nwah\r\n");
+
+    const auto file = folder.getChildFile ("One.korbank.sa");
+    ASSERT_TRUE (store.exportBank ("one", file));
+    presets.deleteRecursively();
+    store.importBank (file);
+    EXPECT_TRUE (presets.getChildFile ("customizations").getChildFile (name).existsAsFile());
+    EXPECT_EQ (presets.getChildFile ("customizations").getNumberOfChildFiles (juce::File::findFiles), 1);
+}
