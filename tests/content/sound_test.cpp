@@ -172,6 +172,19 @@ TEST (StarterBank, ProgramChangesChooseThePreset)
     EXPECT_EQ (engine.getCurrentPresetIds().second, banks.front().presets[3].id);
 }
 
+TEST (StarterModules, AllPassAGuitarOn)
+{
+    const auto guitar = pluckString (196, 1, rate, 0.3f);
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+    {
+        SCOPED_TRACE (file.getFileName());
+        Player player (renderoptions::source::module, file.getFileNameWithoutExtension(), rate);
+        const double loudness = measureLoudness (player.play (guitar), rate);
+        EXPECT_GT (loudness, -60);
+        EXPECT_LT (loudness, 6);
+    }
+}
+
 TEST (StarterModules, GainAddsOvertones)
 {
     const struct

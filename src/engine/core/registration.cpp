@@ -6,6 +6,7 @@
 #include "circuit/moduleio.h"
 #include "models/cabinet/convolutioncircuits.h"
 #include "models/stagefamilies.h"
+#include "pedals/pedals.h"
 
 #include <mutex>
 
@@ -27,6 +28,7 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerWahAndBbdPedalStageCircuits,
     registerPedalStageCircuits,
     registerNoiseGateAndPhaserCircuits,
+    registerCapoDropTuneWhammySESPCircuits,
 };
 
 void registerCircuitFamilies (circuitTypeRegistry& registry)

@@ -1,0 +1,70 @@
+#include "fx/digitalfxcore.h"
+
+#include "fx/fxtemposync.h"
+
+#include <algorithm>
+
+template <typename T>
+void DigitalFXCore<T>::setSampleRate (T newRate)
+{
+    if (!(newRate > 0) || !std::isfinite (newRate))
+        return;
+
+    sampleRate = newRate;
+    for (auto* setting : settings)
+    {
+        setting->timing = makeSmootherTiming (sampleRate, controlInterval, setting->glideSeconds);
+        setting->value.jumpTo (setting->value.getTarget());
+        setting->changed = true;
+    }
+    prepare();
+    design();
+    reset();
+    countdown = controlInterval;
+    startsAnew = true;
+}
+
+template <typename T>
+void DigitalFXCore<T>::setParameter (const juce::String& name, T value)
+{
+    if (!std::isfinite (value))
+        return;
+
+    const auto found = std::find_if (settings.begin(), settings.end(),
+                                     [&] (const auto* setting) { return setting->name.equalsIgnoreCase (name); });
+    if (found == settings.end())
+        return;
+
+    (*found)->stored = value;
+    (*found)->aimAt (value);
+    for (auto* sync : synced)
+        sync->update();
+}
+
+/** Moves every setting one step nearer to its target; true when one of them moved. */
+template <typename T>
+bool DigitalFXCore<T>::moveSettings()
+{
+    bool any = startsAnew;
+    for (auto* setting : settings)
+    {
+        auto& value = setting->value;
+        setting->changed = startsAnew || value.isMoving();
+        any = any || setting->changed;
+        if (startsAnew || setting->glideSeconds == 0)
+            value.jumpTo (value.getTarget());
+        else if (setting->changed)
+            value.tick (setting->timing);
+    }
+    startsAnew = false;
+    return any;
+}
+
+int fxKind (double value)
+{
+    constexpr double edge = 9.2233720368547748e18; // the largest double below 2^63
+    return value == value ? (int) ((std::int64_t) std::clamp (value, -edge, edge) & 0xff) : 0;
+}
+
+template class DigitalFXCore<float>;
+template class DigitalFXCore<double>;

@@ -1,0 +1,169 @@
+#include "fx/fxfilters.h"
+
+#include <algorithm>
+#include <cmath>
+
+static constexpr double pi = 3.141592653589793;
+
+/** Cycles per sample, below half the rate; what is no number is 0. */
+static double getRelativeFrequency (double sampleRate, double hz)
+{
+    const double f = hz / sampleRate;
+    return f > 0 ? std::min (f, 0.499) : 0;
+}
+
+/** The pole of the first-order designs: 1 at 0 Hz, -1 at half the rate. */
+static double getFirstOrderPole (double f) { return std::sin (pi / 4 - pi * f) / std::sin (pi / 4 + pi * f); }
+
+void FxBiquad::design (const Settings& s)
+{
+    const double f = getRelativeFrequency (s.sampleRate, s.hz);
+    const double w = 2 * pi * f, c = std::cos (w);
+    const double q = s.q > 0.01 ? s.q : 0.01;
+    const double alpha = std::sin (w) * 0.5 / q;
+    const double A = std::sqrt (std::max (s.gain, 1e-12)), slope = 2 * std::sqrt (A) * alpha;
+
+    const auto set = [this, &s] (double a0, double newA1, double newA2, double newB0, double newB1, double newB2)
+    {
+        a1 = newA1 / a0;
+        a2 = newA2 / a0;
+        b0 = newB0 / a0 * s.outputGain;
+        b1 = newB1 / a0 * s.outputGain;
+        b2 = newB2 / a0 * s.outputGain;
+    };
+
+    switch (s.kind)
+    {
+        case highPass:
+            return set (1 + alpha, -2 * c, 1 - alpha, (1 + c) / 2, -(1 + c), (1 + c) / 2);
+        case bandPass:
+            return set (1 + alpha, -2 * c, 1 - alpha, alpha, 0, -alpha);
+        case notch:
+            return set (1 + alpha, -2 * c, 1 - alpha, 1, -2 * c, 1);
+        case peak:
+            return set (1 + alpha / A, -2 * c, 1 - alpha / A, 1 + alpha * A, -2 * c, 1 - alpha * A);
+        case lowShelf:
+            return set ((A + 1) + (A - 1) * c + slope, -2 * ((A - 1) + (A + 1) * c), (A + 1) + (A - 1) * c - slope,
+                        A * ((A + 1) - (A - 1) * c + slope), 2 * A * ((A - 1) - (A + 1) * c),
+                        A * ((A + 1) - (A - 1) * c - slope));
+        case highShelf:
+            return set ((A + 1) - (A - 1) * c + slope, 2 * ((A - 1) - (A + 1) * c), (A + 1) - (A - 1) * c - slope,
+                        A * ((A + 1) + (A - 1) * c + slope), -2 * A * ((A - 1) + (A + 1) * c),
+                        A * ((A + 1) + (A - 1) * c - slope));
+        case allPass:
+        {
+            const double t = std::tan (std::min (w * q * 0.5, 0.499 * pi)), k = (1 - t) / (1 + t);
+            return set (1, -c * (1 + k), k, k, -c * (1 + k), 1);
+        }
+        case firstOrderLowPass:
+        {
+            const double p = getFirstOrderPole (f);
+            return set (1, -p, 0, (1 - p) / 2, (1 - p) / 2, 0);
+        }
+        case firstOrderHighPass:
+        {
+            const double p = getFirstOrderPole (f);
+            return set (1, -p, 0, (1 + p) / 2, -(1 + p) / 2, 0);
+        }
+        case matchedLowPass:
+            break;
+        case unity:
+            a1 = a2 = b1 = b2 = 0;
+            b0 = 1;
+            return;
+        case silence:
+            return set (1, 0, 0, 0, 0, 0);
+        case lowPass:
+        default:
+            return set (1 + alpha, -2 * c, 1 - alpha, (1 - c) / 2, 1 - c, (1 - c) / 2);
+    }
+
+    // Matched to the analog magnitude at half the rate and at two frequencies below it.
+    const double W = std::max (w, 1e-4);
+    const double e = 1 / W, d = 1 / (q * W), square = pi * pi;
+    const auto power = [&] (double v) { return 1 / (std::pow (d * v, 2) + std::pow (1 - std::pow (e * v, 2), 2)); };
+    const double g = 1 / std::sqrt (d * d * square + std::pow (-1 - e * e * square, 2));
+    double r;
+    if (2 * q * q > 1)
+    {
+        const double h = std::pow (2 * q * q / std::sqrt (4 * q * q - 1), 2);
+        r = std::tan (0.5 * W * std::sqrt (1 - 1 / (2 * q * q))) * std::pow ((h - g * g) / (h - 1), 0.25);
+    }
+    else
+        r = std::min (
+            std::tan (0.5 * W *
+                      std::sqrt (std::sqrt ((1 - 4 * q * q) / (4 * std::pow (q, 4)) + 1 / g) + 1 - 1 / (2 * q * q))),
+            0.5 * W * std::pow (1 - g * g, 0.25));
+    const double M1 = power (2 * std::atan (r)), M2 = power (2 * std::atan (r / std::sqrt (g)));
+    const double E = M1 - M2, F = std::pow (g - 1, 2);
+    const double zero = std::sqrt (g) * r / std::sqrt (g * g * E / ((M1 + g) * M2 * F));
+    const double pole = r / std::sqrt (E * g / ((M2 + g) * F));
+    const double C = r * r;
+    set (C + pole + 1, 2 * (C - 1), C - pole + 1, C + zero + g, 2 * (C - g), C - zero + g);
+}
+
+void FxFirstOrderFilter::design (const Settings& s)
+{
+    const double f = getRelativeFrequency (s.sampleRate, s.hz);
+    const double p = getFirstOrderPole (f), G = s.outputGain, V = s.shelfGain;
+
+    const auto set = [this] (double newA1, double newB0, double newB1)
+    {
+        a1 = newA1;
+        b0 = newB0;
+        b1 = newB1;
+    };
+
+    switch (s.kind)
+    {
+        case highPass:
+            return set (-p, G * (1 + p) / 2, -G * (1 + p) / 2);
+        case lowShelf:
+            return set (-p, G * ((V - 1) * -p + V + 1) / 2, G * ((V + 1) * -p + V - 1) / 2);
+        case highShelf:
+            return set (-p, G * (V + 1 + (V - 1) * p) / 2, G * (-(V + 1) * p - (V - 1)) / 2);
+        case tanLowPass:
+        {
+            const double t = std::tan (pi * f);
+            return set ((t - 1) / (t + 1), G * t / (t + 1), G * t / (t + 1));
+        }
+        case matchedLowPass:
+        {
+            const double w = std::max (2 * pi * f, 1e-4);
+            const double e = 2 / std::sqrt (std::pow (2 * pi / w, 2) + 4), q = std::max (std::sqrt (e), 0.70710677);
+            const double m = std::tan (std::sqrt (1 - q * q) * w * 0.5 / q) *
+                             std::sqrt ((q * q - e * e) * (1 - q * q)) / (1 - q * q);
+            return set ((m - 1) / (m + 1), G * (m + e) / (m + 1), G * (m - e) / (m + 1));
+        }
+        case inverseLowPass:
+        {
+            const double L = std::max (std::abs (G * (1 - p) / 2), 1e-9) * (G < 0 ? -1 : 1);
+            return set (1, 1 / L, -p / L);
+        }
+        case inverseLowShelf:
+        {
+            const double B0 = G * ((V - 1) * -p + V + 1) / 2, B1 = G * ((V + 1) * -p + V - 1) / 2;
+            return set (B1 / B0, 1 / B0, -p / B0);
+        }
+        case unity:
+            return set (0, 1, 0);
+        case silence:
+            return set (0, 0, 0);
+        case lowPass:
+        default:
+            return set (-p, G * (1 - p) / 2, G * (1 - p) / 2);
+    }
+}
+
+void FxOnePoleLowpass::design (double sampleRate, double hz, double gain)
+{
+    const double pole = std::exp (-2 * pi * std::max (hz, 0.0) / sampleRate);
+    a1 = -pole;
+    b0 = (1 - pole) * gain;
+}
+
+double getSmootherCoefficient (double sampleRate, double hz)
+{
+    const double r = getRelativeFrequency (sampleRate, hz);
+    return std::min (r * (2 * pi + 17.7 * (r * r - r)), 1.0);
+}

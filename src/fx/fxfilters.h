@@ -1,0 +1,126 @@
+#pragma once
+
+#include <cstdint>
+
+/** A second-order section. It keeps its numbers in double whatever the pedal computes in: a shelf at 22 Hz would hiss
+   in float. */
+class FxBiquad
+{
+public:
+    enum Kind : std::uint8_t
+    {
+        lowPass,
+        highPass,
+        bandPass, ///< 0 dB at its peak
+        notch,
+        peak,
+        lowShelf,
+        highShelf,
+        allPass, ///< q is its width as a share of the frequency
+        firstOrderLowPass,
+        firstOrderHighPass,
+        matchedLowPass, ///< follows the analog filter up to half the rate
+        unity,          ///< passes everything at gain 1
+        silence
+    };
+
+    struct Settings
+    {
+        double sampleRate = 44100;
+        Kind kind = lowPass;
+        double hz = 3500;
+        double gain = 1; ///< linear, of peaks at their frequency and of shelves
+        double q = 0.70710678;
+        double outputGain = 1; ///< of all that comes out; may be negative
+    };
+
+    /** The memory stays, so this may run while a knob moves. The frequency is held below half the rate. */
+    void design (const Settings& settings);
+
+    template <typename T>
+    T process (T x)
+    {
+        const double w0 = double (x) - a1 * w1 - a2 * w2;
+        const double y = b0 * w0 + b1 * w1 + b2 * w2;
+        w2 = w1;
+        w1 = w0;
+        return T (y);
+    }
+
+    void reset() { w1 = w2 = 0; }
+
+private:
+    double a1 = 0, a2 = 0, b0 = 1, b1 = 0, b2 = 0;
+    double w1 = 0, w2 = 0;
+};
+
+/** A first-order section, in double like FxBiquad. */
+class FxFirstOrderFilter
+{
+public:
+    enum Kind : std::uint8_t
+    {
+        lowPass,
+        highPass,
+        lowShelf,  ///< shelfGain at 0 Hz, 1 at half the rate
+        highShelf, ///< 1 at 0 Hz, shelfGain at half the rate
+        tanLowPass,
+        matchedLowPass,
+        inverseLowPass,
+        inverseLowShelf,
+        unity,
+        silence
+    };
+
+    struct Settings
+    {
+        double sampleRate = 44100;
+        Kind kind = lowPass;
+        double hz = 1000;
+        double outputGain = 1;
+        double shelfGain = 1; ///< linear
+    };
+
+    /** The memory stays. */
+    void design (const Settings& settings);
+
+    template <typename T>
+    T process (T x)
+    {
+        const double w0 = double (x) - a1 * state;
+        const double y = b0 * w0 + b1 * state;
+        state = w0;
+        return T (y);
+    }
+
+    void reset() { state = 0; }
+
+    double a1 = 0, b0 = 1, b1 = 0; ///< some pedals use the numbers for feedback loops of their own
+
+private:
+    double state = 0;
+};
+
+/** The low-pass of a resistor and a capacitor: y = b0 x - a1 y. */
+class FxOnePoleLowpass
+{
+public:
+    void design (double sampleRate, double hz, double gain = 1);
+
+    template <typename T>
+    T process (T x)
+    {
+        return T (y = b0 * double (x) - a1 * y);
+    }
+
+    void reset() { y = 0; }
+    double get() const { return y; }
+
+    double b0 = 1, a1 = 0;
+
+private:
+    double y = 0;
+};
+
+/** The share of the way that a smoother of this cutoff goes in a sample; at most all of it. */
+double getSmootherCoefficient (double sampleRate, double hz);

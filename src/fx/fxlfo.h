@@ -1,0 +1,52 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+
+/** The slow swing behind vibratos, panners and moving filters. */
+class FxLfo
+{
+public:
+    enum Kind : std::uint8_t
+    {
+        sine,
+        triangle,
+        ramp,
+        square,        ///< width is the share of the time at the top
+        shapedSine,    ///< shape 0 is a ramp, 1 a sine
+        rampTriangle,  ///< shape 0 is a ramp, 1 a triangle
+        trapezoid,     ///< shape 1 is a triangle, near 0 a square; width is the share of the time at the top
+        roundTriangle, ///< the rounder the higher the shape
+    };
+
+    /** Any other number is the sine. */
+    void setKind (int newKind) { kind = newKind >= 0 && newKind <= roundTriangle ? Kind (newKind) : sine; }
+    /** The rate is that of advance(). */
+    void setFrequency (float stepRate, float hz) { increment = std::clamp (hz / stepRate, 0.0f, 1.0f); }
+    void setWidth (float newWidth) { width = newWidth; }
+    void setShape (float newShape) { shape = newShape; }
+
+    void reset() { phase = 0; }
+    void advance() { phase = wrap (phase + increment); }
+
+    /** The value from -1 to 1, now or for a tap that is some part of a turn ahead. */
+    float get (float ahead = 0) const { return evaluate (wrap (phase + ahead)); }
+    float getPhase() const { return phase; }
+
+private:
+    static float wrap (float p) { return p > 1 ? p - 1 : p; }
+    float evaluate (float p) const;
+
+    float phase = 0, increment = 0;
+    float width = 0.5f, shape = 1;
+    Kind kind = sine;
+};
+
+struct fxpoint
+{
+    float x, y;
+};
+
+/** Reads a table of straight lines between points with rising x. Outside the table the answer is x itself. */
+float lookupBreakpointTable (std::span<const fxpoint> points, float x);

@@ -1,0 +1,137 @@
+#include "fx/fxpitchshifter.h"
+
+#include "fx/fxwindow.h"
+
+#include <limits>
+
+template <typename T>
+void FxPitchShifter<T>::prepare (T sampleRate, T lowestHz, T search)
+{
+    const auto length = (std::size_t) std::lround (8 / lowestHz * sampleRate) + 1;
+    line.prepare (length);
+    detector.prepare (length);
+
+    for (auto& filter : inputLowPass)
+        filter.design ({ .sampleRate = (double) sampleRate, .kind = FxBiquad::lowPass, .hz = 10000 });
+    detectorLowPass.prepare (sampleRate, 1000, 40);
+    loudness.design (sampleRate, 10, 4500);
+
+    fadeLength = (int) (T (std::lround (sampleRate / lowestHz)) * T (0.5));
+    const auto window = makeWindow<T> (FxWindow::risingHann, (std::size_t) fadeLength);
+    fadeCurve.assign (1, T (0));
+    fadeCurve.insert (fadeCurve.end(), window.begin(), window.end() - 1);
+    fadeCurve.push_back (1);
+
+    const T period = sampleRate / ((100 - lowestHz) * search + lowestHz);
+    searchLength = (int) (period * T (0.625));
+    compareLength = (int) (period * T (0.375));
+    searchStep = sampleRate > 8000 ? std::max (1, (int) (sampleRate / (4000 - 3500 * search))) : 1;
+    nearest = T (fadeLength + 1);
+    farthest = nearest + T (searchLength);
+    searchOrigin = sampleRate / lowestHz + nearest;
+    tap = oldTap = T (fadeLength + 2);
+    reset();
+}
+
+template <typename T>
+void FxPitchShifter<T>::reset()
+{
+    line.reset();
+    detector.reset();
+    for (auto& filter : inputLowPass)
+        filter.reset();
+    detectorLowPass.reset();
+    loudness.reset();
+    fadePlace = T (fadeLength);
+    jumpDistance = 0;
+}
+
+template <typename T>
+T FxPitchShifter<T>::process (T x)
+{
+    const T input = inputLowPass[1].process (inputLowPass[0].process (x));
+    line.store (input);
+    detector.store (loudness.normalise (detectorLowPass.process (input)));
+
+    T y = line.readLinear (tap);
+    if (fadePlace < T (fadeLength))
+    {
+        // Fast taps have to be over before the old one runs out of sound.
+        if (speed > T (0.1) || speed < T (-0.05))
+            fadeStep = T (fadeLength) / std::clamp (jumpDistance / std::abs (speed), T (0), T (fadeLength));
+        else
+            fadeStep = 1;
+
+        const int i = (int) fadePlace;
+        const T f = fadePlace - T (i);
+        const T share = (1 - f) * fadeCurve[(std::size_t) i] + f * fadeCurve[(std::size_t) i + 1];
+        y = (1 - share) * line.readLinear (oldTap) + share * y;
+        fadePlace += fadeStep;
+        oldTap = std::max (oldTap - speed, T (0));
+    }
+    tap = std::max (tap - speed, T (0));
+    line.advance();
+    detector.advance();
+
+    if (tap <= nearest && speed > 0)
+        spliceUpwards();
+    if (tap > farthest && speed < 0)
+        spliceDownwards();
+    return y;
+}
+
+/** How much the wave at the tap differs from the one at another place, over `last` samples. */
+template <typename T>
+T FxPitchShifter<T>::compare (int place, int first, int last) const
+{
+    const int here = (int) tap;
+    T sum = 0;
+    for (int j = first; j < last; j += searchStep)
+        sum += std::abs (detector[here - j] - detector[place - j]);
+    return sum;
+}
+
+template <typename T>
+void FxPitchShifter<T>::spliceUpwards()
+{
+    T best = std::numeric_limits<T>::infinity(), place = searchOrigin;
+    for (int k = searchLength; k >= 0; k -= searchStep)
+    {
+        const T sum = compare ((int) (searchOrigin - T (k)), compareLength % searchStep, compareLength + 1);
+        if (sum < best)
+        {
+            best = sum;
+            place = searchOrigin - T (k);
+        }
+    }
+    jumpTo (place, place - tap);
+}
+
+template <typename T>
+void FxPitchShifter<T>::spliceDownwards()
+{
+    const int origin = searchLength + compareLength;
+    T best = std::numeric_limits<T>::infinity(), place = T (origin);
+    for (int k = 0; k < searchLength; k += searchStep)
+    {
+        const T sum = compare (origin + 1 - k, 0, compareLength);
+        if (sum < best)
+        {
+            best = sum;
+            place = T (origin + 1 - k);
+        }
+    }
+    jumpTo (place, tap - place);
+}
+
+template <typename T>
+void FxPitchShifter<T>::jumpTo (T place, T distance)
+{
+    oldTap = tap;
+    tap = place;
+    jumpDistance = distance;
+    fadePlace = 0;
+}
+
+template class FxPitchShifter<float>;
+template class FxPitchShifter<double>;
