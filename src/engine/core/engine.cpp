@@ -5,7 +5,6 @@
 #include "engine/core/engineeditor.h"
 #include "engine/core/optionstore.h"
 #include "engine/core/registration.h"
-#include "engine/modules/automationtypes.h"
 #include "engine/modules/modulecatalogue.h"
 
 jcEngine* createEngine (jAudioProcessor* owner) { return new jcEngine (owner); }
@@ -16,15 +15,6 @@ jcEngine::jcEngine (jAudioProcessor* processor) : owner (processor)
     registerAllCircuitTypes();
     scanModuleCatalogue();
     readOptionsFile();
-
-    for (auto* buffer : { &input, &chainB, &splitSource, &dryInput, &branches[0], &branches[1], &branches[2],
-                          &branches[3], &branches[4] })
-    {
-        buffer->left.allocate (longestBlock);
-        buffer->right.allocate (longestBlock);
-    }
-    for (auto& delay : delays)
-        delay.prepare (44100.0, 2.0, 0.0);
 
     resetPresetParameters();
 
@@ -52,30 +42,46 @@ void jcEngine::prepare()
         return;
 
     const engineoperation operation (locks);
-    audition.stop();
-    tuner.prepare (rate);
-    noiseGate.reset();
-    instrumentMatching.prepare (rate);
-    presetMatching.prepare (rate);
-    forEachModule ([] (jcModule& module) { module.reprepare(); });
-
-    outputFilter.setSampleRate (rate);
-    for (auto& delay : delays)
-        delay.prepare (rate, 50.0, 0.0);
-    compressor.prepare (rate, settings.get ("compression_enable"),
-                        { settings.get ("compression_threshold"), settings.get ("compression_gain_db"),
-                          settings.get ("compression_amount"), settings.get ("compression_bass_hz"),
-                          settings.get ("compression_attack_ms") });
+    path.prepare (rate);
+    path.compressor.prepare (rate, settings.get ("compression_enable"),
+                             { settings.get ("compression_threshold"), settings.get ("compression_gain_db"),
+                               settings.get ("compression_amount"), settings.get ("compression_bass_hz"),
+                               settings.get ("compression_attack_ms") });
+    chains.forEachModule ([] (jcModule& module) { module.reprepare(); });
     applyAllSettings();
-    inputTrim.settle();
-    outputTrim.settle();
-    limiter.reset();
+    path.settle();
 }
 
 void jcEngine::release()
 {
     const engineoperation operation (locks);
-    forEachModule ([] (jcModule& module) { module.release(); });
+    chains.forEachModule ([] (jcModule& module) { module.release(); });
+}
+
+void jcEngine::processBlock (const float* const* inputs, float* const* outputs, int count)
+{
+    audioThread = juce::Thread::getCurrentThreadId();
+    cpuLoad.blockBegins();
+    {
+        const juce::ScopedLock busy (locks.busy);
+        const auto at = [] (auto* channel, int offset) { return channel != nullptr ? channel + offset : nullptr; };
+        for (int offset = 0; offset < count; offset += signalpath::longestBlock)
+        {
+            const float* const input[] = { at (inputs[0], offset), at (inputs[1], offset) };
+            float* const output[] = { at (outputs[0], offset), at (outputs[1], offset) };
+            const int length = std::min (count - offset, signalpath::longestBlock);
+            if (locks.silenced)
+            {
+                path.processGap (output, length);
+                continue;
+            }
+            const juce::ScopedLock audio (locks.audio);
+            path.process (input, output, length);
+            if (path.takeNews())
+                paramThread.notify();
+        }
+    }
+    cpuLoad.blockEnds();
 }
 
 bool jcEngine::isAudioStreaming() const { return owner != nullptr && owner->isPrepared(); }
@@ -92,9 +98,9 @@ bool jcEngine::getQualityModeIgnoreSR() const { return ::getQualityModeIgnoreSR(
 
 void jcEngine::setStreamingRouting (int mode)
 {
-    routing = mode;
-    if (owner != nullptr && (mode == mute || mode == normal))
-        owner->setFadingOut (mode == mute);
+    path.routingMode = mode;
+    if (owner != nullptr && (mode == signalpath::mute || mode == signalpath::normal))
+        owner->setFadingOut (mode == signalpath::mute);
 }
 
 void jcEngine::setPresetModified (bool isModified)
@@ -144,71 +150,23 @@ void jcEngine::deliverMidi (const juce::MidiMessage& message)
         return loadPresetFromCurrentBank (message.getProgramChangeNumber());
 
     const juce::ScopedLock analysis (locks.analysis);
-    for (auto* module : getPlayingModules())
+    for (auto* module : chains.getPlayingModules())
         module->handleMidi (message);
 }
 
 // Host automation
 
-/** Null for slots that only a damaged preset knows. */
-juce::AudioProcessorParameter* jcEngine::findHostParameter (int slot) const
-{
-    return owner != nullptr ? owner->getParameters()[slot] : nullptr;
-}
-
-void jcEngine::beginGesture (int slot)
-{
-    if (auto* const parameter = findHostParameter (slot))
-    {
-        automation[(size_t) slot].gestureOpen = true;
-        parameter->beginChangeGesture();
-    }
-}
-
-void jcEngine::valueChanged (int slot, float value)
-{
-    if (auto* const parameter = findHostParameter (slot))
-    {
-        automation[(size_t) slot].value = value;
-        owner->setParametersActive (false);
-        parameter->setValueNotifyingHost (value);
-        owner->setParametersActive (true);
-    }
-}
-
-void jcEngine::endGesture (int slot)
-{
-    if (auto* const parameter = findHostParameter (slot))
-    {
-        parameter->endChangeGesture();
-        automation[(size_t) slot].gestureOpen = false;
-    }
-}
-
 bool jcEngine::isPluginInstance() const { return owner != nullptr && owner->hostCommandListener == nullptr; }
-
-float jcEngine::getAutomationValue (int slot)
-{
-    auto& known = automation[(size_t) slot];
-    if (juce::Thread::getCurrentThreadId() == audioThread || known.written != known.delivered)
-        return known.value;
-
-    float value = 0.0f;
-    const juce::ScopedLock chains (locks.chains);
-    for (const auto& list : runLists)
-        for (auto* module : list)
-            if (module->getAutomationValue (slot, value))
-                return known.value = value;
-    return known.value = 0.0f;
-}
 
 void jcEngine::setAutomationValue (int slot, float value)
 {
-    auto& wanted = automation[(size_t) slot];
-    if (wanted.gestureOpen)
-        return;
-    wanted.value = value;
-    ++wanted.written;
+    if (automation.setValue (slot, value))
+        paramThread.notify();
+}
+
+void jcEngine::requestAutomationRefresh()
+{
+    isAutomationStale = true;
     paramThread.notify();
 }
 
@@ -225,48 +183,35 @@ void jcEngine::deliverPendingChanges()
     if (hasSwitchNews.exchange (false))
     {
         const juce::ScopedLock analysis (locks.analysis);
-        forEachModule ([] (jcModule& module) { module.deliverSwitchNews(); });
+        chains.forEachModule ([] (jcModule& module) { module.deliverSwitchNews(); });
     }
 
-    audition.removeFinished();
+    path.audition.removeFinished();
     recoverSound();
-    for (auto* trim : { &inputTrim, &outputTrim })
+    for (auto* trim : { &path.inputTrim, &path.outputTrim })
     {
         const juce::ScopedLock analysis (locks.analysis); // a preset that is loaded has levels of its own
         if (trim->takeLearned())
         {
-            settings.set (trim == &inputTrim ? "inputadjustdb" : "outputadjustdb", trim->getDb());
+            settings.set (trim == &path.inputTrim ? "inputadjustdb" : "outputadjustdb", trim->getDb());
             setPresetModified (true);
         }
     }
 
-    // After a change of the chains, the audio thread too must know what the slots stand at.
-    const bool isStale = automationStale.exchange (false);
-    for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
-    {
-        auto& wanted = automation[(size_t) slot];
-        const auto written = wanted.written.load();
-        if (written != wanted.delivered)
-        {
-            const juce::ScopedLock analysis (locks.analysis);
-            for (auto* module : getPlayingModules())
-                module->setAutomationValue (slot, wanted.value);
-            wanted.delivered = written;
-        }
-        else if (isStale)
-            getAutomationValue (slot);
-    }
+    automation.deliver();
+    if (isAutomationStale.exchange (false))
+        automation.refresh();
 }
 
 /** A circuit that ran into infinity stays there, and so does every filter behind it, until all start anew. */
 void jcEngine::recoverSound()
 {
     const auto now = juce::Time::getMillisecondCounter();
-    if (isSoundBroken && now - lastRecoveryMs > 2000) // the player needs time to remove what keeps breaking it
+    if (path.isBroken && now - lastRecoveryMs > 2000) // the player needs time to remove what keeps breaking it
     {
         lastRecoveryMs = now;
         prepare();
-        isSoundBroken = false;
+        path.isBroken = false;
     }
 }
 
@@ -285,21 +230,17 @@ juce::var jcEngine::getDeliveringValue (const jcModule& module, const juce::Stri
     return paramThread.getDeliveringValue (&module, name);
 }
 
-void jcEngine::deliverThreadMessage (jcModule* module, const juce::String& name, const juce::var& value,
-                                     bool refreshView)
+void jcEngine::deliverMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView)
 {
-    // A netlist stage may take a while to follow. Only the analysis lock is held meanwhile: it keeps the module alive,
-    // and blocks go on playing.
-    const juce::ScopedLock analysis (locks.analysis);
-    if (!containsModule (module))
+    if (!containsModule (&module)) // it was made, but found no place
         return;
 
     if (name.equalsIgnoreCase ("modulemetachanged"))
-        propagateModuleMeta (module);
+        propagateModuleMeta (&module);
     else if (name.equalsIgnoreCase ("modulemetarequest"))
         propagateModuleMeta (nullptr);
     else
-        module->setParameterOnAllCircuits (name, value, refreshView);
+        module.setParameterOnAllCircuits (name, value, refreshView);
 }
 
 // Modules that play by themselves
@@ -309,9 +250,9 @@ void jcEngine::stopFreeRunning (jcModule* module) { samplePump.remove (module); 
 
 void jcEngine::setSoloModule (jcModule* module)
 {
-    audition.stop();
+    path.audition.stop();
     const juce::ScopedLock audio (locks.audio); // until the block that plays now has ended
-    soloModule = module;
+    path.soloModule = module;
 }
 
 // The editor and the program around

@@ -1,40 +1,27 @@
 #pragma once
 
-#include "dsp/optocompressor.h"
-#include "engine/core/chaindelayline.h"
 #include "engine/core/cpuloadlist.h"
-#include "engine/core/engineaudition.h"
-#include "engine/core/enginelimiter.h"
-#include "engine/core/enginenoisegate.h"
-#include "engine/core/engineoutputfilter.h"
-#include "engine/core/enginesettings.h"
 #include "engine/core/enginethreads.h"
-#include "engine/core/enginetuner.h"
-#include "engine/core/gapsmoother.h"
-#include "engine/core/leveltrim.h"
-#include "engine/matching/enginematching.h"
-#include "engine/matching/presetblocks.h"
+#include "engine/core/hostautomation.h"
+#include "engine/core/modulechains.h"
+#include "engine/core/signalpath.h"
 #include "engine/modules/automationlistener.h"
-#include "engine/modules/enginelocks.h"
-#include "engine/modules/jcmodule.h"
-#include "engine/modules/stereobuffer.h"
 #include "storage/simplearchive.h"
-#include <juce_audio_processors/juce_audio_processors.h>
 
 class engineeditor;
 class jAudioProcessor;
 
-/** One complete rig: two parallel chains of modules, A and B, each of stomps, amps and effects, between an input stage
-    (trim, tuner, gate) and an output stage (equaliser, compressor, trim, limiter). A processor owns one, and the
-    standalone program one more for each gig slot.
+/** One complete rig: its modules (modulechains), the way of the sound through them (signalpath), the host's hands on
+   its knobs (hostautomation), and the presets that describe it all. A processor owns one, and the standalone program
+   one more for each gig slot.
 
     Everything that panels, controls and circuits want from it goes by name through setValue() and getValue(); presets
     carry the values that are no actions. See enginelocks for who may hold what. */
-class jcEngine final : public automationlistener, public genericlistener, public modulehost
+class jcEngine final : public automationlistener, public genericlistener, public modulehost, private parameterwork
 {
 public:
-    static constexpr int chainCount = 2;    ///< A, B
-    static constexpr int subChainCount = 3; ///< stomps, amps, effects
+    static constexpr int chainCount = modulechains::chainCount;
+    static constexpr int subChainCount = modulechains::subChainCount;
 
     /** The processor may be null: then nothing streams, and nobody is told of automation. */
     explicit jcEngine (jAudioProcessor* owner);
@@ -79,13 +66,19 @@ public:
     void clearChains();
     /** Puts a fresh instance in the module's place. */
     void resetModule (jcModule* module);
-    jcModule* getModule (int chain, int subChain, int index) const;
-    int getModuleCount (int chain, int subChain) const;
-    bool findModule (const jcModule* module, int& chain, int& subChain, int& index) const override;
-    bool containsModule (const jcModule* module) const;
-    bool hasSpeakerModule (int chain, int subChain) const;
-    void assignSplitBranches();
-    bool isSplitBranchStart (int chain, int subChain, int index) const;
+    jcModule* getModule (int chain, int subChain, int index) const { return chains.getModule (chain, subChain, index); }
+    int getModuleCount (int chain, int subChain) const { return chains.getModuleCount (chain, subChain); }
+    bool findModule (const jcModule* module, int& chain, int& subChain, int& index) const override
+    {
+        return chains.findModule (module, chain, subChain, index);
+    }
+    bool containsModule (const jcModule* module) const { return chains.containsModule (module); }
+    bool hasSpeakerModule (int chain, int subChain) const { return chains.hasSpeakerModule (chain, subChain); }
+    void assignSplitBranches() { chains.assignSplitBranches(); }
+    bool isSplitBranchStart (int chain, int subChain, int index) const
+    {
+        return chains.isSplitBranchStart (chain, subChain, index);
+    }
     juce::Component* getModuleGUI (int chain, int subChain, int index) const;
     juce::Component* createModuleGUI (int chain, int subChain, int index, juce::Component* parent);
 
@@ -94,7 +87,7 @@ public:
     bool isAudioStreaming() const override;
     float getHostTempo() override;
     bool getQualityModeIgnoreSR() const override;
-    void wakeAllModules() override;
+    void wakeAllModules() override { chains.wakeAll(); }
     void startFreeRunning (jcModule* module) override;
     void stopFreeRunning (jcModule* module) override;
     void setSoloModule (jcModule* module) override;
@@ -108,15 +101,16 @@ public:
     void propagateModuleMeta (const jcModule* module);
 
     // Host automation
-    void beginGesture (int slot) override;
-    void valueChanged (int slot, float value) override;
-    void endGesture (int slot) override;
+    void beginGesture (int slot) override { automation.beginGesture (slot); }
+    void valueChanged (int slot, float value) override { automation.valueChanged (slot, value); }
+    void endGesture (int slot) override { automation.endGesture (slot); }
     bool isAutomationAvailable() const override { return isPluginInstance(); }
     bool isPluginInstance() const;
-    /** Callable on the audio thread, which gets the last value that anybody saw. */
-    float getAutomationValue (int slot);
+    /** Callable on the audio thread. */
+    float getAutomationValue (int slot) const { return automation.getValue (slot); }
     /** Callable on the audio thread: the modules follow on the parameter thread. */
     void setAutomationValue (int slot, float value);
+    void requestAutomationRefresh() override;
 
     // State
     void getPresetFromEngine (juce::MemoryBlock& destination);
@@ -158,8 +152,8 @@ public:
     // Tone matching
     /** Ends a recording of the preset's or the instrument's sound that the player sees. With `notify` the editor goes
        on with the result, if the player asked for it. */
-    void finishOutputProfiling (bool notify) { finishProfiling (presetMatching, notify); }
-    void finishInputProfiling (bool notify) { finishProfiling (instrumentMatching, notify); }
+    void finishOutputProfiling (bool notify) { finishProfiling (path.presetMatching, notify); }
+    void finishInputProfiling (bool notify) { finishProfiling (path.instrumentMatching, notify); }
 
     // The editor and the program around it
     juce::AudioProcessorEditor* createEditor();
@@ -168,45 +162,22 @@ public:
     void showNotification (const juce::String& text) override;
     void requestAudioMidiSettings();
     void requestToggleGigMode();
-    void setTunerActive (bool shouldListen) { tuner.setActive (shouldListen); }
+    void setTunerActive (bool shouldListen) { path.tuner.setActive (shouldListen); }
 
     // MIDI learn: keeps the next controller, note or pitch wheel message, and every other message from the modules.
     void setMidiLearn (bool shouldLearn);
     std::optional<juce::MidiMessage> getLearnedMidi() const;
 
 private:
-    friend class jParamThread;
-    friend class jFreeRunningSamplePumpThread;
-    friend struct enginemessages;
-    friend struct enginequeries;
-
-    enum streamingrouting
-    {
-        normal = 0,
-        clean = 1, ///< past the chains
-        mute = 2,
-        pickupProfiling = 3
-    };
-
-    // The audio thread
-    void playBlock (const float* const* inputs, float* const* outputs, int offset, int count);
-    void processChains (int count, int channels);
-    void adjustInput (float* left, float* right, int count);
-    void runInputAct (float* left, float* right, int count);
-    void playChains (int count, int channels);
-    void runChain (int chain, stereobuffer& ownBuffer, int count, int channels);
-    void openSplit (const stereobuffer& source, int count);
-    void mergeBranches (jcModule& merge, bool plays, int count, int channels);
-    void mixChains (int count);
-    void adjustOutput (float* left, float* right, int count);
+    struct messagetable; ///< the names that setValue() knows
+    struct querytable;   ///< the names that getValue() answers from what the engine does at this moment
 
     // The parameter thread
-    void deliverThreadMessage (jcModule* module, const juce::String& name, const juce::var& value, bool refreshView);
-    void deliverMidi (const juce::MidiMessage& message);
-    void deliverPendingChanges();
+    void deliverPendingChanges() override;
+    void deliverMidi (const juce::MidiMessage& message) override;
+    void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView) override;
 
     void recoverSound();
-    juce::AudioProcessorParameter* findHostParameter (int slot) const;
     void loadPresetFromCurrentBank (int index);
     /** Lets a setting take effect without keeping it. */
     void applySetting (const juce::String& name, const juce::var& value);
@@ -233,32 +204,14 @@ private:
     newmodule createModule (const juce::String& uuid, int chain, int subChain, const juce::ValueTree& state,
                             const juce::MemoryBlock& circuitStates, std::unique_ptr<jSimpleArchive> archive = nullptr);
     jcModule* placeModule (newmodule created, int index, bool replace);
-
-    using subchain = std::vector<std::unique_ptr<jcModule>>;
-
-    static bool isPlace (int chain, int subChain);
-    /** As settings and panels call it: "StompsA" to "EffectsB". */
-    static juce::String getSubChainName (int chain, int subChain);
-    template <typename Action>
-    void forEachModule (Action&& action) const
-    {
-        for (const auto& chain : subChains)
-            for (const auto& list : chain)
-                for (const auto& module : list)
-                    action (*module);
-    }
-    /** Those of both run lists. They stay alive while the caller holds the analysis lock. */
-    std::vector<jcModule*> getPlayingModules() const;
-    void forgetModule (jcModule* module);
+    void forgetModule (jcModule& module);
     void chainsChanged (bool refreshEditor = true);
-    void rebuildRunLists();
     void setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled);
     void refreshChainView (int chain = -1, int subChain = -1);
 
     std::vector<presetblock> describePreset();
     void composePreset (const std::vector<presetblock>& blocks, const juce::String& bankId,
                         const juce::String& presetId);
-    void keepAbsentModule (const presetblock& record);
 
     enginelocks locks;
     jAudioProcessor* const owner;
@@ -266,22 +219,10 @@ private:
     std::atomic<float> sampleRate{ -1.0f };
     std::atomic<bool> closing{ false };
 
-    // Chains
-    std::array<std::array<subchain, subChainCount>, chainCount> subChains;
-    std::array<std::array<bool, subChainCount>, chainCount> subChainEnabled{};
-    std::array<std::vector<jcModule*>, chainCount> runLists; ///< the modules of the enabled sub-chains, in order
-    bool anyModuleTakesChainInput = false;
-    std::atomic<jcModule*> soloModule{ nullptr };
-    std::atomic<bool> hasSwitchNews{ false };
-
-    /** Those of the preset that aren't installed here, each with its place in its sub-chain. They play no part, but
-        whoever saves must not lose them. */
-    struct absentmodule
-    {
-        presetblock record;
-        int index;
-    };
-    std::vector<absentmodule> absentModules;
+    modulechains chains{ locks };
+    signalpath path{ chains, locks.audio };
+    hostautomation automation{ owner, chains, locks };
+    std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false };
 
     // Preset
     std::atomic<int> changeCount{ 0 };
@@ -290,67 +231,8 @@ private:
     juce::String presetOrigin, tuningStandard{ "Standard: E2 A2 D3 G3 B3 E4" };
     juce::String instrumentName; ///< of the profile that was saved or loaded last
 
-    // Input stage
-    std::atomic<bool> monoize{ true };
-    /** Brings the player's pickup to the level that the modules are made for. */
-    struct pickuplevel
-    {
-        std::atomic<bool> enabled{ false };
-        std::atomic<double> rms{ standardPickupRms };
-        float getScale() const { return enabled ? (float) (rms / 0.707) : 1.0f; }
-    } pickup;
-    leveltrim inputTrim{ 0.0 }, outputTrim{ 3.0 };
-    enginetuner tuner;
-    enginenoisegate noiseGate;
-
-    enginematching instrumentMatching{ enginematching::place::instrument, locks.audio };
-    enginematching presetMatching{ enginematching::place::preset, locks.audio };
-
-    // Mix
-    std::atomic<int> routing{ normal };
-    struct chainmix
-    {
-        float level = 0.5f, pan = 0.5f;
-        std::array<float, 2> applied{ 0.5f, 0.5f }; ///< the gain of each channel at the end of the last block
-
-        float getGain (int channel) const { return level * (2.0f * (channel == 0 ? 1.0f - pan : pan)); }
-    };
-    std::array<chainmix, chainCount> mix;
-    bool invertB = false;
-    std::array<chaindelayline, chainCount> delays;
-
-    // Output stage
-    engineoutputfilter outputFilter;
-    simpleOptoCompressor compressor;
-    std::atomic<double> compressionDb{ 0.0 };
-    enginelimiter limiter;
-    gapsmoother gaps;
-    engineaudition audition;
-
-    /** Longer blocks are played in pieces, so that no buffer has to grow. */
-    static constexpr int longestBlock = 4096;
-    stereobuffer input, main, chainB, splitSource, dryInput;
-    std::array<stereobuffer, 5> branches;
-
-    // Meters
-    struct levels
-    {
-        std::atomic<float> rawInput{ 0.0f }, input{ 0.0f }, lastInput{ 0.0f }, output{ 0.0f };
-    } meters;
-    std::atomic<bool> isSoundBroken{ false };
-    juce::uint32 lastRecoveryMs = 0;
     cpuloadlist cpuLoad;
-
-    // Host automation: what the host wants, and what it was last told
-    static constexpr int maxSlots = 128;
-    struct automationslot
-    {
-        std::atomic<float> value{ 0.0f };
-        std::atomic<juce::uint32> written{ 0 }, delivered{ 0 };
-        std::atomic<bool> gestureOpen{ false };
-    };
-    std::array<automationslot, maxSlots> automation;
-    std::atomic<bool> automationStale{ false };
+    juce::uint32 lastRecoveryMs = 0;
     std::atomic<juce::Thread::ThreadID> audioThread{ nullptr };
 
     enum class midilearn
@@ -365,8 +247,8 @@ private:
     jSimpleArchive skinArchive;
     juce::Component::SafePointer<juce::AudioProcessorEditor> editor;
 
-    jFreeRunningSamplePumpThread samplePump{ *this };
-    jParamThread paramThread{ *this };
+    jFreeRunningSamplePumpThread samplePump{ locks };
+    jParamThread paramThread{ *this, locks };
 };
 
 /** Processors and gig slots make and free their engines only through these. */

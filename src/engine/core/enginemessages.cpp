@@ -4,8 +4,8 @@
 #include "engine/core/engine.h"
 #include "storage/sharedfolder.h"
 
-/** The names that setValue() knows. All others are settings that only presets and panels care about. */
-struct enginemessages
+/** All other names are settings that only presets and panels care about. */
+struct jcEngine::messagetable
 {
     struct Message
     {
@@ -17,8 +17,8 @@ struct enginemessages
 
     static const std::vector<Message>& getAll()
     {
-        static const auto messages = build();
-        return messages;
+        static const auto all = build();
+        return all;
     }
 
     static const Message* find (const juce::String& name)
@@ -38,26 +38,27 @@ private:
 
     static std::vector<Message> build()
     {
-        std::vector<Message> messages;
+        std::vector<Message> all;
         const auto setting = [&] (const juce::String& name, auto apply) {
-            messages.push_back ({ name, true, true, apply });
+            all.push_back ({ name, true, true, apply });
         };
         const auto action = [&] (const juce::String& name, auto apply) {
-            messages.push_back ({ name, false, false, apply });
+            all.push_back ({ name, false, false, apply });
         };
 
         using e = jcEngine&;
         using v = const juce::var&;
 
         // Levels
-        setting ("inputadjustdb", [] (e engine, v dB) { engine.inputTrim.setDb (level (dB), engine.sampleRate); });
-        setting ("outputadjustdb", [] (e engine, v dB) { engine.outputTrim.setDb (level (dB), engine.sampleRate); });
-        action ("input_learn", [] (e engine, v) { engine.toggleLearning (engine.inputTrim); });
-        action ("output_learn", [] (e engine, v) { engine.toggleLearning (engine.outputTrim); });
-        setting ("monoize", [] (e engine, v on) { engine.monoize = isOn (on); });
-        setting ("noisegate", [] (e engine, v amount) { engine.noiseGate.configure (amount, engine.sampleRate); });
-        setting ("pickup_rms_enabled", [] (e engine, v on) { engine.pickup.enabled = isOn (on); });
-        setting ("pickup_rms", [] (e engine, v rms) { engine.pickup.rms = rms; });
+        setting ("inputadjustdb", [] (e engine, v dB) { engine.path.inputTrim.setDb (level (dB), engine.sampleRate); });
+        setting ("outputadjustdb",
+                 [] (e engine, v dB) { engine.path.outputTrim.setDb (level (dB), engine.sampleRate); });
+        action ("input_learn", [] (e engine, v) { engine.toggleLearning (engine.path.inputTrim); });
+        action ("output_learn", [] (e engine, v) { engine.toggleLearning (engine.path.outputTrim); });
+        setting ("monoize", [] (e engine, v on) { engine.path.monoize = isOn (on); });
+        setting ("noisegate", [] (e engine, v amount) { engine.path.noiseGate.configure (amount, engine.sampleRate); });
+        setting ("pickup_rms_enabled", [] (e engine, v on) { engine.path.pickup.enabled = isOn (on); });
+        setting ("pickup_rms", [] (e engine, v rms) { engine.path.pickup.rms = rms; });
         action ("save_pickup_rms_default",
                 [] (e engine, v)
                 {
@@ -68,23 +69,18 @@ private:
                 { engine.setValue ("pickup_rms", enginesettings::getDefaultPickupRms(), true, true); });
 
         // Chains
-        setting ("chain_mix",
-                 [] (e engine, v mix)
-                 {
-                     engine.mix[1].level = share (mix);
-                     engine.mix[0].level = 1.0f - engine.mix[1].level;
-                 });
-        setting ("chain_b_invert", [] (e engine, v on) { engine.invertB = isOn (on); });
+        setting ("chain_mix", [] (e engine, v mix) { engine.path.mixer.setMix (share (mix)); });
+        setting ("chain_b_invert", [] (e engine, v on) { engine.path.mixer.setInverted (isOn (on)); });
         for (int chain = 0; chain < jcEngine::chainCount; ++chain)
         {
             const auto prefix = juce::String (chain == 0 ? "chain_a_" : "chain_b_");
-            setting (prefix + "delay_ms", [chain] (e engine, v ms) { engine.delays[(size_t) chain].setDelayMs (ms); });
-            setting (prefix + "pan", [chain] (e engine, v pan) { engine.mix[(size_t) chain].pan = share (pan); });
+            setting (prefix + "delay_ms", [chain] (e engine, v ms) { engine.path.mixer.setDelayMs (chain, ms); });
+            setting (prefix + "pan", [chain] (e engine, v pan) { engine.path.mixer.setPan (chain, share (pan)); });
 
             for (int sub = 0; sub < jcEngine::subChainCount; ++sub)
-                messages.push_back ({ "bEnable" + jcEngine::getSubChainName (chain, sub), true, false,
-                                      [chain, sub] (e engine, v on)
-                                      { engine.setSubChainEnabled (chain, sub, isOn (on)); } });
+                all.push_back ({ "bEnable" + modulechains::getSubChainName (chain, sub), true, false,
+                                 [chain, sub] (e engine, v on)
+                                 { engine.setSubChainEnabled (chain, sub, isOn (on)); } });
         }
         setting ("tempoChanged",
                  [] (e engine, v tempo)
@@ -94,13 +90,13 @@ private:
                  });
 
         // Output
-        setting ("outputfilter_enable", [] (e engine, v on) { engine.outputFilter.setEnabled (isOn (on)); });
+        setting ("outputfilter_enable", [] (e engine, v on) { engine.path.outputFilter.setEnabled (isOn (on)); });
         for (int band = 0; band < engineoutputfilter::bandCount; ++band)
         {
             const auto prefix = "outputfilter_" + juce::String (band);
-            setting (prefix + "_hz", [band] (e engine, v hz) { engine.outputFilter.setFrequency (band, hz); });
+            setting (prefix + "_hz", [band] (e engine, v hz) { engine.path.outputFilter.setFrequency (band, hz); });
             if (band > 0 && band < engineoutputfilter::bandCount - 1)
-                setting (prefix + "_db", [band] (e engine, v dB) { engine.outputFilter.setGain (band, dB); });
+                setting (prefix + "_db", [band] (e engine, v dB) { engine.path.outputFilter.setGain (band, dB); });
         }
         action ("outputfilter_reset",
                 [] (e engine, v)
@@ -109,32 +105,32 @@ private:
                         if (juce::String (s.name).matchesWildcard ("outputfilter_?_??", true))
                             engine.resetEngineProperty (s.name);
                 });
-        setting ("compression_enable", [] (e engine, v on) { engine.compressor.setEnabled (isOn (on)); });
-        setting ("compression_threshold", [] (e engine, v x) { engine.compressor.setThreshold (x); });
-        setting ("compression_gain_db", [] (e engine, v dB) { engine.compressor.setGainDb ((float) level (dB)); });
-        setting ("compression_amount", [] (e engine, v x) { engine.compressor.setAmount (x); });
-        setting ("compression_bass_hz", [] (e engine, v hz) { engine.compressor.setBassHz (hz); });
-        setting ("compression_attack_ms", [] (e engine, v ms) { engine.compressor.setAttackMs (ms); });
+        setting ("compression_enable", [] (e engine, v on) { engine.path.compressor.setEnabled (isOn (on)); });
+        setting ("compression_threshold", [] (e engine, v x) { engine.path.compressor.setThreshold (x); });
+        setting ("compression_gain_db", [] (e engine, v dB) { engine.path.compressor.setGainDb ((float) level (dB)); });
+        setting ("compression_amount", [] (e engine, v x) { engine.path.compressor.setAmount (x); });
+        setting ("compression_bass_hz", [] (e engine, v hz) { engine.path.compressor.setBassHz (hz); });
+        setting ("compression_attack_ms", [] (e engine, v ms) { engine.path.compressor.setAttackMs (ms); });
 
         // Tone matching. The preset keeps a correction in a record of its own.
-        for (const auto matching : { &jcEngine::presetMatching, &jcEngine::instrumentMatching })
+        for (const auto matching : { &signalpath::presetMatching, &signalpath::instrumentMatching })
         {
-            const auto prefix = juce::String (matching == &jcEngine::presetMatching ? "profile" : "pickupprofile");
+            const auto prefix = juce::String (matching == &signalpath::presetMatching ? "profile" : "pickupprofile");
             action (prefix + "now",
                     [matching] (e engine, v followUp) {
-                        engine.beginProfiling (engine.*matching,
-                                               matching == &jcEngine::presetMatching || isOn (followUp));
+                        engine.beginProfiling (engine.path.*matching,
+                                               matching == &signalpath::presetMatching || isOn (followUp));
                     });
             action (prefix + "nowquick",
                     [matching] (e engine, v)
                     {
-                        if ((engine.*matching).getMatcher().hasRecordedProfile())
-                            engine.computeMatch (engine.*matching);
+                        if ((engine.path.*matching).getMatcher().hasRecordedProfile())
+                            engine.computeMatch (engine.path.*matching);
                     });
             action (prefix + "amount",
                     [matching] (e engine, v amount)
                     {
-                        auto& m = engine.*matching;
+                        auto& m = engine.path.*matching;
                         m.setAmount (share (amount));
                         if (m.getMatcher().hasRecordedProfile() && !m.isRecording())
                         {
@@ -145,22 +141,22 @@ private:
             action (prefix + "enable",
                     [matching] (e engine, v on)
                     {
-                        (engine.*matching).setEnabled (isOn (on));
+                        (engine.path.*matching).setEnabled (isOn (on));
                         engine.setPresetModified (true);
                     });
             action (prefix + "filename", [matching] (e engine, v path)
-                    { (engine.*matching).setTargetPath (path.toString(), engine.sampleRate); });
+                    { (engine.path.*matching).setTargetPath (path.toString(), engine.sampleRate); });
 
-            const auto where = matching == &jcEngine::presetMatching ? enginematching::place::preset
-                                                                     : enginematching::place::instrument;
+            const auto where = matching == &signalpath::presetMatching ? enginematching::place::preset
+                                                                       : enginematching::place::instrument;
             for (size_t band = 0; band < enginematching::getBands (where).size(); ++band)
                 setting (enginematching::getBands (where)[band],
-                         [matching, band] (e engine, v value) { (engine.*matching).setBand (band, value); });
+                         [matching, band] (e engine, v value) { (engine.path.*matching).setBand (band, value); });
         }
         action ("deactivate_act",
                 [] (e engine, v side)
                 {
-                    auto& matching = (int) side != 0 ? engine.presetMatching : engine.instrumentMatching;
+                    auto& matching = (int) side != 0 ? engine.path.presetMatching : engine.path.instrumentMatching;
                     matching.setEnabled (false);
                     matching.getMatcher().discardMatchingFilter (&engine.locks.audio);
                     matching.getMatcher().discardLoadedProfile();
@@ -171,7 +167,7 @@ private:
         action ("user_profile_dropdown_save",
                 [] (e engine, v name)
                 {
-                    auto& matcher = engine.instrumentMatching.getMatcher();
+                    auto& matcher = engine.path.instrumentMatching.getMatcher();
                     const auto profileName = name.toString().upToFirstOccurrenceOf ("|", false, true);
                     matcher.saveProfileToFile (matcher.getRecordedProfile(), profileName);
                     engine.setInstrumentName (profileName);
@@ -179,10 +175,13 @@ private:
 
         // Routing
         action ("global_streaming_routing", [] (e engine, v mode) { engine.setStreamingRouting (mode); });
-        action ("global_streaming_routing_mute_toggle", [] (e engine, v)
-                { engine.setStreamingRouting (engine.routing == jcEngine::mute ? jcEngine::normal : jcEngine::mute); });
-        action ("globalclean",
-                [] (e engine, v on) { engine.setStreamingRouting (isOn (on) ? jcEngine::clean : jcEngine::normal); });
+        action ("global_streaming_routing_mute_toggle",
+                [] (e engine, v) {
+                    engine.setStreamingRouting (engine.path.routingMode == signalpath::mute ? signalpath::normal
+                                                                                            : signalpath::mute);
+                });
+        action ("globalclean", [] (e engine, v on)
+                { engine.setStreamingRouting (isOn (on) ? signalpath::clean : signalpath::normal); });
 
         // Tuner and audition
         action ("tuner_sound", [] (e, v) {});
@@ -190,7 +189,7 @@ private:
                 [] (e engine, v hz)
                 {
                     const juce::ScopedLock audio (engine.locks.audio);
-                    engine.tuner.setReference (juce::jlimit (220.0, 880.0, (double) hz));
+                    engine.path.tuner.setReference (juce::jlimit (220.0, 880.0, (double) hz));
                 });
         action ("tuner_standard",
                 [] (e engine, v text)
@@ -201,9 +200,9 @@ private:
         action ("audition", [] (e engine, v name)
                 { engine.startAudition (getSharedFolder().getFullPathName() + "/", name.toString()); });
         action ("audition_absolute_path", [] (e engine, v path) { engine.startAudition ({}, path.toString()); });
-        action ("audition_gain", [] (e engine, v dB) { engine.audition.setGainDb (dB); });
+        action ("audition_gain", [] (e engine, v dB) { engine.path.audition.setGainDb (dB); });
 
-        return messages;
+        return all;
     }
 };
 
@@ -213,7 +212,7 @@ bool jcEngine::setValue (const juce::String& givenName, const juce::var& value, 
     if (name.isEmpty())
         return false;
     if (name.equalsIgnoreCase ("user_profile_dropdown_delete"))
-        return instrumentMatching.getMatcher().deleteProfile (value.toString());
+        return path.instrumentMatching.getMatcher().deleteProfile (value.toString());
     if (name.equalsIgnoreCase ("LOAD_PRESET_FROM_CURRENT_BANK"))
     {
         loadPresetFromCurrentBank (value);
@@ -221,7 +220,7 @@ bool jcEngine::setValue (const juce::String& givenName, const juce::var& value, 
     }
 
     wakeAllModules();
-    const auto* const message = enginemessages::find (name);
+    const auto* const message = messagetable::find (name);
     if (message != nullptr && becomesNonFinite (value))
         return true; // the last good value stays
     if (message != nullptr && !message->isSetting)
@@ -242,7 +241,7 @@ bool jcEngine::setValue (const juce::String& givenName, const juce::var& value, 
 
 void jcEngine::applySetting (const juce::String& name, const juce::var& value)
 {
-    const auto* const message = enginemessages::find (name);
+    const auto* const message = messagetable::find (name);
     if (message == nullptr || !message->isSetting || becomesNonFinite (value))
         return;
 
@@ -255,7 +254,7 @@ void jcEngine::applySetting (const juce::String& name, const juce::var& value)
 void jcEngine::applyAllSettings()
 {
     getValue ("pickup_rms"); // its default is the player's own
-    for (const auto& message : enginemessages::getAll())
+    for (const auto& message : messagetable::getAll())
         if (const auto value = settings.get (message.name); !value.isVoid())
             applySetting (message.name, value);
 }
@@ -277,16 +276,16 @@ void jcEngine::toggleLearning (leveltrim& trim)
 
 void jcEngine::startAudition (const juce::String& folder, const juce::String& name)
 {
-    if (name.isEmpty() || audition.isPlaying (name))
-        return audition.stop();
+    if (name.isEmpty() || path.audition.isPlaying (name))
+        return path.audition.stop();
     if (!isAudioStreaming() || sampleRate <= 0.0f)
         return;
 
     alignedbuffer<float> clip, unused;
-    const auto read = [&] (const juce::String& path, bool report)
-    { return loadAudioFileToBuffers (path, clip, unused, sampleRate, true, 0, nullptr, report, true) > 0; };
+    const auto read = [&] (const juce::String& file, bool report)
+    { return loadAudioFileToBuffers (file, clip, unused, sampleRate, true, 0, nullptr, report, true) > 0; };
     if (!read (folder + name + ".audition", false) && !read (folder + name, true))
         clip.allocate (0);
     clip.normaliseToPeak (0.125f);
-    audition.start (name, std::move (clip));
+    path.audition.start (name, std::move (clip));
 }

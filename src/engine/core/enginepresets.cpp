@@ -152,7 +152,7 @@ void jcEngine::writePresetModuleLists (const juce::String& bankId, const juce::S
     bool hasOthers = false;
     {
         const juce::ScopedLock analysis (locks.analysis);
-        forEachModule (
+        chains.forEachModule (
             [&] (jcModule& module)
             {
                 if (module.getUuid().equalsIgnoreCase (singleModule))

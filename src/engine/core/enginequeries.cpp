@@ -13,8 +13,8 @@ juce::var getMeterDb (float level, bool isStreaming)
 }
 } // namespace
 
-/** The names that getValue() answers from what the engine does at this moment. All others are settings. */
-struct enginequeries
+/** All other names are settings. */
+struct jcEngine::querytable
 {
     using Answer = std::function<juce::var (jcEngine&)>;
 
@@ -33,49 +33,42 @@ private:
         { answers[name.toLowerCase()] = std::move (get); };
         using e = jcEngine&;
 
-        answer ("global_streaming_routing", [] (e engine) { return engine.routing.load(); });
-        answer ("global_streaming_routing_mute", [] (e engine) { return int (engine.routing == jcEngine::mute); });
-        answer ("global_streaming_routing_mute_notification",
-                [] (e engine) { return engine.routing == jcEngine::mute ? "Global mute is currently active." : ""; });
-        answer ("globalclean", [] (e engine) { return int (engine.routing == jcEngine::clean); });
+        answer ("global_streaming_routing", [] (e engine) { return engine.path.routingMode.load(); });
+        answer ("global_streaming_routing_mute",
+                [] (e engine) { return int (engine.path.routingMode == signalpath::mute); });
+        answer ("global_streaming_routing_mute_notification", [] (e engine)
+                { return engine.path.routingMode == signalpath::mute ? "Global mute is currently active." : ""; });
+        answer ("globalclean", [] (e engine) { return int (engine.path.routingMode == signalpath::clean); });
 
         for (int chain = 0; chain < jcEngine::chainCount; ++chain)
             for (int sub = 0; sub < jcEngine::subChainCount; ++sub)
             {
-                const auto name = jcEngine::getSubChainName (chain, sub);
+                const auto name = modulechains::getSubChainName (chain, sub);
                 answer ("i" + name, [chain, sub] (e engine) { return engine.getModuleCount (chain, sub); });
                 answer ("b" + name + "_any",
                         [chain, sub] (e engine) { return int (engine.getModuleCount (chain, sub) > 0); });
                 answer ("bEnable" + name,
-                        [chain, sub] (e engine)
-                        {
-                            const juce::ScopedLock chains (engine.locks.chains);
-                            return int (engine.subChainEnabled[(size_t) chain][(size_t) sub]);
-                        });
+                        [chain, sub] (e engine) { return int (engine.chains.isSubChainEnabled (chain, sub)); });
             }
-        answer ("chains_enabled",
-                [] (e engine)
-                {
-                    const juce::ScopedLock chains (engine.locks.chains);
-                    return int (!engine.runLists[0].empty() && !engine.runLists[1].empty());
-                });
+        answer ("chains_enabled", [] (e engine) { return int (engine.chains.areBothChainsUsed()); });
 
         answer ("cpuusage", [] (e engine) { return engine.cpuLoad.take(); });
-        answer ("audition", [] (e engine) { return int (engine.audition.isPlaying()); });
+        answer ("audition", [] (e engine) { return int (engine.path.audition.isPlaying()); });
         answer ("auditionenabled", [] (e engine) { return int (engine.isAudioStreaming()); });
         answer ("audio_is_streaming",
                 [] (e engine) { return int (engine.isAudioStreaming() && engine.sampleRate > 0.0f); });
-        answer ("audition_gain", [] (e engine) { return engine.audition.getGainDb(); });
+        answer ("audition_gain", [] (e engine) { return engine.path.audition.getGainDb(); });
 
         const auto whileTuning = [&] (const juce::String& name, auto get, const juce::var& idle)
         {
             answer (name,
                     [get, idle] (e engine) -> juce::var {
-                        return engine.tuner.isActive() && engine.isAudioStreaming() ? juce::var (get (engine.tuner))
-                                                                                    : idle;
+                        return engine.path.tuner.isActive() && engine.isAudioStreaming()
+                                   ? juce::var (get (engine.path.tuner))
+                                   : idle;
                     });
         };
-        answer ("a_reference", [] (e engine) { return engine.tuner.getReference(); });
+        answer ("a_reference", [] (e engine) { return engine.path.tuner.getReference(); });
         answer ("tuner_standard",
                 [] (e engine)
                 {
@@ -93,19 +86,20 @@ private:
         whileTuning (
             "tuner_cents_visibility", [] (const enginetuner& tuner) { return tuner.getLock(); }, 0.0);
 
-        answer ("input_learn", [] (e engine) { return int (engine.inputTrim.isLearning()); });
-        answer ("output_learn", [] (e engine) { return int (engine.outputTrim.isLearning()); });
-        answer ("daclevel", [] (e engine) { return engine.meters.rawInput.load(); });
-        answer ("dacdb", [] (e engine) { return decibels::fromGain (engine.meters.rawInput); });
-        answer ("inputlevel", [] (e engine) { return engine.meters.input.load(); });
-        answer ("inputlevel_nosmoothed", [] (e engine) { return engine.meters.lastInput.load(); });
-        answer ("outputlevel", [] (e engine) { return engine.meters.output.load(); });
-        answer ("inputdb", [] (e engine) { return getMeterDb (engine.meters.input, engine.isAudioStreaming()); });
-        answer ("outputdb", [] (e engine) { return getMeterDb (engine.meters.output, engine.isAudioStreaming()); });
-        answer ("limitingamount", [] (e engine) { return engine.limiter.getAmount(); });
-        answer ("compression_current_db", [] (e engine) { return engine.compressionDb.load(); });
-        answer ("noisegate_opened_coeff", [] (e engine) { return engine.noiseGate.getGain(); });
-        answer ("noisegate_closed_coeff", [] (e engine) { return 1.0f - engine.noiseGate.getGain(); });
+        answer ("input_learn", [] (e engine) { return int (engine.path.inputTrim.isLearning()); });
+        answer ("output_learn", [] (e engine) { return int (engine.path.outputTrim.isLearning()); });
+        answer ("daclevel", [] (e engine) { return engine.path.meters.rawInput.load(); });
+        answer ("dacdb", [] (e engine) { return decibels::fromGain (engine.path.meters.rawInput); });
+        answer ("inputlevel", [] (e engine) { return engine.path.meters.input.load(); });
+        answer ("inputlevel_nosmoothed", [] (e engine) { return engine.path.meters.lastInput.load(); });
+        answer ("outputlevel", [] (e engine) { return engine.path.meters.output.load(); });
+        answer ("inputdb", [] (e engine) { return getMeterDb (engine.path.meters.input, engine.isAudioStreaming()); });
+        answer ("outputdb",
+                [] (e engine) { return getMeterDb (engine.path.meters.output, engine.isAudioStreaming()); });
+        answer ("limitingamount", [] (e engine) { return engine.path.limiter.getAmount(); });
+        answer ("compression_current_db", [] (e engine) { return engine.path.compressionDb.load(); });
+        answer ("noisegate_opened_coeff", [] (e engine) { return engine.path.noiseGate.getGain(); });
+        answer ("noisegate_closed_coeff", [] (e engine) { return 1.0f - engine.path.noiseGate.getGain(); });
 
         for (const char* name : { "save_pickup_rms_default", "load_pickup_rms_default" })
             answer (name, [] (e) { return 0; });
@@ -114,21 +108,22 @@ private:
                 {
                     if (!engine.settings.contains ("pickup_rms"))
                     {
-                        engine.pickup.rms = enginesettings::getDefaultPickupRms();
-                        engine.settings.set ("pickup_rms", engine.pickup.rms.load());
+                        engine.path.pickup.rms = enginesettings::getDefaultPickupRms();
+                        engine.settings.set ("pickup_rms", engine.path.pickup.rms.load());
                     }
                     return engine.settings.get ("pickup_rms");
                 });
 
-        for (const auto matching : { &jcEngine::presetMatching, &jcEngine::instrumentMatching })
+        for (const auto matching : { &signalpath::presetMatching, &signalpath::instrumentMatching })
         {
-            const auto prefix = juce::String (matching == &jcEngine::presetMatching ? "profile" : "pickupprofile");
-            const auto ask = [&] (const char* name, auto get)
-            { answer (prefix + name, [matching, get] (e engine) -> juce::var { return get (engine.*matching); }); };
+            const auto prefix = juce::String (matching == &signalpath::presetMatching ? "profile" : "pickupprofile");
+            const auto ask = [&] (const char* name, auto get) {
+                answer (prefix + name, [matching, get] (e engine) -> juce::var { return get (engine.path.*matching); });
+            };
             using m = enginematching&;
 
             answer (prefix + "progress",
-                    [matching] (e engine) { return engine.getProfilingProgress (engine.*matching); });
+                    [matching] (e engine) { return engine.getProfilingProgress (engine.path.*matching); });
             ask ("progress_status",
                  [] (m side)
                  {
@@ -163,7 +158,7 @@ private:
 juce::var jcEngine::getValue (const juce::String& givenName)
 {
     const auto name = enginematching::getSettingName (givenName);
-    if (const auto* const answer = enginequeries::find (name))
+    if (const auto* const answer = querytable::find (name))
         return (*answer) (*this);
     return name.isNotEmpty() ? settings.get (name) : juce::var();
 }

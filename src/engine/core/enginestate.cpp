@@ -4,48 +4,18 @@ namespace
 {
 /** What a record of a preset describes when it is no module. */
 const juce::Uuid engineRecord{ "0f1c7a52c2f84b0e9d53a1be6f2d8e01" };
-
-bool isPlaceOf (const presetblock& record, int chain, int subChain)
-{
-    return (int) record.tree["iChain"] == chain && (int) record.tree["iSubChain"] == subChain;
-}
-
-juce::MemoryBlock getCircuitStates (jcModule& module)
-{
-    juce::MemoryBlock states;
-    module.saveCircuitStates (states);
-    return states;
-}
 } // namespace
 
 std::vector<presetblock> jcEngine::describePreset()
 {
     // Modules guard their own state, so the sound goes on while a host saves.
-    const juce::ScopedLock analysis (locks.analysis), chains (locks.chains);
+    const juce::ScopedLock analysis (locks.analysis);
     std::vector<presetblock> blocks{ { engineRecord, settings.getTree(), {} } };
-    for (const auto* matching : { &presetMatching, &instrumentMatching })
+    for (const auto* matching : { &path.presetMatching, &path.instrumentMatching })
         if (auto block = matching->describe(); block.tree.isValid())
             blocks.push_back (std::move (block));
-
-    for (int chain = 0; chain < chainCount; ++chain)
-        for (int sub = 0; sub < subChainCount; ++sub)
-        {
-            std::vector<presetblock> modules;
-            for (const auto& module : subChains[(size_t) chain][(size_t) sub])
-            {
-                auto tree = module->getStateTree ({});
-                tree.setProperty ("iChain", chain, nullptr);
-                tree.setProperty ("iSubChain", sub, nullptr);
-                tree.setProperty ("bFoldedUp", module->isFoldedUp(), nullptr);
-                tree.setProperty ("bEnabled", module->isEnabled(), nullptr);
-                tree.setProperty ("ChannelsInUse", module->getChannelsInUse(), nullptr);
-                modules.push_back ({ juce::Uuid (module->getUuid()), tree, getCircuitStates (*module) });
-            }
-            for (const auto& absent : absentModules)
-                if (isPlaceOf (absent.record, chain, sub))
-                    modules.insert (modules.begin() + std::min (absent.index, (int) modules.size()), absent.record);
-            std::move (modules.begin(), modules.end(), std::back_inserter (blocks));
-        }
+    auto modules = chains.describe();
+    std::move (modules.begin(), modules.end(), std::back_inserter (blocks));
     return blocks;
 }
 
@@ -78,7 +48,7 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
     if (presetId.isNotEmpty())
         offerInstrumentProfile();
 
-    if (!absentModules.empty())
+    if (chains.hasAbsentModules())
         showNotification ("This preset contain references to one or more modules not compatible with, or installed "
                           "in, Corvane");
     return true;
@@ -98,10 +68,10 @@ void jcEngine::composePreset (const std::vector<presetblock>& blocks, const juce
     const engineoperation operation (locks, engineoperation::extent::settings);
     presetApplying = true;
     clearChains();
-    inputTrim.stopLearning();
-    outputTrim.stopLearning();
-    presetMatching.reset();
-    instrumentMatching.reset();
+    path.inputTrim.stopLearning();
+    path.outputTrim.stopLearning();
+    path.presetMatching.reset();
+    path.instrumentMatching.reset();
 
     juce::ValueTree tree ("preset");
     for (const auto& block : blocks)
@@ -120,27 +90,19 @@ void jcEngine::composePreset (const std::vector<presetblock>& blocks, const juce
             matching->restore (block, sampleRate);
     for (auto& [record, created] : modules)
         if (placeModule (std::move (created), -1, false) == nullptr)
-            keepAbsentModule (*record);
+            chains.keepAbsentModule (*record);
     presetApplying = false;
-}
-
-void jcEngine::keepAbsentModule (const presetblock& record)
-{
-    int index = getModuleCount (record.tree.getProperty ("iChain", -1), record.tree.getProperty ("iSubChain", -1));
-    for (const auto& absent : absentModules)
-        index += isPlaceOf (absent.record, record.tree["iChain"], record.tree["iSubChain"]);
-    absentModules.push_back ({ record, index });
 }
 
 void jcEngine::resetPresetParameters()
 {
     const engineoperation operation (locks, engineoperation::extent::settings);
-    audition.stop();
-    audition.setGainDb (0.0);
-    inputTrim.stopLearning();
-    outputTrim.stopLearning();
-    presetMatching.reset();
-    instrumentMatching.reset();
+    path.audition.stop();
+    path.audition.setGainDb (0.0);
+    path.inputTrim.stopLearning();
+    path.outputTrim.stopLearning();
+    path.presetMatching.reset();
+    path.instrumentMatching.reset();
 
     juce::ValueTree tree ("preset", { { "version", 402 } });
     for (const auto& setting : enginesettings::getDefaults())

@@ -1,8 +1,11 @@
 #include "engine/core/enginethreads.h"
 
-#include "engine/core/engine.h"
+#include "engine/modules/jcmodule.h"
 
-jParamThread::jParamThread (jcEngine& engineToServe) : juce::Thread ("jParamThread"), engine (engineToServe) {}
+jParamThread::jParamThread (parameterwork& workToDo, enginelocks& engineLocks)
+    : juce::Thread ("jParamThread"), work (workToDo), locks (engineLocks)
+{
+}
 
 void jParamThread::postMessage (jcModule* module, const juce::String& name, const juce::var& value, bool refreshView)
 {
@@ -62,7 +65,7 @@ void jParamThread::run()
         wait (1000);
         if (threadShouldExit())
             return;
-        engine.deliverPendingChanges();
+        work.deliverPendingChanges();
         deliverMidi();
         deliverMessages();
     }
@@ -79,7 +82,7 @@ void jParamThread::deliverMidi()
                 return;
             bytes = midi[(size_t) place.startIndex1];
         }
-        engine.deliverMidi ({ bytes.data(), juce::MidiMessage::getMessageLengthFromFirstByte (bytes[0]) });
+        work.deliverMidi ({ bytes.data(), juce::MidiMessage::getMessageLengthFromFirstByte (bytes[0]) });
     }
 }
 
@@ -87,6 +90,9 @@ void jParamThread::deliverMessages()
 {
     while (!threadShouldExit())
     {
+        // A netlist stage may take a while to follow. Only this lock is held meanwhile: it keeps the module alive, and
+        // blocks go on playing. Whoever deletes a module holds it too, so no message can be on its way to a dead one.
+        const juce::ScopedLock analysis (locks.analysis);
         {
             const juce::ScopedLock sl (queueLock);
             delivering = {};
@@ -96,12 +102,12 @@ void jParamThread::deliverMessages()
             queue.pop_front();
         }
         // Only this thread writes `delivering`, so it may read it without the lock.
-        engine.deliverThreadMessage (delivering.module, delivering.name, delivering.value, delivering.refreshView);
+        work.deliverMessage (*delivering.module, delivering.name, delivering.value, delivering.refreshView);
     }
 }
 
-jFreeRunningSamplePumpThread::jFreeRunningSamplePumpThread (jcEngine& engineToServe)
-    : juce::Thread ("jFreeRunningSamplePumpThread"), engine (engineToServe)
+jFreeRunningSamplePumpThread::jFreeRunningSamplePumpThread (enginelocks& engineLocks)
+    : juce::Thread ("jFreeRunningSamplePumpThread"), locks (engineLocks)
 {
     scratch.left.allocate (blockLength);
     scratch.right.allocate (blockLength);
@@ -143,7 +149,7 @@ void jFreeRunningSamplePumpThread::run()
 
         for (auto* module : listed)
         {
-            const engineoperation operation (engine.locks);
+            const engineoperation operation (locks);
 
             // It may have been deleted while this thread waited for the locks.
             const auto current = getModules();

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "engine/modules/enginelocks.h"
 #include "engine/modules/stereobuffer.h"
 #include <deque>
 #include <juce_audio_basics/juce_audio_basics.h>
 #include <juce_events/juce_events.h>
 #include <optional>
 
-class jcEngine;
 class jcModule;
 
 /** Lets the message thread stand still while the views follow a change. The message thread itself passes at once; a
@@ -26,12 +26,23 @@ private:
     std::optional<juce::MessageManagerLock> lock;
 };
 
+/** What the parameter thread does for its engine. */
+class parameterwork
+{
+public:
+    virtual ~parameterwork() = default;
+    virtual void deliverPendingChanges() = 0;
+    virtual void deliverMidi (const juce::MidiMessage& message) = 0;
+    virtual void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value,
+                                 bool refreshView) = 0;
+};
+
 /** Does for the engine what takes too long where it was asked for: MIDI from the audio thread, and parameters whose
     circuits are analysed anew. */
 class jParamThread : public juce::Thread
 {
 public:
-    explicit jParamThread (jcEngine& engineToServe);
+    jParamThread (parameterwork& workToDo, enginelocks& engineLocks);
 
     /** Queues a message, or replaces the value of the one that waits for the same module and name. */
     void postMessage (jcModule* module, const juce::String& name, const juce::var& value, bool refreshView);
@@ -59,7 +70,8 @@ private:
     void deliverMidi();
     void deliverMessages();
 
-    jcEngine& engine;
+    parameterwork& work;
+    enginelocks& locks;
 
     juce::CriticalSection queueLock;
     std::deque<Message> queue;
@@ -75,7 +87,7 @@ private:
 class jFreeRunningSamplePumpThread : public juce::Thread
 {
 public:
-    explicit jFreeRunningSamplePumpThread (jcEngine& engineToServe);
+    explicit jFreeRunningSamplePumpThread (enginelocks& engineLocks);
 
     void add (jcModule* module);
     void remove (jcModule* module);
@@ -87,7 +99,7 @@ private:
 
     std::vector<jcModule*> getModules() const;
 
-    jcEngine& engine;
+    enginelocks& locks;
     juce::CriticalSection listLock;
     std::vector<jcModule*> modules;
     stereobuffer scratch;

@@ -5,7 +5,7 @@
 
 enginematching* jcEngine::findMatching (const juce::Uuid& recordId)
 {
-    for (auto* matching : { &presetMatching, &instrumentMatching })
+    for (auto* matching : { &path.presetMatching, &path.instrumentMatching })
         if (matching->getRecordId() == recordId)
             return matching;
     return nullptr;
@@ -51,12 +51,12 @@ juce::var jcEngine::getProfilingProgress (enginematching& matching)
 
 void jcEngine::loadInstrumentProfile (const juce::String& name)
 {
-    auto& matcher = instrumentMatching.getMatcher();
+    auto& matcher = path.instrumentMatching.getMatcher();
     if (auto profile = matcher.loadProfileByName (name, true))
     {
         matcher.setRecordedProfile (std::move (profile));
         setInstrumentName (name);
-        instrumentMatching.computeMatch (sampleRate);
+        path.instrumentMatching.computeMatch (sampleRate);
         setPresetModified (true);
     }
 }
@@ -70,10 +70,11 @@ void jcEngine::setInstrumentName (const juce::String& name)
 /** A preset can ask for the profile of whoever plays it, in place of its author's. */
 void jcEngine::offerInstrumentProfile()
 {
-    if ((int) settings.get ("reset_input_act_on_reload") != 1 || !instrumentMatching.getMatcher().isMatchingActive())
+    if ((int) settings.get ("reset_input_act_on_reload") != 1 ||
+        !path.instrumentMatching.getMatcher().isMatchingActive())
         return;
 
-    const auto source = instrumentMatching.getTargetPath();
+    const auto source = path.instrumentMatching.getTargetPath();
     if (frequencymatcher::profileExists (source))
         withEditor ([] (engineeditor& view) { view.chooseInstrumentProfile(); });
     else if (editor != nullptr)

@@ -175,32 +175,37 @@ automationMapEntry* findSlot (std::vector<automationMapEntry>& map, int slot)
 void jcModule::setAutomationMapping (const juce::String& name, int slot, const juce::var& currentValue)
 {
     const auto target = findMappingTarget (name);
-
-    const juce::ScopedLock lock (moduleLock);
-    removeFirst (automationMap, name);
-    if (!target)
-        return;
-
-    automationMapEntry entry;
-    entry.param_map = name;
-    entry.automation_type = slot;
-    entry.target = *target;
-    if (name == "MODULE_ENABLE")
     {
-        entry.target = {};
-        entry.target.fMax = entry.target.fTipMax = 1.0f;
-        entry.target.fLog = 0.0f;
-        entry.setNormalisedValue (isEnabled() ? 1.0f : 0.0f);
+        const juce::ScopedLock lock (moduleLock);
+        removeFirst (automationMap, name);
+        if (!target)
+            return;
+
+        automationMapEntry entry;
+        entry.param_map = name;
+        entry.automation_type = slot;
+        entry.target = *target;
+        if (name == "MODULE_ENABLE")
+        {
+            entry.target = {};
+            entry.target.fMax = entry.target.fTipMax = 1.0f;
+            entry.target.fLog = 0.0f;
+            entry.setNormalisedValue (isEnabled() ? 1.0f : 0.0f);
+        }
+        else if (entry.target.iTargetType != controltype::unmappable)
+            entry.setNormalisedValue (entry.target.normalise (currentValue));
+        automationMap.push_back (entry);
     }
-    else if (entry.target.iTargetType != controltype::unmappable)
-        entry.setNormalisedValue (entry.target.normalise (currentValue));
-    automationMap.push_back (entry);
+    engine.requestAutomationRefresh();
 }
 
 void jcModule::removeAutomationMapping (const juce::String& name)
 {
-    const juce::ScopedLock lock (moduleLock);
-    removeFirst (automationMap, name);
+    {
+        const juce::ScopedLock lock (moduleLock);
+        removeFirst (automationMap, name);
+    }
+    engine.requestAutomationRefresh();
 }
 
 int jcModule::getAutomationType (const juce::String& name) const

@@ -53,6 +53,9 @@ public:
     /** Has the parameter thread call jcModule::deliverSwitchNews() of every module. Any thread may ask. */
     virtual void requestSwitchNews() = 0;
 
+    /** Has the parameter thread ask the modules anew what the slots of the host's automation stand at. */
+    virtual void requestAutomationRefresh() = 0;
+
     // What circuits ask of the engine through their module.
 
     virtual juce::var getValue (const juce::String& name) = 0;

@@ -1,0 +1,93 @@
+#include "engine/core/hostautomation.h"
+
+#include "engine/core/audioprocessor.h"
+#include "engine/modules/automationtypes.h"
+
+juce::AudioProcessorParameter* hostautomation::findHostParameter (int slot) const
+{
+    return owner != nullptr ? owner->getParameters()[slot] : nullptr;
+}
+
+void hostautomation::beginGesture (int slot)
+{
+    if (auto* const parameter = findHostParameter (slot))
+    {
+        slots[(size_t) slot].gestureOpen = true;
+        parameter->beginChangeGesture();
+    }
+}
+
+void hostautomation::valueChanged (int slot, float value)
+{
+    if (auto* const parameter = findHostParameter (slot))
+    {
+        slots[(size_t) slot].shown = value;
+        owner->setParametersActive (false);
+        parameter->setValueNotifyingHost (value);
+        owner->setParametersActive (true);
+    }
+}
+
+void hostautomation::endGesture (int slot)
+{
+    if (auto* const parameter = findHostParameter (slot))
+    {
+        parameter->endChangeGesture();
+        slots[(size_t) slot].gestureOpen = false;
+    }
+}
+
+bool hostautomation::setValue (int slot, float value)
+{
+    auto& s = slots[(size_t) slot];
+    if (s.gestureOpen)
+        return false;
+    s.shown = s.wanted = value;
+    ++s.written;
+    return true;
+}
+
+void hostautomation::deliver()
+{
+    for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
+    {
+        auto& s = slots[(size_t) slot];
+        if (!s.isWaiting())
+            continue;
+
+        const juce::ScopedLock analysis (locks.analysis); // a preset that was loaded meanwhile has dropped the value
+        if (!s.isWaiting())
+            continue;
+        const auto written = s.written.load();
+        for (auto* module : chains.getPlayingModules())
+            module->setAutomationValue (slot, s.wanted);
+        s.delivered = written;
+        if (!s.isWaiting())
+            s.shown = askModules (slot);
+    }
+}
+
+void hostautomation::drop()
+{
+    const juce::ScopedLock analysis (locks.analysis);
+    for (auto& s : slots)
+        s.delivered = s.written.load();
+}
+
+void hostautomation::refresh()
+{
+    const juce::ScopedLock analysis (locks.analysis);
+    for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
+        if (auto& s = slots[(size_t) slot]; !s.isWaiting() && !s.gestureOpen)
+            s.shown = askModules (slot);
+}
+
+/** The first module that knows the slot answers. Its circuits may take the audio lock for it, so no list is locked. */
+float hostautomation::askModules (int slot) const
+{
+    float value = 0.0f;
+    for (auto* module : chains.getPlayingModules())
+        if (module->getAutomationValue (slot, value))
+            return value;
+    return 0.0f;
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "engine/core/modulechains.h"
+#include <juce_audio_processors/juce_audio_processors.h>
+
+class jAudioProcessor;
+
+/** The slots through which a host turns the knobs of a rig. Which knob a slot turns is up to the modules that play. */
+class hostautomation
+{
+public:
+    /** The processor may be null: then nobody is told of anything. */
+    hostautomation (jAudioProcessor* processor, const modulechains& rig, enginelocks& engineLocks)
+        : owner (processor), chains (rig), locks (engineLocks)
+    {
+    }
+
+    // The player's hand on a control, as the host hears of it. The slots come from presets and may not exist.
+    void beginGesture (int slot);
+    void valueChanged (int slot, float value);
+    void endGesture (int slot);
+
+    // The host. Any thread, also the audio thread.
+    /** The last value that anybody saw. */
+    float getValue (int slot) const { return slots[(size_t) slot].shown; }
+    /** The modules follow with the next deliver(). False while the player holds the control. */
+    bool setValue (int slot, float value);
+
+    // Any thread but the audio thread
+    /** Hands the modules what waits for them. */
+    void deliver();
+    /** Forgets what waits. */
+    void drop();
+    /** Asks the modules what the slots stand at. */
+    void refresh();
+
+private:
+    juce::AudioProcessorParameter* findHostParameter (int slot) const;
+    float askModules (int slot) const;
+
+    jAudioProcessor* const owner;
+    const modulechains& chains;
+    enginelocks& locks;
+
+    struct automationslot
+    {
+        std::atomic<float> shown{ 0.0f }, wanted{ 0.0f };
+        std::atomic<juce::uint32> written{ 0 }, delivered{ 0 }; ///< changes of `wanted`
+        std::atomic<bool> gestureOpen{ false };
+
+        bool isWaiting() const { return written != delivered; }
+    };
+    std::array<automationslot, 128> slots;
+};

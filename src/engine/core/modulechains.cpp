@@ -1,0 +1,279 @@
+#include "engine/core/modulechains.h"
+
+#include "engine/modules/modulecatalogue.h"
+
+bool modulechains::isPlace (int chain, int subChain)
+{
+    return chain >= 0 && chain < chainCount && subChain >= 0 && subChain < subChainCount;
+}
+
+juce::String modulechains::getSubChainName (int chain, int subChain)
+{
+    static const char* const kinds[] = { "Stomps", "Amps", "Effects" };
+    return juce::String (kinds[subChain]) + "AB"[chain];
+}
+
+// Changes
+
+std::unique_ptr<jcModule> modulechains::place (std::unique_ptr<jcModule> module, int chain, int subChain, int index,
+                                               bool replace)
+{
+    std::unique_ptr<jcModule> replaced;
+    const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
+    auto& list = getList (chain, subChain);
+    const auto position = index < 0 ? list.size() : std::min ((size_t) index, list.size());
+    if (replace && position < list.size())
+        replaced = std::exchange (list[position], std::move (module));
+    else
+        list.insert (list.begin() + (std::ptrdiff_t) position, std::move (module));
+    rebuildRunLists();
+    return replaced;
+}
+
+std::vector<std::unique_ptr<jcModule>> modulechains::take (const jcModule* module)
+{
+    std::vector<std::unique_ptr<jcModule>> taken;
+    const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
+    int chain, subChain, index;
+    if (!findModule (module, chain, subChain, index))
+        return taken;
+
+    assignSplitBranches();
+    const int group = module->getSplitRole() != 0 ? module->splitPlace.group : -1;
+    auto& list = getList (chain, subChain);
+    for (size_t i = list.size(); i-- > 0;)
+    {
+        const bool isMarkerOfGroup = group >= 0 && list[i]->getSplitRole() != 0 && list[i]->splitPlace.group == group;
+        if (list[i].get() == module || isMarkerOfGroup)
+        {
+            taken.push_back (std::move (list[i]));
+            list.erase (list.begin() + (std::ptrdiff_t) i);
+        }
+    }
+    rebuildRunLists();
+    return taken;
+}
+
+std::vector<std::unique_ptr<jcModule>> modulechains::takeAll()
+{
+    std::vector<std::unique_ptr<jcModule>> taken;
+    const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
+    for (auto& chain : subChains)
+        for (auto& list : chain)
+            for (; !list.empty(); list.pop_back())
+                taken.push_back (std::move (list.back()));
+    absentModules.clear();
+    rebuildRunLists();
+    return taken;
+}
+
+void modulechains::move (int chain, int subChain, int from, int to)
+{
+    const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
+    auto& list = getList (chain, subChain);
+    from = std::clamp (from, 0, std::max ((int) list.size() - 1, 0));
+    to = std::clamp (to, 0, (int) list.size());
+    const auto first = list.begin();
+    if (to > from)
+        std::rotate (first + from, first + from + 1, first + to);
+    else
+        std::rotate (first + to, first + from, first + std::min (from + 1, (int) list.size()));
+    rebuildRunLists();
+}
+
+bool modulechains::setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled)
+{
+    const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
+    if (std::exchange (enabled[(size_t) chain][(size_t) subChain], shouldBeEnabled) == shouldBeEnabled)
+        return false;
+    rebuildRunLists();
+    return true;
+}
+
+/** The caller holds the audio lock and that of the chains. */
+void modulechains::rebuildRunLists()
+{
+    anyModuleTakesChainInput = false;
+    for (int chain = 0; chain < chainCount; ++chain)
+    {
+        auto& runList = runLists[(size_t) chain];
+        runList.clear();
+        for (int subChain = 0; subChain < subChainCount; ++subChain)
+            if (isSubChainEnabled (chain, subChain))
+                for (const auto& module : getList (chain, subChain))
+                {
+                    runList.push_back (module.get());
+                    anyModuleTakesChainInput |= module->takesChainInput();
+                }
+    }
+}
+
+void modulechains::assignSplitBranches()
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    int context = 0, group = -1;
+    forEachModule (
+        [&] (jcModule& module)
+        {
+            const int role = module.getSplitRole();
+            if (role != 0)
+                context = role;
+            if (role == 2)
+                ++group;
+            module.splitPlace = { context, context != 0 ? group : -1 };
+            if (context == 7)
+                context = 0;
+        });
+}
+
+// Questions
+
+jcModule* modulechains::getModule (int chain, int subChain, int index) const
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    return index >= 0 && index < getModuleCount (chain, subChain) ? getList (chain, subChain)[(size_t) index].get()
+                                                                  : nullptr;
+}
+
+int modulechains::getModuleCount (int chain, int subChain) const
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    return isPlace (chain, subChain) ? (int) getList (chain, subChain).size() : 0;
+}
+
+bool modulechains::findModule (const jcModule* module, int& chain, int& subChain, int& index) const
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    for (chain = 0; chain < chainCount; ++chain)
+        for (subChain = 0; subChain < subChainCount; ++subChain)
+            for (index = 0; index < getModuleCount (chain, subChain); ++index)
+                if (getModule (chain, subChain, index) == module)
+                    return true;
+    chain = subChain = index = -1;
+    return false;
+}
+
+bool modulechains::containsModule (const jcModule* module) const
+{
+    int chain, subChain, index;
+    return findModule (module, chain, subChain, index);
+}
+
+bool modulechains::hasSpeakerModule (int chain, int subChain) const
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    if (!isPlace (chain, subChain))
+        return false;
+    const auto& list = getList (chain, subChain);
+    return std::any_of (list.begin(), list.end(),
+                        [] (const auto& module)
+                        { return moduleCatalogue::getInstance().hasCategory (module->getUuid(), "Speakers"); });
+}
+
+bool modulechains::isSplitBranchStart (int chain, int subChain, int index) const
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    const auto* const module = getModule (chain, subChain, index);
+    return module == nullptr || module->splitPlace.context == 0 || module->getSplitRole() == 2;
+}
+
+bool modulechains::isSubChainEnabled (int chain, int subChain) const
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    return enabled[(size_t) chain][(size_t) subChain];
+}
+
+bool modulechains::areBothChainsUsed() const
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    return !runLists[0].empty() && !runLists[1].empty();
+}
+
+std::vector<jcModule*> modulechains::getPlayingModules() const
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    auto modules = runLists[0];
+    modules.insert (modules.end(), runLists[1].begin(), runLists[1].end());
+    return modules;
+}
+
+void modulechains::wakeAll()
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    for (const auto& list : runLists)
+        for (auto* module : list)
+            module->wake();
+}
+
+std::vector<std::pair<jcModule*, jcModule*>> modulechains::getNeighbours (const jcModule* wanted) const
+{
+    std::vector<std::pair<jcModule*, jcModule*>> pairs;
+    const juce::ScopedLock chainsLock (locks.chains);
+    const bool isKnown = wanted != nullptr && containsModule (wanted);
+    for (const auto& chain : subChains)
+        for (const auto& list : chain)
+            for (size_t i = 0; i < list.size(); ++i)
+            {
+                auto* const later = i + 1 < list.size() ? list[i + 1].get() : nullptr;
+                if (isKnown ? later == wanted : &list != &chain[2])
+                    pairs.emplace_back (list[i].get(), later);
+            }
+    return pairs;
+}
+
+// Presets
+
+namespace
+{
+bool isPlaceOf (const presetblock& record, int chain, int subChain)
+{
+    return (int) record.tree["iChain"] == chain && (int) record.tree["iSubChain"] == subChain;
+}
+
+presetblock describeModule (jcModule& module, int chain, int subChain)
+{
+    presetblock block{ juce::Uuid (module.getUuid()), module.getStateTree ({}), {} };
+    module.saveCircuitStates (block.data);
+    block.tree.setProperty ("iChain", chain, nullptr);
+    block.tree.setProperty ("iSubChain", subChain, nullptr);
+    block.tree.setProperty ("bFoldedUp", module.isFoldedUp(), nullptr);
+    block.tree.setProperty ("bEnabled", module.isEnabled(), nullptr);
+    block.tree.setProperty ("ChannelsInUse", module.getChannelsInUse(), nullptr);
+    return block;
+}
+} // namespace
+
+std::vector<presetblock> modulechains::describe() const
+{
+    std::array<std::array<std::vector<jcModule*>, subChainCount>, chainCount> lists;
+    {
+        const juce::ScopedLock chainsLock (locks.chains);
+        for (size_t chain = 0; chain < chainCount; ++chain)
+            for (size_t sub = 0; sub < subChainCount; ++sub)
+                for (const auto& module : subChains[chain][sub])
+                    lists[chain][sub].push_back (module.get());
+    }
+
+    // Circuits may need the audio lock to tell their state, which comes before that of the chains.
+    std::vector<presetblock> blocks;
+    for (int chain = 0; chain < chainCount; ++chain)
+        for (int sub = 0; sub < subChainCount; ++sub)
+        {
+            std::vector<presetblock> modules;
+            for (auto* module : lists[(size_t) chain][(size_t) sub])
+                modules.push_back (describeModule (*module, chain, sub));
+            for (const auto& absent : absentModules)
+                if (isPlaceOf (absent.record, chain, sub))
+                    modules.insert (modules.begin() + std::min (absent.index, (int) modules.size()), absent.record);
+            std::move (modules.begin(), modules.end(), std::back_inserter (blocks));
+        }
+    return blocks;
+}
+
+void modulechains::keepAbsentModule (const presetblock& record)
+{
+    int index = getModuleCount (record.tree.getProperty ("iChain", -1), record.tree.getProperty ("iSubChain", -1));
+    for (const auto& absent : absentModules)
+        index += isPlaceOf (absent.record, record.tree["iChain"], record.tree["iSubChain"]);
+    absentModules.push_back ({ record, index });
+}

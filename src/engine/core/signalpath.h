@@ -1,0 +1,95 @@
+#pragma once
+
+#include "dsp/optocompressor.h"
+#include "engine/core/chainmixer.h"
+#include "engine/core/chainplayer.h"
+#include "engine/core/engineaudition.h"
+#include "engine/core/enginelimiter.h"
+#include "engine/core/enginenoisegate.h"
+#include "engine/core/engineoutputfilter.h"
+#include "engine/core/enginesettings.h"
+#include "engine/core/enginetuner.h"
+#include "engine/core/gapsmoother.h"
+#include "engine/core/leveltrim.h"
+#include "engine/core/modulechains.h"
+#include "engine/matching/enginematching.h"
+
+/** The way of the sound through a rig: input trim, tuner, gate, the two chains and their mix, equaliser, compressor,
+    output trim and limiter. It needs no thread and no processor: whoever has the audio lock plays a block. */
+class signalpath
+{
+public:
+    enum routing
+    {
+        normal = 0,
+        clean = 1, ///< past the chains
+        mute = 2,
+        pickupProfiling = 3
+    };
+
+    /** The chains outlive the path. */
+    signalpath (const modulechains& rig, juce::CriticalSection& audioLock);
+
+    /** Starts from silence. The settings of the parts follow. */
+    void prepare (double sampleRate);
+    /** Ends the glides of the trims. */
+    void settle();
+
+    /** Each array has two pointers, null for a channel that isn't there; input and output may be the same. */
+    void process (const float* const* inputs, float* const* outputs, int count);
+    /** What is heard while the engine is silenced. */
+    void processGap (float* const* outputs, int count);
+
+    /** True once after something happened that has to be looked after on another thread: a trim that learned its
+        position, or a circuit that ran into infinity. */
+    bool takeNews() { return std::exchange (hasNews, false); }
+
+    /** Longer blocks have to be played in pieces. */
+    static constexpr int longestBlock = 4096;
+
+    // The parts. Their settings change under the audio lock; what they show may be read from any thread.
+    std::atomic<int> routingMode{ normal };
+    /** Plays alone, past everything that colours the sound: a measurement. */
+    std::atomic<const jcModule*> soloModule{ nullptr };
+
+    std::atomic<bool> monoize{ true };
+    /** Brings the player's pickup to the level that the modules are made for. */
+    struct pickuplevel
+    {
+        std::atomic<bool> enabled{ false };
+        std::atomic<double> rms{ standardPickupRms };
+        float getScale() const { return enabled ? (float) (rms / 0.707) : 1.0f; }
+    } pickup;
+    leveltrim inputTrim{ 0.0 }, outputTrim{ 3.0 };
+    enginetuner tuner;
+    enginenoisegate noiseGate;
+    enginematching instrumentMatching, presetMatching;
+    chainmixer mixer;
+    engineoutputfilter outputFilter;
+    simpleOptoCompressor compressor;
+    std::atomic<double> compressionDb{ 0.0 };
+    enginelimiter limiter;
+    engineaudition audition;
+
+    struct levels
+    {
+        std::atomic<float> rawInput{ 0.0f }, input{ 0.0f }, lastInput{ 0.0f }, output{ 0.0f };
+    } meters;
+    /** What played was no sound any more. It stays silent until everything starts anew. */
+    std::atomic<bool> isBroken{ false };
+
+private:
+    void processRig (int count, int channels);
+    void adjustInput (float* left, float* right, int count);
+    void runInputAct (float* left, float* right, int count);
+    void playChains (int count, int channels);
+    void adjustOutput (float* left, float* right, int count);
+
+    const modulechains& chains;
+    double sampleRate = 0.0;
+    bool hasNews = false;
+
+    chainplayer player{ longestBlock };
+    gapsmoother gaps;
+    stereobuffer input, main, chainB, dryInput;
+};
