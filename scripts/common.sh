@@ -11,7 +11,7 @@ packages=(
     build-essential cmake ninja-build ccache pkg-config python3
     juce-modules-source libasound2-dev libjack-jackd2-dev libfreetype-dev libflac-dev libvorbis-dev libogg-dev
     libopusfile-dev libpng-dev libjpeg-dev zlib1g-dev libx11-dev libxext-dev libxinerama-dev libxrandr-dev libxcursor-dev
-    libngspice0 libngspice0-dev libeigen3-dev xdg-utils fonts-dejavu-core
+    libngspice0 libngspice0-dev libeigen3-dev xdg-utils fonts-dejavu-core fonts-inter
     libgtest-dev libbenchmark-dev libfftw3-dev libzita-convolver-dev xvfb xauth)
 
 install_packages() {

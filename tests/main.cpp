@@ -1,8 +1,13 @@
+#include "virtualscreen.h"
+
 #include <gtest/gtest.h>
 #include <juce_gui_basics/juce_gui_basics.h>
 
 int main (int argc, char** argv)
 {
+#ifdef CORVANE_TESTS_WINDOWS
+    const virtualscreen screen;
+#endif
     juce::ScopedJuceInitialiser_GUI juceIsUp;
     testing::InitGoogleTest (&argc, argv);
     return RUN_ALL_TESTS();

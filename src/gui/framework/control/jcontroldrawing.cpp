@@ -1,0 +1,255 @@
+#include "gui/framework/control/jcontrol.h"
+#include "gui/framework/dialogs/coveredareas.h"
+#include "gui/framework/lookandfeel/glasspanel.h"
+#include "gui/framework/lookandfeel/imageoperations.h"
+
+namespace
+{
+enum timers
+{
+    refreshTimer = 7438,
+    notificationTimer = 7439,
+    enablementTimer = 7441,
+    glowTimer = 7442
+};
+
+/** A skin may ask for any size. No control is larger than a big screen. */
+constexpr int largestSide = 8192;
+
+void brighten (juce::Image& image, double factor)
+{
+    for (int y = 0; y < image.getHeight(); ++y)
+        for (int x = 0; x < image.getWidth(); ++x)
+            if (const auto colour = image.getPixelAt (x, y); !colour.isTransparent())
+                image.setPixelAt (x, y, colour.withMultipliedBrightness ((float) factor));
+}
+} // namespace
+
+void jControl::invalidate()
+{
+    isStale = true;
+    if (!isCoveredByPseudoModalOverlay (*this))
+        repaint();
+}
+
+void jControl::markStale()
+{
+    isStale = true;
+    repaint();
+}
+
+void jControl::enablementChanged() { repaint(); }
+
+void jControl::resized()
+{
+    controlImage = createBlankImage (std::min (getWidth(), largestSide), std::min (getHeight(), largestSide));
+    isSized = true;
+    invalidate();
+}
+
+void jControl::moved()
+{
+    glassPanel = {};
+    backgroundSnapshot = {};
+    invalidate();
+}
+
+void jControl::paint (juce::Graphics& g)
+{
+    if (!isSized)
+        return;
+
+    if (isStale)
+    {
+        stopTimer (refreshTimer);
+        renderControl();
+        if (isHovering && hoverEmphasis >= 0.01)
+            brighten (controlImage, 1.0 + hoverEmphasis);
+        setRefreshInterval (refreshInterval);
+        isStale = false;
+    }
+    if (!controlImage.isValid())
+        return;
+
+    g.setOpacity (isEnabled() ? 1.0f : (float) fadeCoefficient);
+    g.drawImageAt (controlImage, 0, 0);
+    paintNotificationGlow (g);
+    paintOverlay (g);
+}
+
+void jControl::paintNotificationGlow (juce::Graphics& g)
+{
+    if (notificationText.isEmpty())
+    {
+        glowPhase = 0;
+        return;
+    }
+
+    // A thick, faint frame shrinks to a thin, bright one.
+    const auto now = juce::Time::currentTimeMillis();
+    glowPhase += (double) juce::jlimit<juce::int64> (0, 1000, now - lastGlowTime) * 0.000785;
+    lastGlowTime = now;
+    if (glowPhase >= 1)
+        glowPhase = 0;
+
+    const auto strength = juce::jlimit (0.0, 1.0, 1.5 * glowPhase * glowPhase);
+    const auto thickness = (float) (12 * (1 - glowPhase) + 1);
+    const auto corner = 1.5f - thickness / 2;
+    g.setColour (juce::Colours::white.withMultipliedAlpha ((float) (0.5 * strength)));
+    g.drawRect (juce::Rectangle<float> (corner, corner, (float) controlImage.getWidth() - 2 + thickness,
+                                        (float) controlImage.getHeight() - 2 + thickness),
+                thickness);
+}
+
+void jControl::setRefreshInterval (int milliseconds)
+{
+    refreshInterval = std::max (0, milliseconds);
+    if (refreshInterval > 0)
+        startTimer (refreshTimer, refreshInterval);
+    else
+        stopTimer (refreshTimer);
+}
+
+void jControl::setEnablement (const juce::String& mapName, int requiredValue, double newFadeCoefficient)
+{
+    if (mapName.isEmpty())
+    {
+        stopTimer (enablementTimer);
+        return;
+    }
+    enablementMapName = mapName;
+    enablementValue = requiredValue;
+    fadeCoefficient = newFadeCoefficient;
+    startTimer (enablementTimer, 333);
+}
+
+void jControl::setNotificationMapName (const juce::String& mapName)
+{
+    notificationMapName = mapName;
+    notificationText.clear();
+    if (mapName.isEmpty())
+        stopTimer (notificationTimer);
+    else
+        startTimer (notificationTimer, 900);
+}
+
+void jControl::timerCallback (int timerId)
+{
+    if (listener == nullptr)
+        return;
+
+    if (timerId == refreshTimer)
+    {
+        // The player's hand is stronger than the listener's answer.
+        if (isLeftButtonDown || !refreshFromListener())
+            return;
+        const auto second = getMapName (1);
+        juce::var answer;
+        if (second.isNotEmpty() && askListener (second, answer))
+            setValue (second, answer);
+    }
+    else if (timerId == enablementTimer)
+        pollEnablement();
+    else if (timerId == notificationTimer)
+        pollNotification();
+    else if (timerId == glowTimer)
+    {
+        if (notificationText.isEmpty())
+            stopTimer (glowTimer);
+        repaint();
+    }
+    else
+        onTimer (timerId);
+}
+
+void jControl::pollEnablement()
+{
+    juce::var answer;
+    if (!askListener (enablementMapName, answer))
+        return;
+    if (answer.isInt())
+        setEnabled ((int) answer == enablementValue);
+    setVisible (isEnabled() || fadeCoefficient != 0.0);
+}
+
+void jControl::pollNotification()
+{
+    juce::var answer;
+    if (!askListener (notificationMapName, answer))
+        return;
+    notificationText = answer.isString() ? answer.toString() : juce::String();
+    if (notificationText.isNotEmpty() && !isTimerRunning (glowTimer))
+        startTimer (glowTimer, 50);
+}
+
+void jControl::setTypeface (const juce::Typeface::Ptr& newTypeface)
+{
+    if (newTypeface != nullptr || properties.typeface.isEmpty())
+        typeface = newTypeface;
+
+    font = typeface != nullptr ? juce::Font (typeface) : juce::Font();
+    font.setHeight ((float) juce::jlimit (4.0, 100.0, getGuiScaling (this) * properties.fLabelSize));
+    font.setHorizontalScale ((float) juce::jlimit (0.1, 10.0, properties.fLabelSizeHorizScale));
+    font.setBold (properties.bBoldFont);
+    hasFont = true;
+    rebuildImages();
+}
+
+void jControl::applyHueModifiers (juce::Image& image) const
+{
+    const auto& p = properties;
+    if (!(p.bEnableNewHue || p.bEnableSaturation || p.bEnableColouredExposure || p.bEnableOverallExposure ||
+          p.bEnableTransparencyAdjust))
+        return;
+    image.duplicateIfShared();
+    applyColourModifiers (image, image.getBounds(),
+                          { juce::Colour::fromString (p.cColNewHue), p.bEnableNewHue ? p.fBlendNewHue : 0.0,
+                            p.bEnableSaturation ? p.fSaturation : 1.0,
+                            p.bEnableColouredExposure ? p.fColouredExposure : 1.0,
+                            p.bEnableOverallExposure ? p.fOverallExposure : 1.0,
+                            p.bEnableTransparencyAdjust ? p.fTransparencyAdjustFactor : 1.0 });
+}
+
+void jControl::renderWithBackground (juce::Image& image)
+{
+    renderWithGlassBackground (image, this, glassPanel, image.getBounds());
+}
+
+juce::Image jControl::getPictureBehind()
+{
+    auto picture = createBlankImage (getWidth(), getHeight());
+    if (auto* parent = getParentComponent())
+    {
+        juce::Graphics g (picture);
+        g.setOrigin (-getPosition());
+        parent->paint (g);
+        for (auto* sibling : parent->getChildren())
+        {
+            if (sibling == this)
+                break;
+            if (!sibling->isVisible() || !sibling->getBounds().intersects (getBounds()))
+                continue;
+            const juce::Graphics::ScopedSaveState state (g);
+            g.setOrigin (sibling->getPosition());
+            if (g.reduceClipRegion (sibling->getLocalBounds()))
+                sibling->paintEntireComponent (g, false);
+        }
+    }
+    return picture;
+}
+
+void jControl::setBackgroundSource (const juce::Image& panelPicture)
+{
+    backgroundSource = panelPicture;
+    backgroundSnapshot = {};
+}
+
+const juce::Image& jControl::getBackgroundSnapshot()
+{
+    if (!backgroundSnapshot.isValid() && backgroundSource.isValid())
+    {
+        backgroundSnapshot = createBlankImage (getWidth(), getHeight());
+        copyImageArea (backgroundSnapshot, backgroundSource, getX(), getY());
+    }
+    return backgroundSnapshot;
+}

@@ -1,0 +1,118 @@
+// The menu of a control: to type its value, and to let a host or a MIDI controller move it.
+
+#include "engine/modules/automationtypes.h"
+#include "gui/framework/control/jcontrol.h"
+#include "gui/framework/control/valueentry.h"
+
+namespace
+{
+enum items
+{
+    removeHostMapping = 1,
+    removeMidiMapping = 2,
+    createMidiMapping = 3,
+    typeValue = 5,
+    firstHostSlot = 1000
+};
+
+bool isMenuOpen = false;
+} // namespace
+
+void jControl::showContextMenu (juce::Point<int> mousePosition)
+{
+    if (isMenuOpen || listener == nullptr || automation == nullptr)
+        return;
+
+    juce::PopupMenu menu;
+    const auto typedValue = std::make_shared<double> (0.0);
+    addValueEntry (menu, typedValue);
+    if (!addHostMenu (menu) || !addMidiMenu (menu))
+        return;
+
+    showHelpBubble ("To enable host automation of a GUI control, please associate it with any of the predefined "
+                    "\"names\", and use the same automation name inside the host.\n\nTo enable midi automation, select "
+                    "\"Create...\" and follow the instructions.",
+                    mousePosition);
+    isMenuOpen = true;
+    menu.showMenuAsync (juce::PopupMenu::Options(),
+                        [control = SafePointer<jControl> (this), typedValue] (int result)
+                        {
+                            isMenuOpen = false;
+                            if (control != nullptr)
+                                control->menuClosed (result, *typedValue);
+                        });
+}
+
+void jControl::addValueEntry (juce::PopupMenu& menu, const std::shared_ptr<double>& typedValue)
+{
+    if (!isContinuous() || !getMapping().value.isDouble())
+        return;
+    const auto shown = getShownValue();
+    *typedValue = shown.value;
+    menu.addCustomItem (typeValue,
+                        std::make_unique<TEcustomcomponent> (shown.low, shown.high, typedValue, getGuiScaling (this)));
+    menu.addSeparator();
+}
+
+bool jControl::addHostMenu (juce::PopupMenu& menu)
+{
+    if (!automation->isAutomationAvailable())
+        return true;
+    juce::var answer;
+    if (!askListener ("get automation type", getMapName(), answer))
+        return false;
+
+    const auto current = answer.isInt() ? (int) answer : -1;
+    juce::PopupMenu slots;
+    slots.addItem (removeHostMapping, "Remove automation name mapping", current >= 0);
+    slots.addSeparator();
+    for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
+        slots.addItem (firstHostSlot + slot, getAutomationTypeName (slot).quoted(), true, slot == current);
+    menu.addSubMenu ("Host automation mapping...", slots);
+    menu.addSeparator();
+    return true;
+}
+
+bool jControl::addMidiMenu (juce::PopupMenu& menu)
+{
+    juce::var isPossible, answer;
+    if (!askListener ("midi_mapping_enabled", isPossible))
+        return false;
+    if ((int) isPossible != 1)
+        return true;
+    if (!askListener ("get midi automation string", getMapName(), answer))
+        return false;
+
+    const auto mapping = answer.toString();
+    juce::PopupMenu midi;
+    midi.addItem (removeMidiMapping,
+                  "Remove midi mapping for this control" + (mapping.isEmpty() ? juce::String() : ": " + mapping),
+                  mapping.isNotEmpty());
+    midi.addSeparator();
+    midi.addItem (createMidiMapping, "Create midi mapping for this control", mapping.isEmpty());
+    menu.addSubMenu ("MIDI mapping...", midi);
+    return true;
+}
+
+void jControl::menuClosed (int result, double typedValue)
+{
+    deleteBubble();
+    if (listener == nullptr)
+        return;
+
+    const auto name = getMapName();
+    if (result >= firstHostSlot)
+        listener->say ("set automation type", name, result - firstHostSlot, getMapping().value);
+    else if (result == removeHostMapping)
+        listener->say ("remove automation type", name);
+    else if (result == removeMidiMapping)
+        listener->say ("remove midi mapping", name);
+    else if (result == createMidiMapping)
+        listener->say ("create midi mapping", name, (int) getMidiMappingKind());
+    else if (result == typeValue)
+    {
+        getMapping().value = getValueFromShown (typedValue);
+        invalidate();
+        sendValue();
+    }
+}

@@ -1,0 +1,133 @@
+#include "gui/framework/control/jcontrol.h"
+
+void jControl::recordMouse (const juce::MouseEvent& event)
+{
+    isShiftHeld = event.mods.isShiftDown();
+    isLeftButtonDown = event.mods.isLeftButtonDown();
+    lastMousePosition = event.getPosition();
+}
+
+void jControl::mouseMove (const juce::MouseEvent& event)
+{
+    recordMouse (event);
+    isHovering = true;
+    if (isEnabled())
+    {
+        const SafePointer<jControl> stillHere (this);
+        onMouseMove (event);
+        if (stillHere != nullptr)
+            showTip();
+    }
+}
+
+void jControl::mouseEnter (const juce::MouseEvent& event)
+{
+    recordMouse (event);
+    isHovering = true;
+    if (hoverEmphasis > 0.01)
+        invalidate();
+    if (isEnabled())
+        onMouseEnter (event);
+}
+
+void jControl::mouseExit (const juce::MouseEvent& event)
+{
+    isHovering = false;
+    if (hoverEmphasis > 0.01)
+        invalidate();
+    if (isEnabled())
+    {
+        const SafePointer<jControl> stillHere (this);
+        onMouseExit (event);
+        if (stillHere == nullptr)
+            return;
+    }
+    deleteBubble();
+}
+
+void jControl::mouseDown (const juce::MouseEvent& event)
+{
+    if (!isEnabled())
+        return;
+    recordMouse (event);
+
+    if (isDisplayOnly())
+    {
+        const SafePointer<jControl> stillHere (this);
+        if (auto* parent = getParentComponent())
+            parent->mouseDown (event.getEventRelativeTo (parent));
+        if (stillHere == nullptr)
+            return;
+    }
+    else if (getAutomationType() != controltype::unmappable)
+    {
+        if (event.mods.isRightButtonDown())
+        {
+            showContextMenu (event.getPosition());
+            return;
+        }
+        if (!openGesture())
+            return;
+    }
+    onMouseDown (event);
+}
+
+bool jControl::openGesture()
+{
+    juce::var slot;
+    if (!askListener ("get automation type", getMapName(), slot))
+        return false;
+    if (slot.isInt())
+        automationSlot = slot;
+    if (automationSlot >= 0 && automation != nullptr)
+        automation->beginGesture (automationSlot);
+    return true;
+}
+
+void jControl::closeGesture()
+{
+    if (automationSlot >= 0 && automation != nullptr)
+        automation->endGesture (automationSlot);
+    automationSlot = -1;
+}
+
+void jControl::mouseDrag (const juce::MouseEvent& event)
+{
+    recordMouse (event);
+    isLeftButtonDown = true;
+    if (isEnabled())
+    {
+        const SafePointer<jControl> stillHere (this);
+        onMouseDrag (event);
+        if (stillHere != nullptr)
+            showTip();
+    }
+}
+
+void jControl::mouseUp (const juce::MouseEvent& event)
+{
+    isShiftHeld = event.mods.isShiftDown();
+    isLeftButtonDown = false;
+    if (isEnabled())
+    {
+        const SafePointer<jControl> stillHere (this);
+        onMouseUp (event);
+        if (stillHere == nullptr)
+            return;
+    }
+    // The host must hear the end also when the control was disabled under the player's hand.
+    closeGesture();
+}
+
+void jControl::mouseDoubleClick (const juce::MouseEvent& event)
+{
+    if (isEnabled())
+        onMouseDoubleClick (event);
+}
+
+void jControl::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    const auto direction = wheel.isReversed ? -1.0f : 1.0f;
+    if (isEnabled())
+        onMouseWheel (event, wheel.deltaX * direction, wheel.deltaY * direction);
+}

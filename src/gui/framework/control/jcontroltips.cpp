@@ -1,0 +1,118 @@
+#include "gui/framework/control/bubblemessage.h"
+#include "gui/framework/control/formattip.h"
+#include "gui/framework/control/jcontrol.h"
+
+using side = jBubbleMessageComponent::side;
+
+/** Watches whether the mouse is still there, because a window may miss that it left. */
+class jControl::mouseexitenforcer : private juce::Timer
+{
+public:
+    explicit mouseexitenforcer (jControl& c) : control (c) { startTimer (30); }
+
+private:
+    void timerCallback() override
+    {
+        if (control.isMouseOver() || control.isLeftButtonDown)
+            return;
+        stopTimer();
+        control.deleteBubble();
+    }
+
+    jControl& control;
+};
+
+jControl::jControl() : mappings (1) {}
+
+jControl::~jControl()
+{
+    closeGesture();
+    deleteBubble();
+}
+
+juce::String jControl::getTipText()
+{
+    const auto& value = getMapping().value;
+    if (value.isDouble())
+        return formatTip (tipFormat, getShownValue().value);
+    if (!value.isInt() || tipTexts.isEmpty())
+        return formatTip (tipFormat, value);
+    const auto position = (int) value;
+    return tipTexts.size() == 1 && isSwitch() ? tipTexts[0] : tipTexts[position];
+}
+
+void jControl::showTip()
+{
+    if (usesMouseExitEnforcer)
+        exitEnforcer = std::make_unique<mouseexitenforcer> (*this);
+
+    const auto hasTip = (tipFormat.isNotEmpty() || !tipTexts.isEmpty()) && !getMapping().value.isUndefined();
+    const auto tip = hasTip ? getTipText().replace ("<BETA>", "") : juce::String();
+    if (tip.isEmpty())
+    {
+        deleteBubble();
+        return;
+    }
+
+    auto detail = tip.fromFirstOccurrenceOf ("^", false, false);
+    if (notificationText.isNotEmpty())
+        detail << (detail.isEmpty() ? "" : "\n\n") << notificationText;
+
+    const auto scale = getGuiScaling (this);
+    const auto colour = findColour (juce::TooltipWindow::textColourId);
+    const auto height = (float) (13 * scale);
+    juce::AttributedString text;
+    text.append (tip.upToFirstOccurrenceOf ("^", false, false), juce::Font (height, juce::Font::bold), colour);
+    if (detail.isNotEmpty())
+        text.append ("\n\n" + detail, juce::Font (height), colour.withMultipliedAlpha (0.75f));
+
+    auto& shown = ensureBubble();
+    auto* window = shown.getParentComponent();
+    const auto area = window->getLocalArea (this, getLocalBounds());
+    const auto middle = area.getY() + area.getHeight() / 2;
+    if (tipSide != 0)
+    {
+        const auto isLeft = tipSide == (int) side::left;
+        shown.setContent ({ area.getRight() + (isLeft ? -16 : 16), middle }, text, getTipDisplayMs(),
+                          isLeft ? side::left : side::right);
+        return;
+    }
+    const auto mouse = window->getMouseXYRelative().x;
+    const auto isRight = mouse < area.getX() || mouse < 270 * scale;
+    shown.setContent ({ isRight ? area.getRight() + 16 : area.getX() - 16, middle }, text, getTipDisplayMs(),
+                      isRight ? side::right : side::left);
+}
+
+void jControl::refreshTip()
+{
+    if (bubble != nullptr)
+        showTip();
+}
+
+void jControl::showTipNow()
+{
+    if (bubble != nullptr)
+        bubble->showNow();
+}
+
+void jControl::showHelpBubble (const juce::String& message, juce::Point<int> mousePosition)
+{
+    juce::AttributedString text;
+    text.append (message, juce::Font ((float) (13 * getGuiScaling (this))),
+                 findColour (juce::TooltipWindow::textColourId));
+    auto& shown = ensureBubble();
+    shown.setContent (shown.getParentComponent()->getLocalPoint (this, mousePosition) + juce::Point (20, 20), text,
+                      getTipDisplayMs(), side::right);
+}
+
+jBubbleMessageComponent& jControl::ensureBubble()
+{
+    auto* window = findTopLevelGuiComponent (this);
+    if (bubble != nullptr && bubble->getParentComponent() != window)
+        deleteBubble();
+    if (bubble == nullptr)
+        bubble = new jBubbleMessageComponent (*window);
+    return *bubble;
+}
+
+void jControl::deleteBubble() { bubble.deleteAndZero(); }

@@ -1,0 +1,3 @@
+#include "gui/framework/skin/controlfactory.h"
+
+controlelements getFieldElements() { return {}; }

@@ -1,0 +1,121 @@
+#include "gui/framework/lookandfeel/typefaces.h"
+
+#include <cmath>
+
+extern const unsigned char interRegular[], interBold[], interItalic[];
+extern const unsigned interRegularSize, interBoldSize, interItalicSize;
+
+namespace
+{
+juce::Typeface::Ptr load (const unsigned char* data, unsigned size)
+{
+    juce::MemoryInputStream stream (data, size, false);
+    return new juce::CustomTypeface (stream);
+}
+
+/** Reads a typeface as juce::CustomTypeface does, and looks only whether it holds what it says. */
+class typefacecheck
+{
+public:
+    explicit typefacecheck (juce::InputStream& unpacked) : in (unpacked) {}
+
+    bool isSound()
+    {
+        in.readString();
+        in.readBool();
+        in.readBool();
+        if (!readNumber() || !readCharacter())
+            return false;
+
+        const auto letters = in.readInt();
+        if (letters < 1 || letters > mostLetters)
+            return false;
+        for (int i = 0; i < letters; ++i)
+            if (!readCharacter() || !readNumber() || !readPath())
+                return false;
+
+        const auto pairs = in.readInt();
+        if (pairs > mostPairs)
+            return false;
+        for (int i = 0; i < pairs; ++i)
+            if (!readCharacter() || !readCharacter() || !readNumber())
+                return false;
+        return true;
+    }
+
+private:
+    /** JUCE looks through all letters for each pair. */
+    static constexpr int mostLetters = 10000, mostPairs = 100000;
+
+    /** Letters are drawn in a square of side 1. What lies far outside would only keep the machine busy. */
+    bool readNumber() { return !in.isExhausted() && std::abs (in.readFloat()) < 1000.0f; }
+
+    bool readCharacter()
+    {
+        const auto first = (juce::uint16) in.readShort();
+        if (first >= 0xd800 && first <= 0xdfff)
+            in.readShort();
+        return !in.isExhausted();
+    }
+
+    bool readPath()
+    {
+        while (!in.isExhausted())
+        {
+            int numbers = 0;
+            switch (in.readByte())
+            {
+                case 'e':
+                    return true;
+                case 'm':
+                case 'l':
+                    numbers = 2;
+                    break;
+                case 'q':
+                    numbers = 4;
+                    break;
+                case 'b':
+                    numbers = 6;
+                    break;
+                case 'c':
+                case 'n':
+                case 'z':
+                    break;
+                default:
+                    return false;
+            }
+            while (numbers-- > 0)
+                if (!readNumber())
+                    return false;
+        }
+        return false;
+    }
+
+    juce::InputStream& in;
+};
+} // namespace
+
+intertypefaces loadInterTypefaces()
+{
+    return { load (interRegular, interRegularSize), load (interBold, interBoldSize),
+             load (interItalic, interItalicSize) };
+}
+
+juce::Typeface::Ptr readTypeface (juce::InputStream& stream)
+{
+    constexpr int largestFile = 16 * 1024 * 1024, largestTypeface = 64 * 1024 * 1024;
+
+    juce::MemoryBlock packed, unpacked;
+    stream.readIntoMemoryBlock (packed, largestFile);
+    {
+        juce::MemoryInputStream from (packed, false);
+        juce::GZIPDecompressorInputStream gzip (from);
+        gzip.readIntoMemoryBlock (unpacked, largestTypeface);
+    }
+    juce::MemoryInputStream content (unpacked, false);
+    if (!typefacecheck (content).isSound())
+        return nullptr;
+
+    juce::MemoryInputStream again (packed, false);
+    return new juce::CustomTypeface (again);
+}

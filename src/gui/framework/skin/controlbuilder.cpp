@@ -1,0 +1,94 @@
+#include "gui/framework/skin/controlbuilder.h"
+
+#include "gui/framework/skin/sharedpictures.h"
+
+namespace
+{
+/** More than any screen shows. A skin may come from anywhere, and pictures are made of these sizes. */
+constexpr int largestSide = 8192;
+constexpr double largestScale = 8.0;
+
+double holdScale (double scale) { return juce::jlimit (0.01, largestScale, scale); }
+} // namespace
+
+juce::String controlbuilder::getText (const char* attribute, const juce::String& fallback) const
+{
+    return xml.getStringAttribute (attribute, fallback);
+}
+
+juce::StringArray controlbuilder::getLines (const char* attribute) const
+{
+    return juce::StringArray::fromLines (getText (attribute));
+}
+
+int controlbuilder::getInt (const char* attribute, int fallback) const
+{
+    return xml.getIntAttribute (attribute, fallback);
+}
+
+double controlbuilder::getNumber (const char* attribute, double fallback) const
+{
+    return getNumberAttribute (xml, attribute, fallback);
+}
+
+bool controlbuilder::getFlag (const char* attribute, bool fallback) const
+{
+    return xml.getBoolAttribute (attribute, fallback);
+}
+
+juce::Colour controlbuilder::getColour (const char* attribute, const juce::String& fallback) const
+{
+    return juce::Colour::fromString (getText (attribute, fallback));
+}
+
+juce::Point<int> controlbuilder::getPosition() const { return { getInt ("x", 0), getInt ("y", 0) }; }
+
+juce::Rectangle<int> controlbuilder::getBounds (int defaultWidth, int defaultHeight) const
+{
+    return { getInt ("x", 0), getInt ("y", 0), juce::jlimit (0, largestSide, getInt ("cx", defaultWidth)),
+             juce::jlimit (0, largestSide, getInt ("cy", defaultHeight)) };
+}
+
+juce::Rectangle<int> controlbuilder::getBoundsOrSize (int pictureWidth, int pictureHeight) const
+{
+    const auto bounds = getBounds();
+    return bounds.withSize (bounds.getWidth() > 0 ? bounds.getWidth() : pictureWidth,
+                            bounds.getHeight() > 0 ? bounds.getHeight() : pictureHeight);
+}
+
+juce::Image controlbuilder::loadImage (const juce::String& name, double extraScale) const
+{
+    return archive != nullptr && name.isNotEmpty() ? loadSharedImage (*archive, name, holdScale (extraScale))
+                                                   : juce::Image();
+}
+
+double controlbuilder::getBackgroundScale() const { return getNumber ("bgscale", 100.0) / 100.0; }
+
+std::optional<filmstrip> controlbuilder::loadFilmstrip (const juce::String& name, double extraScale) const
+{
+    if (archive == nullptr || name.isEmpty())
+        return {};
+    return loadSharedFilmstrip (*archive, name, holdScale (extraScale));
+}
+
+juce::String controlbuilder::getPerspectiveLetter (int leastPanelWidth) const
+{
+    const auto width = panel.getWidth();
+    if (!panel.isInPerspective() || width < leastPanelWidth)
+        return "_E";
+    const auto centre = getInt ("x", 0) + getInt ("cx", 0) / 2;
+    const auto tenth = juce::jlimit (0, 9, centre / std::max (1, width / 10));
+    return "_" + juce::String::charToString ((juce::juce_wchar) ('J' - tenth));
+}
+
+juce::Typeface::Ptr controlbuilder::loadTypeface (bool isBold) const
+{
+    return panel.loadTypeface (getText ("typeface"), isBold, archive);
+}
+
+void controlbuilder::applyLabelColourOverride()
+{
+    const auto colour = panel.getLabelColourOverride();
+    if (!colour.isTransparent())
+        xml.setAttribute ("colLabel", colour.withAlpha (getColour ("colLabel", "ff000000").getAlpha()).toString());
+}

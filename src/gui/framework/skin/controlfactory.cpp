@@ -1,0 +1,17 @@
+#include "gui/framework/skin/controlfactory.h"
+
+const controlelement* findControlElement (const juce::String& tag)
+{
+    static const auto table = []
+    {
+        controlelements all;
+        for (const auto& rows : { getKnobElements(), getDisplayElements(), getFieldElements() })
+            all.insert (all.end(), rows.begin(), rows.end());
+        return all;
+    }();
+
+    for (const auto& element : table)
+        if (tag.equalsIgnoreCase (element.tag))
+            return &element;
+    return nullptr;
+}

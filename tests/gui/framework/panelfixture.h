@@ -1,0 +1,78 @@
+#pragma once
+
+#include "gui/framework/lookandfeel/lookandfeel.h"
+#include "gui/framework/skin/jcontrolpanel.h"
+#include "gui/hand.h"
+#include "storage/memoryarchive.h"
+#include "storage/sharedfolder.h"
+
+#include <gtest/gtest.h>
+#include <map>
+
+/** A panel that keeps the values of its controls, as a module does, and writes down what it hears. */
+class valuepanel : public jControlPanel
+{
+public:
+    using jControlPanel::jControlPanel;
+
+    std::map<juce::String, juce::var> values;
+    juce::StringArray heard;    ///< "NAME=VALUE" of every say ("jControl"), else the name of the message
+    juce::StringArray gestures; ///< "begin", each position, "end"
+    int hostSlot = -1;          ///< the automation slot that every control is mapped to
+
+    void say (const juce::String& name, const juce::var& a, const juce::var& b, const juce::var&) override
+    {
+        heard.add (name == "jControl" ? a.toString() + "=" + b.toString() : name);
+        if (name == "jControl")
+            values[a.toString()] = b;
+    }
+
+    juce::var ask (const juce::String& name, const juce::var& a, const juce::var&, const juce::var&) override
+    {
+        if (name == "get automation type")
+            return hostSlot >= 0 ? juce::var (hostSlot) : juce::var();
+        const auto value = values.find (a.toString());
+        return name == "jControl" && value != values.end() ? value->second : juce::var();
+    }
+
+    void beginGesture (int) override { gestures.add ("begin"); }
+    void valueChanged (int, float position) override { gestures.add (juce::String (position, 3)); }
+    void endGesture (int) override { gestures.add ("end"); }
+    bool isAutomationAvailable() const override { return true; }
+};
+
+/** A skin in a window, and a hand. */
+class panelfixture : public testing::Test
+{
+protected:
+    panelfixture()
+    {
+        installDefaultLookAndFeel();
+        setSharedFolder (juce::File::getSpecialLocation (juce::File::tempDirectory));
+        window.setOpaque (true);
+        window.addToDesktop (0);
+    }
+
+    /** Opens a skin, given as its elements. */
+    valuepanel& open (const juce::String& elements, const juce::String& attributes = "cx='400' cy='300'")
+    {
+        archive.add ("skin.xml", "<jControlPanel " + attributes + ">" + elements + "</jControlPanel>");
+        panel = std::make_unique<valuepanel> (&window, &archive);
+        panel->loadFromXml (archive, "skin.xml");
+        window.addAndMakeVisible (*panel);
+        window.setSize (std::max (1, panel->getWidth()), std::max (1, panel->getHeight()));
+        window.setVisible (true);
+        wait (50);
+        return *panel;
+    }
+
+    jControl& get (const juce::String& mapName) { return *panel->findControl (mapName); }
+
+    /** What the player sees. */
+    juce::Image look() { return window.createComponentSnapshot (window.getLocalBounds(), true, 1.0f); }
+
+    juce::Component window;
+    memoryarchive archive;
+    std::unique_ptr<valuepanel> panel;
+    hand mouse;
+};

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+/** Lets time pass, with timers and repaints. */
+inline void wait (int milliseconds) { juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds); }
+
+/** A hand on the mouse. Its events take the way of real ones: through the window to whatever lies under the pointer. */
+class hand
+{
+public:
+    /** Points at the middle of a component. */
+    void moveTo (juce::Component& component) { moveTo (component, component.getLocalBounds().getCentre()); }
+    void moveTo (juce::Component& component, juce::Point<int> place)
+    {
+        window = component.getPeer();
+        moveTo (component.localPointToGlobal (place).toFloat());
+    }
+    void moveBy (float x, float y) { moveTo (position + juce::Point (x, y)); }
+
+    void press (int button = juce::ModifierKeys::leftButtonModifier) { setButtons (keys | button); }
+    void release() { setButtons (keys); }
+
+    void click (juce::Component& component)
+    {
+        moveTo (component);
+        press();
+        release();
+    }
+    void doubleClick (juce::Component& component)
+    {
+        click (component);
+        press();
+        release();
+    }
+    void rightClick (juce::Component& component)
+    {
+        moveTo (component);
+        press (juce::ModifierKeys::rightButtonModifier);
+        release();
+    }
+    /** A positive way is away from the player, as a wheel that is turned up. */
+    void turnWheel (juce::Component& component, float way)
+    {
+        moveTo (component);
+        if (isWindowThere())
+            window->handleMouseWheel (juce::MouseInputSource::InputSourceType::mouse, window->globalToLocal (position),
+                                      now(), { 0, way, false, false, false });
+    }
+
+    /** Holds keys such as juce::ModifierKeys::shiftModifier from now on; 0 lets them go. */
+    void hold (int modifierKeys)
+    {
+        const auto buttons = mods.withOnlyMouseButtons().getRawFlags();
+        keys = modifierKeys;
+        setButtons (keys | buttons);
+    }
+
+private:
+    static juce::int64 now() { return juce::Time::currentTimeMillis(); }
+    bool isWindowThere() const { return juce::ComponentPeer::isValidPeer (window); }
+
+    void moveTo (juce::Point<float> place)
+    {
+        position = place;
+        juce::Desktop::setMousePosition (place.roundToInt()); // components ask where the pointer is
+        send();
+    }
+
+    void setButtons (int flags)
+    {
+        mods = juce::ModifierKeys (flags);
+        send();
+    }
+
+    void send()
+    {
+        juce::ModifierKeys::currentModifiers = mods;
+        if (isWindowThere())
+            window->handleMouseEvent (juce::MouseInputSource::InputSourceType::mouse, window->globalToLocal (position),
+                                      mods, juce::MouseInputSource::defaultPressure,
+                                      juce::MouseInputSource::defaultOrientation, now());
+    }
+
+    juce::ComponentPeer* window = nullptr;
+    juce::Point<float> position;
+    juce::ModifierKeys mods;
+    int keys = 0;
+};

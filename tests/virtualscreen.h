@@ -1,0 +1,17 @@
+#pragma once
+
+#include <sys/types.h>
+
+/** A screen that nobody sees, for as long as the object lives. Make it before JUCE looks for a display. */
+class virtualscreen
+{
+public:
+    virtualscreen();
+    ~virtualscreen();
+
+    virtualscreen (const virtualscreen&) = delete;
+    virtualscreen& operator= (const virtualscreen&) = delete;
+
+private:
+    pid_t server = -1;
+};

@@ -1,0 +1,74 @@
+#include "options.h"
+
+const char* const drawoptions::usage = R"(Opens a skin in a window, lets a hand act on it, and writes what is seen.
+
+  draw --skin FILE.xml [--shared FOLDER] [--scale 1] [--set NAME=VALUE]... [--do STEP]... [--get NAME]...
+       [--out FILE.png] [--time]
+
+The skin's folder is its archive, with the pictures of the shared data folder behind it. The tool keeps what the controls
+say and answers what they ask, beginning with --set: 1 is a whole number, 1.0 a real one, anything else a text.
+
+Steps run in order. NAME is a control's map name, and the mouse goes to the middle of it:
+  "press NAME"   "move DX DY"   "release"   "click NAME"   "double NAME"   "right NAME"   "wheel NAME UP"   "wait MS"
+
+--get prints NAME=VALUE. --time prints the milliseconds that it takes to draw everything anew, and one frame in which
+all meters, needles and lamps get new values.
+)";
+
+namespace
+{
+juce::File getFile (const juce::String& path) { return juce::File::getCurrentWorkingDirectory().getChildFile (path); }
+
+juce::var readValue (const juce::String& text)
+{
+    if (text.isNotEmpty() && text.containsOnly ("-0123456789"))
+        return text.getIntValue();
+    if (text.isNotEmpty() && text.containsOnly ("+-.0123456789eE") && text.containsAnyOf ("0123456789"))
+        return text.getDoubleValue();
+    return text;
+}
+} // namespace
+
+drawoptions drawoptions::parse (const juce::StringArray& words)
+{
+    drawoptions o;
+    for (int i = 0; i < words.size(); ++i)
+    {
+        const auto& option = words[i];
+        if (option == "--time")
+        {
+            o.showTime = true;
+            continue;
+        }
+
+        const auto& value = words[++i];
+        if (i >= words.size())
+            throw drawerror (option + " needs a value.");
+        if (option == "--skin")
+            o.skin = getFile (value);
+        else if (option == "--shared")
+            o.sharedFolder = getFile (value);
+        else if (option == "--scale")
+            o.scale = value.getDoubleValue();
+        else if (option == "--set")
+        {
+            if (!juce::Identifier::isValidIdentifier (value.upToFirstOccurrenceOf ("=", false, false)))
+                throw drawerror ("--set takes NAME=VALUE.");
+            o.values.set (value.upToFirstOccurrenceOf ("=", false, false),
+                          readValue (value.fromFirstOccurrenceOf ("=", false, false)));
+        }
+        else if (option == "--do")
+            o.steps.add (value);
+        else if (option == "--get")
+            o.questions.add (value);
+        else if (option == "--out")
+            o.picture = getFile (value);
+        else
+            throw drawerror ("There is no option " + option + ".");
+    }
+    if (o.skin == juce::File())
+        throw drawerror ("Which skin? Name it with --skin.");
+    if (!(o.scale >= 0.25 && o.scale <= 8.0))
+        throw drawerror ("--scale goes from 0.25 to 8.");
+    return o;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+#include <stdexcept>
+#include <vector>
+
+/** What was wrong, in words for whoever typed the command. */
+struct drawerror : std::runtime_error
+{
+    explicit drawerror (const juce::String& text) : std::runtime_error (text.toStdString()) {}
+};
+
+/** Which skin is opened, what a hand does to it, and what is told about it. */
+struct drawoptions
+{
+    juce::File skin, sharedFolder, picture;
+    double scale = 1.0;
+    juce::NamedValueSet values;
+    juce::StringArray steps, questions;
+    bool showTime = false;
+
+    /** Throws a drawerror. */
+    static drawoptions parse (const juce::StringArray& words);
+    static const char* const usage;
+};
