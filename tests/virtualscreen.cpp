@@ -8,6 +8,7 @@
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -27,29 +28,42 @@ void nameWindowTypes()
 
 virtualscreen::virtualscreen()
 {
-    int numbers[2];
-    if (pipe (numbers) != 0)
-        return;
+    // Never screen 0, which every other program takes for the player's.
+    for (int number = 100 + getpid() % 10000, tries = 0; tries < 100; ++number, ++tries)
+        if (start (":" + std::to_string (number)))
+        {
+            nameWindowTypes();
+            return;
+        }
+}
+
+bool virtualscreen::start (const std::string& display)
+{
+    int ends[2];
+    if (pipe (ends) != 0)
+        return false;
 
     server = fork();
     if (server == 0)
     {
         prctl (PR_SET_PDEATHSIG, SIGKILL); // also when the program crashes
-        close (numbers[0]);
+        close (ends[0]);
         if (freopen ("/dev/null", "w", stderr) == nullptr)
             _exit (1);
-        execlp ("Xvfb", "Xvfb", "-displayfd", std::to_string (numbers[1]).c_str(), "-screen", "0", "1920x1200x24",
-                "-nolisten", "tcp", "-noreset", nullptr);
+        execlp ("Xvfb", "Xvfb", display.c_str(), "-displayfd", std::to_string (ends[1]).c_str(), "-screen", "0",
+                "1920x1200x24", "-nolisten", "tcp", "-noreset", nullptr);
         _exit (1);
     }
 
-    close (numbers[1]);
-    std::string display = ":";
-    for (char character; read (numbers[0], &character, 1) == 1 && character != '\n';)
-        display += character;
-    close (numbers[0]);
-    setenv ("DISPLAY", display.c_str(), 1);
-    nameWindowTypes();
+    close (ends[1]);
+    char answer;
+    const auto isReady = read (ends[0], &answer, 1) == 1;
+    close (ends[0]);
+    if (isReady)
+        setenv ("DISPLAY", display.c_str(), 1);
+    else
+        waitpid (std::exchange (server, -1), nullptr, 0);
+    return isReady;
 }
 
 virtualscreen::~virtualscreen()

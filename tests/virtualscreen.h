@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <sys/types.h>
 
 /** A screen that nobody sees, for as long as the object lives. Make it before JUCE looks for a display. */
@@ -13,5 +14,7 @@ public:
     virtualscreen& operator= (const virtualscreen&) = delete;
 
 private:
+    bool start (const std::string& display);
+
     pid_t server = -1;
 };
