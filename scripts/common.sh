@@ -12,6 +12,7 @@ packages=(
     juce-modules-source libasound2-dev libjack-jackd2-dev libfreetype-dev libflac-dev libvorbis-dev libogg-dev
     libopusfile-dev libpng-dev libjpeg-dev zlib1g-dev libx11-dev libxext-dev libxinerama-dev libxrandr-dev libxcursor-dev
     libngspice0 libngspice0-dev libeigen3-dev xdg-utils fonts-dejavu-core fonts-inter
+    libharfbuzz-dev
     libgtest-dev libbenchmark-dev libfftw3-dev libzita-convolver-dev xvfb xauth)
 
 install_packages() {

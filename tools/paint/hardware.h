@@ -1,0 +1,40 @@
+#pragma once
+
+#include "paint/canvas.h"
+
+using Place = juce::Point<float>;
+
+/** A round part, whose height a function of the distance from its middle tells. */
+template <typename Function>
+void layRound (Canvas& canvas, Place centre, float radius, const Material& material, Function&& heightAt)
+{
+    const Area area (centre.x - radius - 1, centre.y - radius - 1, 2 * radius + 2, 2 * radius + 2);
+    const auto cover =
+        canvas.inside (area, [&] (float x, float y) { return radius - std::hypot (x - centre.x, y - centre.y); });
+    const auto height = canvas.field (area).fill ([&] (float x, float y)
+                                                  { return heightAt (std::hypot (x - centre.x, y - centre.y)); });
+    canvas.lay (cover, height, material);
+}
+
+Field disc (const Canvas& canvas, Place centre, float radius);
+
+Material chrome();
+Material steel();
+
+void layScrew (Canvas& canvas, Place centre, float radius, float angle);
+void layNut (Canvas& canvas, Place centre, float radius, float angle);
+
+/** A quarter-inch socket, its nut and its hole. */
+void layJack (Canvas& canvas, Place centre, float radius);
+
+/** A bezel for a lamp; the lens comes on top. */
+void laySocket (Canvas& canvas, Place centre, float lens);
+
+/** The lens of a lamp that is off: the program lights it. Cut like a jewel, or a plain dome. */
+void layLens (Canvas& canvas, Place centre, float radius, Rgb colour, bool cut);
+
+/** The switch that takes a boot: up, or pressed down. */
+void layFootswitch (Canvas& canvas, Place centre, float radius, float pressed);
+
+/** A bat switch that leans up (1), stands in the middle (0) or leans down (-1). */
+void layBat (Canvas& canvas, Place centre, float length, float lean);

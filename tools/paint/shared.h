@@ -1,0 +1,11 @@
+#pragma once
+
+#include "paint/gallery.h"
+
+// The pictures that all skins share, each kind in a file of its own.
+Paintings paintKnobs();
+Paintings paintSwitches();
+Paintings paintLamps();
+Paintings paintMeters();
+Paintings paintSymbols();
+Paintings makeTypefaces();
