@@ -85,6 +85,15 @@ juce::File fontFile (const juce::String& name)
     std::exit (1);
 }
 
+juce::String programCharacters()
+{
+    juce::String text;
+    for (juce::juce_wchar c = ' '; c < 0x180; ++c)
+        if (c < 0x7f || c > 0x9f)
+            text << juce::String::charToString (c);
+    return text + juce::String::fromUTF8 ("–—‘’“”•…€Ω←↑→↓−∞♭♯");
+}
+
 juce::ReferenceCountedObjectPtr<juce::CustomTypeface> makeTypeface (const juce::String& fontName,
                                                                     const juce::String& characters)
 {

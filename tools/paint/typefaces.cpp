@@ -1,19 +1,6 @@
 #include "paint/lettering.h"
 #include "paint/shared.h"
 
-namespace
-{
-/** The letters of Europe's languages, and signs that skins use. */
-juce::String characters()
-{
-    juce::String text;
-    for (juce::juce_wchar c = ' '; c < 0x180; ++c)
-        if (c < 0x7f || c > 0x9f)
-            text << juce::String::charToString (c);
-    return text + juce::String::fromUTF8 ("–—‘’“”•…€Ω←↑→↓−∞♭♯");
-}
-} // namespace
-
 Paintings makeTypefaces()
 {
     Paintings result;
@@ -23,7 +10,7 @@ Paintings makeTypefaces()
                             [font = font, name = name] (Gallery& gallery)
                             {
                                 juce::MemoryOutputStream stream;
-                                makeTypeface (font, characters())->writeToStream (stream);
+                                makeTypeface (font, programCharacters())->writeToStream (stream);
                                 gallery.data (juce::String (name) + ".ctf", stream.getMemoryBlock());
                             } });
     return result;

@@ -1,15 +1,15 @@
 # The program's own typeface is part of it: skins, dialogs and tests look the same on every machine.
-find_path(CORVANE_INTER_FOLDER Inter-Regular.otf REQUIRED PATHS /usr/share/fonts /usr/local/share/fonts
-          PATH_SUFFIXES opentype/inter NO_DEFAULT_PATH)
-add_executable(maketypeface "${CMAKE_SOURCE_DIR}/cmake/maketypeface.cpp")
-target_link_libraries(maketypeface PRIVATE corvane_juce corvane_warnings)
+pkg_check_modules(HARFBUZZ REQUIRED IMPORTED_TARGET harfbuzz)
+add_executable(maketypeface "${CMAKE_SOURCE_DIR}/cmake/maketypeface.cpp" "${CMAKE_SOURCE_DIR}/tools/paint/lettering.cpp")
+target_include_directories(maketypeface PRIVATE "${CMAKE_SOURCE_DIR}/tools")
+target_link_libraries(maketypeface PRIVATE corvane_juce corvane_warnings PkgConfig::HARFBUZZ)
 
 set(typefaces "")
 foreach(style IN ITEMS Regular Bold Italic)
     set(typeface "${CMAKE_BINARY_DIR}/typefaces/inter${style}.ctf")
     add_custom_command(OUTPUT "${typeface}"
         COMMAND "${CMAKE_COMMAND}" -E make_directory "${CMAKE_BINARY_DIR}/typefaces"
-        COMMAND maketypeface "${CORVANE_INTER_FOLDER}/Inter-${style}.otf" "${typeface}"
+        COMMAND maketypeface "Inter-${style}" "${typeface}"
         DEPENDS maketypeface VERBATIM)
     list(APPEND typefaces "${typeface}")
 endforeach()
