@@ -54,6 +54,35 @@ private:
     double w1 = 0, w2 = 0;
 };
 
+/** Equal second-order sections in a row, for steeper slopes. */
+template <int Sections>
+class FxBiquadChain
+{
+public:
+    void design (const FxBiquad::Settings& settings)
+    {
+        for (auto& section : sections)
+            section.design (settings);
+    }
+
+    template <typename T>
+    T process (T x)
+    {
+        for (auto& section : sections)
+            x = section.process (x);
+        return x;
+    }
+
+    void reset()
+    {
+        for (auto& section : sections)
+            section.reset();
+    }
+
+private:
+    FxBiquad sections[Sections];
+};
+
 /** A first-order section, in double like FxBiquad. */
 class FxFirstOrderFilter
 {

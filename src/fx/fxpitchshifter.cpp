@@ -11,8 +11,7 @@ void FxPitchShifter<T>::prepare (T sampleRate, T lowestHz, T search)
     line.prepare (length);
     detector.prepare (length);
 
-    for (auto& filter : inputLowPass)
-        filter.design ({ .sampleRate = (double) sampleRate, .kind = FxBiquad::lowPass, .hz = 10000 });
+    inputLowPass.design ({ .sampleRate = (double) sampleRate, .kind = FxBiquad::lowPass, .hz = 10000 });
     detectorLowPass.prepare (sampleRate, 1000, 40);
     loudness.design (sampleRate, 10, 4500);
 
@@ -38,8 +37,7 @@ void FxPitchShifter<T>::reset()
 {
     line.reset();
     detector.reset();
-    for (auto& filter : inputLowPass)
-        filter.reset();
+    inputLowPass.reset();
     detectorLowPass.reset();
     loudness.reset();
     fadePlace = T (fadeLength);
@@ -49,7 +47,7 @@ void FxPitchShifter<T>::reset()
 template <typename T>
 T FxPitchShifter<T>::process (T x)
 {
-    const T input = inputLowPass[1].process (inputLowPass[0].process (x));
+    const T input = inputLowPass.process (x);
     line.store (input);
     detector.store (loudness.normalise (detectorLowPass.process (input)));
 

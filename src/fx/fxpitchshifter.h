@@ -28,7 +28,7 @@ private:
     T compare (int place, int step, int last) const;
 
     FxDelayLine<T> line, detector;
-    FxBiquad inputLowPass[2];
+    FxBiquadChain<2> inputLowPass;
     FxSincLowpass<T> detectorLowPass;
     FxEnvelopeFollower<T> loudness;
 

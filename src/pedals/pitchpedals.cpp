@@ -1,5 +1,7 @@
 #include "fx/fxcorecircuit.h"
+#include "fx/fxmixlaw.h"
 #include "fx/fxpitchshifter.h"
+#include "fx/fxsplicingshifter.h"
 #include "pedals/pedals.h"
 
 #include <array>
@@ -42,8 +44,168 @@ private:
     FxSetting<T> kind{ *this, "iWhammyKind", 7 };
 };
 
+/** The level knob of the two tuning pedals: -60 dB at 0, +6 dB at 1. */
+template <typename T>
+static T getLevel (T knob)
+{
+    return std::pow (T (10), T (3.3) * knob - 3);
+}
+
+/** The dry signal beside a shifted one. It comes in over a fifth of a second. */
+template <typename T>
+class DrySignal
+{
+public:
+    void prepare (T sampleRate)
+    {
+        line.prepare (sampleRate, (std::size_t) std::lround (T (0.02) * sampleRate) + 1, T (0.2));
+    }
+    void reset() { line.reset(); }
+
+    T process (T x)
+    {
+        line.store (x);
+        line.advance();
+        return line.read (1);
+    }
+
+private:
+    FxCrossfadeDelayLine<T> line;
+};
+
+// Up by one semitone a row.
+static constexpr FxShifterTuning capoTunings[] = {
+    { 0.03, 0.125, 0.03, -0.5, 0.0021, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 6000, 5000 },
+    { 0.03, 0.125, 0.03, -0.5, 0.0021, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 2000 },
+    { 0.125, 0.25, 0.125, -0.5, 0.0021, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
+    { 0.2, 0.4, 0.2, -0.5, 0.0021, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
+    { 0.25, 0.5, 0.25, -0.5, 0.0021, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
+    { 0.25, 0.5, 0.25, -0.5, 0.0138, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
+    { 0.25, 0.5, 0.25, -0.33333, 0.017, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
+    { 0.25, 0.5, 0.25, -0.33333, 0.0202, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
+    { 0.25, 0.5, 0.25, -0.33333, 0.0234, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
+    { 0.25, 0.5, 0.25, -0.33333, 0.0266, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
+    { 0.25, 0.5, 0.25, -0.33333, 0.0298, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
+    { 0.25, 0.5, 0.25, -1, 0.033, 0.02427, 0.02083, 0.005, 0.2485, 0.75, 6000, 2400, 1200 },
+};
+
+/** A capo on the first to the twelfth fret. */
+template <typename T>
+class SESP_Capo final : public FxMonoCore<T>
+{
+public:
+    void reset() override
+    {
+        shifter.reset();
+        dry.reset();
+    }
+
+private:
+    void prepare() override
+    {
+        shifter.prepare (this->getSampleRate(), { .slowestFade = 6720, .fastestFade = 168000 });
+        dry.prepare (this->getSampleRate());
+    }
+
+    void design() override
+    {
+        if (kind.hasChanged())
+        {
+            const int fret = std::min (kind.getKind(), 11);
+            shifter.setTuning (capoTunings[fret]);
+            shifter.setRatio (std::exp2 (T (fret + 1) / 12));
+        }
+        law = FxMixLaw<T>::equalPower (mix.get());
+        gain = getLevel (level.get());
+    }
+
+    T process (T x) override { return gain * law.mix (dry.process (x), shifter.process (x)); }
+
+    FxSetting<T> mix{ *this, "fMix", 0.5, fxGlide }, level{ *this, "fLevel", 1, fxGlide };
+    FxSetting<T> unused{ *this, "fPitchShift", 0 };
+    FxSetting<T> kind{ *this, "iCapoKind", 11 };
+
+    FxSplicingShifter<T> shifter;
+    DrySignal<T> dry;
+    FxMixLaw<T> law;
+    T gain = 1;
+};
+
+// Down by one semitone a row.
+static constexpr FxShifterTuning dropTunings[] = {
+    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 2360, 2500 },
+    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 2227, 2500 },
+    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 2102, 2500 },
+    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1984, 2500 },
+    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1873, 2500 },
+    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1414, 2000 },
+    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1235, 1850 },
+    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1071, 1700 },
+};
+
+template <typename T>
+struct DropTuneSide
+{
+    FxSplicingShifter<T> shifter;
+    DrySignal<T> dry;
+};
+
+/** Tunes all strings down by one to eight semitones. */
+template <typename T>
+class SESP_DropTune final : public FxTwinCore<T, DropTuneSide<T>>
+{
+public:
+    void reset() override
+    {
+        for (auto& side : this->sides)
+        {
+            side.shifter.reset();
+            side.dry.reset();
+        }
+    }
+
+private:
+    void prepare() override
+    {
+        for (auto& side : this->sides)
+        {
+            side.shifter.prepare (this->getSampleRate(), { .windowSeconds = T (1.0 / 60), .takesFreshTap = true });
+            side.dry.prepare (this->getSampleRate());
+        }
+    }
+
+    void design() override
+    {
+        if (kind.hasChanged())
+        {
+            const int choice = kind.getKind() < 8 ? kind.getKind() : 0;
+            for (auto& side : this->sides)
+            {
+                side.shifter.setTuning (dropTunings[choice]);
+                side.shifter.setRatio (std::exp2 (T (-1 - choice) / 12));
+            }
+        }
+        law = FxMixLaw<T>::equalPower (mix.get());
+        gain = getLevel (level.get());
+    }
+
+    T process (T x, DropTuneSide<T>& side) override
+    {
+        return law.mix (side.dry.process (x), gain * side.shifter.process (x));
+    }
+
+    FxSetting<T> mix{ *this, "fMix", 0.5, fxGlide }, level{ *this, "fLevel", 1, fxGlide };
+    FxSetting<T> kind{ *this, "iDropTuneKind", 6 };
+
+    FxMixLaw<T> law;
+    T gain = 1;
+};
+
 void registerCapoDropTuneWhammySESPCircuits (circuitTypeRegistry& registry)
 {
     addFxCircuit<SESP_Whammy> (registry, "whammySESP_circuit",
                                { "Digital Whammy Pedal", "Misc", "Digital Whammy circuit", "220926" });
+    addFxCircuit<SESP_DropTune> (registry, "dropTuneSESP_circuit",
+                                 { "DropTune Pedal", "Misc", "DropTune Pedal circuit", "210729" });
+    addFxCircuit<SESP_Capo> (registry, "capoSESP_circuit", { "Capo Pedal", "Misc", "Capo Pedal circuit", "210730" });
 }

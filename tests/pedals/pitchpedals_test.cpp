@@ -35,3 +35,35 @@ TEST (Whammy, BendsTheNoteByTheChosenInterval)
         EXPECT_LT (measureKink (end), 0.003) << "a splice clicks";
     }
 }
+
+TEST (TuningPedals, MoveNotesByTheirInterval)
+{
+    struct Case
+    {
+        const char *type, *knob;
+        int kind;
+        double semitones;
+    };
+    std::vector<Case> cases;
+    for (int kind = 0; kind < 8; ++kind)
+        cases.push_back ({ "dropTuneSESP_circuit", "iDropTuneKind", kind, -1.0 - kind });
+    for (int kind = 0; kind < 12; ++kind)
+        cases.push_back ({ "capoSESP_circuit", "iCapoKind", kind, 1.0 + kind });
+    cases.push_back ({ "dropTuneSESP_circuit", "iDropTuneKind", 8, -1 });
+    cases.push_back ({ "capoSESP_circuit", "iCapoKind", -1, 12 });
+
+    for (const double rate : { 44100.0, 96000.0 })
+        for (const auto& [type, knob, kind, semitones] : cases)
+        {
+            SCOPED_TRACE (juce::String (type) + " " + juce::String (kind) + " " + juce::String (rate));
+            FxPlayer player (pitchPedals, type, rate);
+            player.set (knob, kind).set ("fMix", 1).set ("fLevel", 0.90909);
+            const auto samples = player.playSine (220, 2.5);
+            const auto end = getEnd (samples, 0.4);
+            const double expected = 220 * std::exp2 (semitones / 12), hz = measurePitch (end, rate, 100, 600);
+            EXPECT_NEAR (getCents (hz, expected), 0, 5);
+            EXPECT_NEAR (measurePeakAt (end, hz, rate), 0.49, 0.01);
+            EXPECT_LT (measurePeakAt (end, 220, rate), 0.01);
+            EXPECT_LT (measureKink (end), 0.003 * std::pow (44100 / rate, 2)) << "a splice clicks";
+        }
+}

@@ -1,0 +1,212 @@
+#include "fx/fxsplicingshifter.h"
+
+#include "fx/fxwindow.h"
+
+template <typename T>
+void FxSplicingShifter<T>::prepare (T newRate, const Settings& newSettings)
+{
+    settings = newSettings;
+    sampleRate = newRate;
+    longestDelay = T (0.15625) * sampleRate;
+    for (auto* band : { &low, &high })
+        band->line.prepare ((std::size_t) (T (0.32) * sampleRate) + 1);
+
+    inputLowPass.design ({ .sampleRate = (double) sampleRate, .hz = 10000 });
+    onset.prepare (sampleRate, { .waitsForLouder = settings.takesFreshTap });
+    detector.prepare (sampleRate, { .longestSamples = longestDelay });
+    amountStep = T (getSmootherCoefficient ((double) sampleRate, 5));
+
+    const auto length = std::max<std::size_t> ((std::size_t) std::lround (settings.windowSeconds * sampleRate), 2);
+    const auto rising = makeWindow<T> (FxWindow::risingHann, length);
+    window.assign (1, T (0));
+    window.insert (window.end(), rising.begin(), rising.end() - 1);
+    window.insert (window.end(), 2, T (1));
+    windowLength = T (length);
+    reset();
+}
+
+template <typename T>
+void FxSplicingShifter<T>::reset()
+{
+    for (auto* band : { &low, &high })
+    {
+        band->line.reset();
+        band->tap = T (0.09166667) * sampleRate;
+        band->oldTap = T (0.054166667) * sampleRate;
+        band->fadePlace = band->jump = 0;
+        band->fadeLength = band->fadeStep = 1;
+    }
+    inputLowPass.reset();
+    outputLowPass.reset();
+    lowPass.reset();
+    highPass.reset();
+    onset.reset();
+    detector.reset();
+    smoothAmount = amount;
+    shortFadesLeft = 0;
+    freshTap = freshPlace = freshStep = 0;
+}
+
+template <typename T>
+void FxSplicingShifter<T>::setTuning (const FxShifterTuning& newTuning)
+{
+    tuning = newTuning;
+    margin = T (tuning.margin) * (settings.windowSeconds * sampleRate + 1);
+    detector.setShortest (T (tuning.shortestPeriod));
+
+    const auto design = [this] (auto& filter, FxBiquad::Kind kind, double hz)
+    {
+        filter.design ({ .sampleRate = (double) sampleRate, .kind = kind, .hz = hz });
+        filter.reset();
+    };
+    design (outputLowPass, FxBiquad::lowPass, tuning.outputHz);
+    design (lowPass, FxBiquad::lowPass, tuning.lowHz);
+    design (highPass, FxBiquad::highPass, tuning.highHz);
+}
+
+template <typename T>
+T FxSplicingShifter<T>::process (T x)
+{
+    x = inputLowPass.process (x);
+    low.line.store (x);
+    high.line.store (amount * highPass.process (x));
+    onset.process (x);
+    detector.process (x);
+
+    chooseJumps();
+    chooseFades();
+    T lows = read (low), highs = read (high);
+    const T curve = amount * (amount * T (0.6668) + T (0.3332));
+    if (jump (low, curve * T (tuning.fadeOffset)))
+        --shortFadesLeft;
+    jump (high, 0);
+    if (onset.isStriking())
+        takeFreshTap (lows, highs);
+    low.line.advance();
+    high.line.advance();
+
+    smoothAmount += amountStep * (amount - smoothAmount);
+    lows += smoothAmount * (lowPass.process (lows) - lows);
+    const T sum = lows + highs, y = outputLowPass.process (sum);
+    const T away = 1 - amount;
+    return y + away * away * away * (sum - y);
+}
+
+template <typename T>
+void FxSplicingShifter<T>::chooseJumps()
+{
+    T period = detector.getPeriod();
+    if (onset.isStriking())
+    {
+        shortFadesLeft = 8;
+        period = T (tuning.strikingPeriod) * sampleRate;
+    }
+    if (low.jump < windowLength || (low.fadePlace > windowLength && low.fadeLength < low.tap))
+        low.jump = T (1.002) * period;
+    if (high.jump < windowLength)
+        high.jump = T (tuning.highJump) * period;
+}
+
+template <typename T>
+void FxSplicingShifter<T>::chooseFades()
+{
+    if (isFading (low))
+    {
+        low.fadeStep = 1;
+        if (speed > settings.slowSpeed || speed < T (-0.05))
+        {
+            shortFadesLeft = std::max (shortFadesLeft, 0);
+            low.fadeLength = T (shortFadesLeft > 0 ? tuning.strikingFade : tuning.fade) * low.jump;
+            low.fadeStep = windowLength / low.fadeLength;
+        }
+        low.fadeStep = std::clamp (low.fadeStep, settings.slowestFade / sampleRate, settings.fastestFade / sampleRate);
+    }
+    if (isFading (high))
+    {
+        high.fadeStep = 1;
+        if (speed > T (0.1) || speed < T (-0.05))
+        {
+            const bool isShort = speed >= 0 && onset.isStriking();
+            high.fadeLength = T (isShort ? tuning.highFade : 2 * tuning.highFade) * high.jump;
+            high.fadeStep = windowLength / high.fadeLength;
+        }
+    }
+}
+
+template <typename T>
+T FxSplicingShifter<T>::getWindow (T place) const
+{
+    const T held = std::clamp (place, T (0), windowLength);
+    const auto i = (std::size_t) (int) held;
+    const T f = held - T (i);
+    return (1 - f) * window[i] + f * window[i + 1];
+}
+
+template <typename T>
+T FxSplicingShifter<T>::read (Band& band)
+{
+    band.tap = hold (band.tap);
+    T y = band.line.readLinear (band.tap);
+    if (isFading (band))
+    {
+        band.oldTap = hold (band.oldTap);
+        y = y * getWindow (band.fadePlace) +
+            band.line.readLinear (band.oldTap) * getWindow (windowLength - 1 - band.fadePlace);
+        band.fadePlace += band.fadeStep;
+        band.oldTap = std::max (band.oldTap - speed, T (0));
+    }
+    return y;
+}
+
+/** Moves the tap on, by a jump when it comes too near to the writer or falls too far behind. */
+template <typename T>
+bool FxSplicingShifter<T>::jump (Band& band, T offset)
+{
+    const bool jumps =
+        speed > 0 ? band.tap < margin + band.fadeLength : band.tap > std::min (margin + band.jump, longestDelay - 1);
+    if (jumps)
+    {
+        band.oldTap = band.tap + offset;
+        band.tap = speed > 0 ? band.oldTap + band.jump : band.oldTap - band.jump;
+        band.fadePlace = 0;
+        freshPlace = 0;
+    }
+    band.tap = std::max (band.tap - speed, T (0));
+    return jumps;
+}
+
+/** During an attack, a tap near the writer comes in. Once it is there, both bands go on from its place. */
+template <typename T>
+void FxSplicingShifter<T>::takeFreshTap (T& lows, T& highs)
+{
+    const T fadeSamples = std::abs (speed) * T (tuning.freshFade) * sampleRate;
+    if (onset.hasJustBegun())
+    {
+        freshTap = T (tuning.freshTap) * sampleRate;
+        freshStep = 1 / fadeSamples;
+        if (!settings.takesFreshTap)
+            freshStep = std::clamp (freshStep, T (0.002), T (0.01));
+        freshPlace = 0;
+    }
+
+    freshTap = std::max (freshTap - speed, T (0));
+    const T in = settings.takesFreshTap ? freshPlace : getWindow (freshPlace);
+    const T out = settings.takesFreshTap ? 1 - freshPlace : getWindow (windowLength - 1 - freshPlace);
+    lows = in * low.line.readLinear (freshTap) + out * lows;
+    highs = in * high.line.readLinear (freshTap) + out * highs;
+
+    freshPlace += freshStep;
+    if (freshPlace < (settings.takesFreshTap ? 1 : windowLength - 1))
+        return;
+    for (auto* band : { &low, &high })
+    {
+        band->tap = freshTap;
+        band->oldTap = freshTap + band->jump;
+        band->fadePlace = speed > 0 ? 0 : windowLength - 1;
+        band->fadeStep = windowLength / fadeSamples;
+    }
+    freshPlace = freshStep = 0;
+}
+
+template class FxSplicingShifter<float>;
+template class FxSplicingShifter<double>;

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "fx/fxdelayline.h"
+#include "fx/fxfilters.h"
+#include "fx/fxonsetgate.h"
+#include "fx/fxperioddetector.h"
+
+/** How the shifter is tuned for one interval. Times are in seconds, fades in shares of the jump that they hide. */
+struct FxShifterTuning
+{
+    double strikingFade, fade, highFade; ///< of the low band just after an attack, and later; of the high band
+    double fadeOffset;                   ///< samples between the place that a tap leaves and where its fade goes on
+    double shortestPeriod;               ///< that the detector looks for
+    double strikingPeriod;               ///< taken in place of the detected one during an attack
+    double freshTap, freshFade;          ///< the tap that takes over at an attack: how late it is, how long that takes
+    double highJump;                     ///< in periods
+    double margin;                       ///< in windows: how near to the writer a tap may come
+    double outputHz, lowHz, highHz;      ///< where the sound ends, where the low band ends, where the high one begins
+};
+
+/** Moves a note by a fixed interval. A tap runs through the sound faster or slower than it was written, and jumps by
+   one period of the note when it runs out of room; the highs have a tap of their own, which jumps by less. */
+template <typename T>
+class FxSplicingShifter
+{
+public:
+    struct Settings
+    {
+        T windowSeconds = T (0.01);
+        /** Up to this speed, in samples gained per sample, a fade lasts as long as the window. */
+        T slowSpeed = T (0.05);
+        /** Limits for the fades of the low band, in samples of the window per second. */
+        T slowestFade = 0, fastestFade = T (1e12);
+        /** At an attack: the taps start again near the writer, so that it isn't heard late. */
+        bool takesFreshTap = false;
+    };
+
+    void prepare (T sampleRate, const Settings& settings);
+    void reset();
+
+    /** For another interval. The filters start from rest. */
+    void setTuning (const FxShifterTuning& tuning);
+    /** 2 is an octave up. */
+    void setRatio (T ratio) { speed = ratio - 1; }
+    /** How far the effect is in use, 0 to 1, for pedals with a treadle. */
+    void setAmount (T newAmount) { amount = newAmount; }
+
+    T process (T x);
+
+private:
+    struct Band
+    {
+        FxDelayLine<T> line;
+        T tap = 0, oldTap = 0;         ///< delays in samples
+        T fadePlace = 0, fadeStep = 1; ///< in the window; no fade behind its end
+        T fadeLength = 1, jump = 0;    ///< in samples
+    };
+
+    void chooseJumps();
+    void chooseFades();
+    T read (Band& band);
+    bool jump (Band& band, T offset);
+    void takeFreshTap (T& lows, T& highs);
+
+    bool isFading (const Band& band) const { return band.fadePlace < windowLength; }
+    T hold (T delay) const { return std::clamp (delay, T (0), longestDelay); }
+    T getWindow (T place) const;
+
+    Settings settings;
+    FxShifterTuning tuning{};
+    T sampleRate = 44100, longestDelay = 0, margin = 0;
+    T speed = 0;
+    T amount = 1, smoothAmount = 1, amountStep = 0;
+
+    Band low, high;
+    FxBiquadChain<2> inputLowPass, outputLowPass;
+    FxBiquadChain<4> lowPass, highPass;
+    FxOnsetGate<T> onset;
+    FxPeriodDetector<T> detector;
+    std::vector<T> window; ///< rises from 0 to 1
+    T windowLength = 0;
+    int shortFadesLeft = 0; ///< for some jumps after an attack
+    T freshTap = 0, freshPlace = 0, freshStep = 0;
+};
+
+extern template class FxSplicingShifter<float>;
+extern template class FxSplicingShifter<double>;
