@@ -20,7 +20,7 @@ void DigitalFXCore<T>::setSampleRate (T newRate)
     prepare();
     design();
     reset();
-    countdown = controlInterval;
+    countdown = 1;
     startsAnew = true;
 }
 

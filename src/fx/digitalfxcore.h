@@ -35,7 +35,7 @@ public:
     DigitalFXCore (const DigitalFXCore&) = delete;
     DigitalFXCore& operator= (const DigitalFXCore&) = delete;
 
-    /** Makes the core ready for a rate and silent. The settings that arrive before the fourth sample are taken at once,
+    /** Makes the core ready for a rate and silent. The settings that arrive before the next sample are taken at once,
         without a glide. */
     void setSampleRate (T newRate);
 
@@ -95,7 +95,7 @@ private:
     bool moveSettings();
 
     T sampleRate = 44100;
-    int countdown = controlInterval;
+    int countdown = 1;
     bool startsAnew = false; ///< the next control tick takes all settings as they are
     std::vector<FxParamDecl> declarations;
     std::vector<FxSetting<T>*> settings;

@@ -51,8 +51,6 @@ TEST (FxCore, KnobsArriveSmoothlyButAreThereAfterAPreparation)
     Probe<float> core;
     core.setSampleRate (44100);
     core.setParameter ("FLEVEL", 1);
-    for (int i = 0; i < 3; ++i)
-        EXPECT_EQ (core.processSample (1), 0.5f);
     EXPECT_EQ (core.processSample (1), 1) << "taken at once after a preparation";
 
     const int designs = core.designs;

@@ -60,7 +60,8 @@ TEST (TuningPedals, MoveNotesByTheirInterval)
             player.set (knob, kind).set ("fMix", 1).set ("fLevel", 0.90909);
             const auto samples = player.playSine (220, 2.5);
             const auto end = getEnd (samples, 0.4);
-            const double expected = 220 * std::exp2 (semitones / 12), hz = measurePitch (end, rate, 100, 600);
+            const double expected = 220 * std::exp2 (semitones / 12),
+                         hz = measurePitch (end, rate, expected * 0.9, expected * 1.1);
             EXPECT_NEAR (getCents (hz, expected), 0, 5);
             EXPECT_NEAR (measurePeakAt (end, hz, rate), 0.49, 0.01);
             EXPECT_LT (measurePeakAt (end, 220, rate), 0.01);

@@ -29,6 +29,8 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerPedalStageCircuits,
     registerNoiseGateAndPhaserCircuits,
     registerCapoDropTuneWhammySESPCircuits,
+    registerSpringReverbSESPCircuit,
+    registerBbdDelaySESPCircuit,
 };
 
 void registerCircuitFamilies (circuitTypeRegistry& registry)

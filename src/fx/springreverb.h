@@ -1,0 +1,72 @@
+#pragma once
+
+#include "fx/digitalfxcore.h"
+#include "fx/fxmixlaw.h"
+
+#include <array>
+
+/** What makes a spring chirp: four chains of filters that delay each frequency by another time, computed side by side.
+ */
+class springDispersion
+{
+public:
+    static constexpr int sections = 20, chains = 4;
+    using Lanes = std::array<double, chains>;
+
+    Lanes process (Lanes x);
+    void reset() { memory = {}; }
+
+private:
+    struct Memory
+    {
+        Lanes one, two;
+    };
+    std::array<Memory, sections> memory{};
+};
+
+/** Two springs in a tank. Sixteen lines echo into each other, eight for each spring. Amplifiers hold one, too. */
+template <typename T>
+class SESP_SpringReverb final : public FxStereoCore<T>
+{
+public:
+    void reset() override;
+
+    /** In mono, the right pickup is heard. */
+    T processSample (T x) override
+    {
+        T left = x;
+        this->processStereo (left, x);
+        return x;
+    }
+
+private:
+    static constexpr int lines = 16;
+    using Lines = std::array<T, lines>;
+
+    void prepare() override;
+    void design() override;
+    void process (T& left, T& right) override;
+    double processVoicing (double x);
+    void runLines (const Lines& inputs);
+
+    FxSetting<T> decay{ *this, "fDecay", 0.5 }, damping{ *this, "fDampingFreq", 9800 };
+    FxSetting<T> dryWet{ *this, "fDryWet", 0.5, fxGlide };
+    FxSetting<T> diffusion{ *this, "iDiffusion", 0, fxGlide,
+                            [] (T x) { return std::clamp (std::trunc (x), T (0), T (1)); } };
+    FxSetting<T> width{ *this, "fWidth", 0, fxGlide };
+
+    std::array<int, lines> lengths{}, starts{}, places{};
+    std::vector<T> memory; ///< of all lines
+    Lines outputs{};       ///< damped
+    Lines gains{}, poles{};
+
+    struct VoicingMemory
+    {
+        double one = 0, two = 0;
+    };
+    std::array<VoicingMemory, 8> voicing{};
+    springDispersion dispersion;
+};
+
+extern template class SESP_SpringReverb<float>;
+extern template class SESP_SpringReverb<double>;
