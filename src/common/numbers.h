@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <juce_core/juce_core.h>
 #include <optional>
@@ -9,6 +10,13 @@ template <typename T>
 inline T withoutDenormals (T x)
 {
     return (x + T (0.1)) - T (0.1);
+}
+
+/** The value, held between two limits. Whatever is no number counts as the lower one. */
+template <typename T>
+constexpr T withinLimits (T value, T low, T high)
+{
+    return value > low ? std::min (value, high) : low;
 }
 
 /** The smallest power of two that is not below n; n is held within 1..2^30. */

@@ -8,9 +8,6 @@
 
 namespace
 {
-/** Whatever is not a number counts as the lower limit. */
-double limit (double value, double low, double high) { return value > low ? std::min (value, high) : low; }
-
 std::string_view findCode (const juce::String& type)
 {
     for (const auto& known : genfilterTypes())
@@ -58,8 +55,8 @@ void genfilter<T>::updateCoefficients()
 template <typename T>
 void genfilter<T>::designFirstOrder (std::string_view code, double outputGain)
 {
-    const double hz = limit (frequency, 0.1, 1e6);
-    const double gain = std::exp (limit (gainDb, -200.0, 200.0) / decibels::perNeper);
+    const double hz = withinLimits (frequency, 0.1, 1e6);
+    const double gain = std::exp (withinLimits (gainDb, -200.0, 200.0) / decibels::perNeper);
 
     target.p = 0;
     target.c0 = 1;
@@ -110,13 +107,13 @@ void genfilter<T>::designSecondOrder (std::string_view code, double outputGain)
     }
 
     // From half the sample rate up the section would be unstable.
-    const double hz = limit (frequency, 0.1, 1e6);
+    const double hz = withinLimits (frequency, 0.1, 1e6);
     const double w0 = 2.0 * std::numbers::pi * (hz < sampleRate * 0.5 ? hz / sampleRate : 0.49);
     const double c = std::cos (w0), s = std::sin (w0);
 
-    const double limitedQ = limit (q, 0.01, 100.0);
+    const double limitedQ = withinLimits (q, 0.01, 100.0);
     const double a = s * 0.5 / limitedQ;
-    const double A = std::sqrt (std::pow (10.0, limit (gainDb, -64.0, 64.0) * 0.05));
+    const double A = std::sqrt (std::pow (10.0, withinLimits (gainDb, -64.0, 64.0) * 0.05));
 
     // A shelf that is steep for its gain has no damping left in the slope form; it keeps that of the highest Q.
     const double slope = q == 0.0 ? limitedQ : q;
@@ -238,8 +235,8 @@ void genfilter<T>::startGlide (double milliseconds)
     if (milliseconds > 0.0 && sampleRate > 0.0)
     {
         glideSteps = std::max (1, (int) (std::min (milliseconds, 10000.0) * 0.001 * sampleRate));
-        const auto step = [this] (T to, T from) { return (to - from) / (T) glideSteps; };
-        increment = { step (target.p, current.p), step (target.c0, current.c0), step (target.c1, current.c1) };
+        for (const auto value : allCoefficients)
+            increment.*value = (target.*value - current.*value) / (T) glideSteps;
     }
     else
     {

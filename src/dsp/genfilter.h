@@ -52,42 +52,36 @@ public:
 
     void clearHistory() { history = {}; }
 
+    /** Starts one channel in the steady state of a constant signal, which passes the filter at unity gain. */
+    void settle (T level, int channel) { history[(size_t) channel] = { level, level, level, level }; }
+
     /** One sample through the second-order section. */
-    T processSample (T x, int channel)
-    {
-        auto& h = history[(size_t) channel];
-        const T y = withoutDenormals (target.b0 * x + target.b1 * h.x1 + target.b2 * h.x2 - target.a1 * h.y1 -
-                                      target.a2 * h.y2);
-        h.x2 = h.x1;
-        h.x1 = x;
-        h.y2 = h.y1;
-        h.y1 = y;
-        return y;
-    }
+    T processSample (T x, int channel) { return secondOrderStep (target, x, channel); }
 
     /** One sample through the first-order section. */
-    T onePoleStep (T x, int channel)
-    {
-        auto& h = history[(size_t) channel];
-        h.y1 = withoutDenormals (target.c0 * x + target.c1 * h.x1 + target.p * h.y1);
-        h.x1 = x;
-        return h.y1;
-    }
+    T onePoleStep (T x, int channel) { return firstOrderStep (target, x, channel); }
 
-    /** Lets processFirstOrder() glide from the coefficients it uses to those of the last design. 0 ms jumps. */
+    /** Lets processFirstOrder() and processSecondOrder() glide from the coefficients they use to those of the last
+        design. 0 ms jumps. */
     void startGlide (double milliseconds);
 
     /** One sample through the first-order section that glides. It is silent until the first startGlide(), and a glide
         advances with every call, whatever the channel. */
     T processFirstOrder (T x, int channel)
     {
-        auto& h = history[(size_t) channel];
-        h.y1 = withoutDenormals (current.p * h.y1 + current.c0 * x + current.c1 * h.x1);
-        h.x1 = x;
-
+        const T y = firstOrderStep (current, x, channel);
         if (glideSteps > 0)
             advanceGlide();
-        return h.y1;
+        return y;
+    }
+
+    /** The same for the second-order section. */
+    T processSecondOrder (T x, int channel)
+    {
+        const T y = secondOrderStep (current, x, channel);
+        if (glideSteps > 0)
+            advanceGlide();
+        return y;
     }
 
     /** The first-order section is y = c0 x + c1 x1 + p y1. */
@@ -104,16 +98,39 @@ public:
     const Coefficients& coefficients() const { return target; }
 
 private:
+    static constexpr std::array<T Coefficients::*, 8> allCoefficients{
+        &Coefficients::p,  &Coefficients::c0, &Coefficients::c1, &Coefficients::b0,
+        &Coefficients::b1, &Coefficients::b2, &Coefficients::a1, &Coefficients::a2,
+    };
+
     struct History
     {
         T x1 = 0, x2 = 0, y1 = 0, y2 = 0;
     };
 
+    T firstOrderStep (const FirstOrder& c, T x, int channel)
+    {
+        auto& h = history[(size_t) channel];
+        h.y1 = withoutDenormals (c.c0 * x + c.c1 * h.x1 + c.p * h.y1);
+        h.x1 = x;
+        return h.y1;
+    }
+
+    T secondOrderStep (const Coefficients& c, T x, int channel)
+    {
+        auto& h = history[(size_t) channel];
+        const T y = withoutDenormals (c.b0 * x + c.b1 * h.x1 + c.b2 * h.x2 - c.a1 * h.y1 - c.a2 * h.y2);
+        h.x2 = h.x1;
+        h.x1 = x;
+        h.y2 = h.y1;
+        h.y1 = y;
+        return y;
+    }
+
     void advanceGlide()
     {
-        current.p += increment.p;
-        current.c0 += increment.c0;
-        current.c1 += increment.c1;
+        for (const auto value : allCoefficients)
+            current.*value += increment.*value;
         if (--glideSteps == 0)
             current = target;
     }
@@ -124,7 +141,7 @@ private:
 
     Coefficients target;
     std::array<History, 2> history;
-    FirstOrder current, increment; ///< of a glide
+    Coefficients current, increment; ///< of a glide
     int glideSteps = 0;
 };
 

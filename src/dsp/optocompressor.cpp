@@ -6,14 +6,7 @@
 
 namespace
 {
-constexpr float lightPerVolt = 0.01f * 0.0312479f;
-
-/** The resistor, in parallel with a fixed one, against a series resistor; 1 in the dark. */
-double dividerGain (double ohm)
-{
-    const double parallel = 50000.0 * ohm / (ohm + 50000.0);
-    return 2.36 * parallel / (parallel + 68000.0);
-}
+constexpr auto lightPerVolt = (float) photoresistor::lightPerVolt;
 
 double attackHz (double ms) { return 1000.0 / std::clamp (ms, 1.0, 1000.0); }
 } // namespace
@@ -48,8 +41,8 @@ void simpleOptoCompressor::setAmount (float amount)
     for (size_t k = 0; k < outputDividers.size(); ++k)
     {
         const double ohm = resistor.resistanceAt ((int) k);
-        outputDividers[k] = dividerGain (ohm);
-        sideChainDividers[k] = dividerGain (ohm + amount * 4700.0);
+        outputDividers[k] = photoresistor::dividerGain (ohm);
+        sideChainDividers[k] = photoresistor::dividerGain (ohm + amount * 4700.0);
     }
 }
 

@@ -32,5 +32,6 @@ void photoresistor::prepare (double sampleRate, double ohmCoefficient)
         }
     }
     rises[0] = rises[1];
+    pull = 44100.0 / sampleRate;
     channels = {};
 }

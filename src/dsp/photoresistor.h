@@ -11,6 +11,16 @@ public:
     static constexpr int rowCount = 24;
     using Table = std::array<double, rowCount>;
 
+    static constexpr double lightPerVolt = 0.01 * 0.0312479;
+
+    /** The usual divider around the resistor: in parallel with a fixed one, against a series resistor. 1 in the dark.
+     */
+    static double dividerGain (double ohm)
+    {
+        const double parallel = 50000.0 * ohm / (ohm + 50000.0);
+        return 2.36 * parallel / (parallel + 68000.0);
+    }
+
     /** Builds the curve and puts both channels in the dark. */
     void prepare (double sampleRate, double ohmCoefficient = 1.0);
 
@@ -44,7 +54,7 @@ public:
     void expose (int channel, const Place& place, double light, double speed)
     {
         auto& r = channels[(size_t) channel].resistance;
-        r = (1.0 - std::min (0.99, light)) * r + speed * place.mix (rises);
+        r = (1.0 - std::min (0.99, light * pull)) * r + speed * place.mix (rises);
     }
 
 private:
@@ -56,4 +66,5 @@ private:
 
     Table resistances{}, inverseWidths{}, rises{}; // rises in ohm per sample
     std::array<Channel, 2> channels;
+    double pull = 1; ///< of the light in one sample; the cells are tuned at 44100 Hz
 };

@@ -5,36 +5,37 @@
 
 namespace
 {
-/** Runs N poles: second-order sections, and a first-order one last when N is odd.
+// One section reads the taps before and behind it and moves the one before it on. What it adds to its input depends on
+// the past alone, so the sections don't wait for each other: only the additions form a chain.
 
-    What a section adds to its input depends on the past alone, so the sections don't wait for each other: only the
-    additions form a chain. */
+template <typename T, typename Section, typename Tap>
+T secondOrder (const Section& c, Tap* taps, T x)
+{
+    const T past =
+        (c[1] * taps[0].last + c[0] * taps[0].beforeLast) + (c[3] * taps[1].last + c[2] * taps[1].beforeLast);
+    taps[0] = { x, taps[0].last };
+    return x + past;
+}
+
+template <typename T, typename Section, typename Tap>
+T firstOrder (const Section& c, Tap* taps, T x)
+{
+    const T past = c[0] * taps[0].last + c[2] * taps[1].last;
+    taps[0] = { x, taps[0].last };
+    return x + past;
+}
+
+/** Runs N poles: second-order sections, and a first-order one last when N is odd. */
 template <int N, typename T, typename Section, typename Tap>
 T polefilterKernel (const Section* sections, Tap* taps, T x)
 {
-    const auto secondOrder = [&]<size_t s> (std::integral_constant<size_t, s>)
-    {
-        const auto& c = sections[s];
-        const T past = (c[1] * taps[s].last + c[0] * taps[s].beforeLast) +
-                       (c[3] * taps[s + 1].last + c[2] * taps[s + 1].beforeLast);
-        taps[s] = { x, taps[s].last };
-        x += past;
-    };
-    [&]<size_t... s> (std::index_sequence<s...>) { (secondOrder (std::integral_constant<size_t, s>()), ...); }
+    [&]<size_t... s> (std::index_sequence<s...>) { ((x = secondOrder (sections[s], taps + s, x)), ...); }
     (std::make_index_sequence<N / 2>());
-
-    constexpr size_t end = N / 2;
     if constexpr (N % 2 == 1)
-    {
-        const T past = sections[end][0] * taps[end].last + sections[end][2] * taps[end + 1].last;
-        taps[end] = { x, taps[end].last };
-        x += past;
-        taps[end + 1] = { x, taps[end + 1].last };
-    }
-    else
-    {
-        taps[end] = { x, taps[end].last };
-    }
+        x = firstOrder (sections[N / 2], taps + N / 2, x);
+
+    auto& output = taps[(N + 1) / 2];
+    output = { x, output.last };
     return x;
 }
 
@@ -82,6 +83,24 @@ T polefilter<T, S>::processSample (T x, int channel)
     const T y = runCascade (activeBlock.zPoleCount, activeBlock.sections.data(), activeState[slot].data(),
                             activeBlock.gain * x);
     return rampRemaining == 0 ? y : processChange (x, y, channel);
+}
+
+template <typename T, int S>
+T polefilter<T, S>::processAnyOrder (T x, int channel)
+{
+    auto* taps = activeState[(size_t) channel].data();
+    x *= activeBlock.gain;
+    for (int s = 0; s < activeBlock.sectionCount; ++s, ++taps)
+    {
+        const auto& section = activeBlock.sections[(size_t) s];
+        const bool isPair = 2 * s + 1 < activeBlock.zPoleCount;
+        x = isPair ? secondOrder (section, taps, x) : firstOrder (section, taps, x);
+    }
+    *taps = { x, taps->last };
+
+    if (linearRamping)
+        stepCoefficientRamp();
+    return x;
 }
 
 /** Moves on with a coefficient change; y is the output of the active filter. */
@@ -152,7 +171,7 @@ bool polefilter<T, S>::beginCoefficientChange (int rampCalls)
     if (!fitValid)
         return false;
 
-    rampTargetBlock = fromStaging (stagingBlock);
+    takeStaging (rampTargetBlock, stagingBlock);
     const bool newShape =
         std::exchange (structureChanged, false) || activeBlock.zPoleCount != rampTargetBlock.zPoleCount;
     const int crossfadeLength = (int) (sampleRate / 12.0);
@@ -161,7 +180,7 @@ bool polefilter<T, S>::beginCoefficientChange (int rampCalls)
     {
         // The first half of the fade only lets the new filter settle.
         crossfadeBlock = rampTargetBlock;
-        crossfadeState = {};
+        silence (crossfadeState);
         rampRemaining = crossfadeLength;
         linearRamping = false;
         crossfadeStep = T (2) / (T) crossfadeLength;
@@ -172,7 +191,7 @@ bool polefilter<T, S>::beginCoefficientChange (int rampCalls)
     if (rampCalls <= 0 || newShape)
     {
         activeBlock = rampTargetBlock;
-        activeState = {};
+        silence (activeState);
         rampRemaining = 0;
         return false;
     }
@@ -192,18 +211,18 @@ bool polefilter<T, S>::beginCoefficientChange (int rampCalls)
 }
 
 template <typename T, int S>
-typename polefilter<T, S>::template Block<T> polefilter<T, S>::fromStaging (const StagingBlock& staging)
+void polefilter<T, S>::takeStaging (Block<T>& block, const StagingBlock& staging)
 {
-    Block<T> block;
     block.gain = (T) staging.gain;
     block.zPoleCount = staging.zPoleCount;
     block.sectionCount = (int) staging.sections.size();
     for (size_t s = 0; s < staging.sections.size(); ++s)
         for (size_t i = 0; i < 4; ++i)
             block.sections[s][i] = (T) staging.sections[s][i];
-    return block;
 }
 
 template class polefilter<double, 24>;
 template class polefilter<float, 2>;
 template class polefilter<double, 2>;
+template class polefilter<float, 1024>;
+template class polefilter<double, 1024>;

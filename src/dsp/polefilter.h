@@ -56,6 +56,10 @@ public:
         false when there is no such pole. */
     bool mapToZPlane (int variant);
 
+    /** Adds a section to digitalSet that only turns the phase: a pole at an angle (1 is half the sample rate) with the
+        zero that mirrors it. An angle of 0 gives a first-order section. */
+    void addAllpassSection (double angle, double radius);
+
     /** Fills stagingBlock from digitalSet and checks it against the reference response, if there is one. */
     void buildSections (int tolerance);
 
@@ -75,9 +79,10 @@ private:
     void fitGain (const std::vector<Factor>& factors, int tolerance);
 
     int sectionCapacity;
+    double allpassGain = 1.0; ///< what the all-pass sections need to be heard at unity gain
 };
 
-/** A pole filter with room for S sections and four channels. It runs up to 12 poles; more are silence.
+/** A pole filter with room for S sections and four channels. processSample() runs up to 12 poles; more are silence.
 
     Coefficients change while audio plays: by a linear ramp, or, where the shape of the filter changed, by a crossfade
     in which the new filter first settles unheard. Installs and processing must not overlap. */
@@ -93,13 +98,20 @@ public:
 
     T processSample (T x, int channel);
 
+    /** The same for any number of poles, section by section. Of the changes it knows ramps, no crossfades. */
+    T processAnyOrder (T x, int channel);
+
     /** Runs the coefficients between this filter and another of the same shape; weight 1 is the other. */
     T processSampleBlended (T x, int channel, const polefilter& other, double weight);
 
     bool isChanging() const { return rampRemaining > 0; }
 
     /** Forgets the signal. Coefficients and a change that is under way stay. */
-    void clearHistory() { activeState = crossfadeState = {}; }
+    void clearHistory()
+    {
+        silence (activeState);
+        silence (crossfadeState);
+    }
 
 private:
     template <typename Number>
@@ -117,7 +129,14 @@ private:
     };
     using State = std::array<std::array<Tap, S + 1>, 4>;
 
-    static Block<T> fromStaging (const StagingBlock&);
+    // A filter of many sections is large: nothing here makes a copy on the stack.
+    static void takeStaging (Block<T>& block, const StagingBlock&);
+    static void silence (State& state)
+    {
+        for (auto& channel : state)
+            std::fill (channel.begin(), channel.end(), Tap{});
+    }
+
     T processChange (T x, T y, int channel);
     void stepCoefficientRamp();
 
@@ -135,3 +154,5 @@ private:
 extern template class polefilter<double, 24>; // transfer paths of the stages
 extern template class polefilter<float, 2>;   // all-pass sections of phasers
 extern template class polefilter<double, 2>;
+extern template class polefilter<float, 1024>; // long chains of all-pass sections
+extern template class polefilter<double, 1024>;

@@ -46,6 +46,7 @@ void polefilter_base::clear()
     referenceFrequencies.clear();
     referenceMagnitudes.clear();
     referencePhasors.clear();
+    allpassGain = 1.0;
 }
 
 void polefilter_base::setFromPathResult (double rate, const complexList& poles, const complexList& zeros,
@@ -143,9 +144,27 @@ bool polefilter_base::mapToZPlane (int variant)
     return true;
 }
 
+void polefilter_base::addAllpassSection (double angle, double radius)
+{
+    radius = std::max (radius, 1e-4);
+    const auto add = [angle] (complexList& list, double size)
+    {
+        const auto root = std::polar (size, angle * std::numbers::pi);
+        if (std::abs (root.imag()) > 1e-5)
+            list.insert (list.begin(), { std::conj (root), root }); // pairs come first, so that no section mixes them
+        else
+            list.push_back (root.real());
+    };
+    const auto before = digitalSet.pairedPoles.size();
+    add (digitalSet.pairedPoles, radius);
+    add (digitalSet.pairedZeros, 1.0 / radius);
+    allpassGain *= std::pow (radius, digitalSet.pairedPoles.size() - before);
+}
+
 void polefilter_base::buildSections (int tolerance)
 {
     stagingBlock = {};
+    stagingBlock.gain = allpassGain;
     stagingBlock.zPoleCount = (int) digitalSet.pairedPoles.size();
     lastFitDeviation = 0.0;
 

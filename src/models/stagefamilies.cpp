@@ -195,6 +195,8 @@ void registerChorusPedalStageCircuits (circuitTypeRegistry& registry)
                                 "mg_softclip", "mg_softclip2", "mirelle_input", "mirelle_output", "ce2b_postmerge" });
 }
 
+void registerVcl2DriverCircuit (circuitTypeRegistry& registry) { registerSheet (registry, "vcl2_driver"); }
+
 void registerWahAndBbdPedalStageCircuits (circuitTypeRegistry& registry)
 {
     registerSheets (registry, { "tarwah_input", "tarwah_wah", "veloria_input", "veloria_bbd_input_lpf",

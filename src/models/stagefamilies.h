@@ -12,6 +12,7 @@ void registerPowerStageCircuits (circuitTypeRegistry& registry);
 void registerPowerSupplyCircuits (circuitTypeRegistry& registry);
 void registerGuvPedalCircuits (circuitTypeRegistry& registry);
 void registerChorusPedalStageCircuits (circuitTypeRegistry& registry);
+void registerVcl2DriverCircuit (circuitTypeRegistry& registry);
 void registerWahAndBbdPedalStageCircuits (circuitTypeRegistry& registry);
 void registerPedalStageCircuits (circuitTypeRegistry& registry);
 void registerNoiseGateAndPhaserCircuits (circuitTypeRegistry& registry);

@@ -53,7 +53,7 @@ public:
     int netCount = 0;
 
     bool streaming = true, alwaysNotify = false;
-    int rewireRequests = 0, preparations = 0;
+    int rewireRequests = 0, preparations = 0, bypassToggles = 0;
     juce::StringArray notifications, realtimeCalls;
     std::map<juce::String, juce::var> values;
     juce::CriticalSection audioLock, stateLock;
@@ -68,7 +68,11 @@ public:
         ++rewireRequests;
         changedSwitch.sendMetaDownstream ("outz");
     }
-    void refreshProcessRoutine (II_circuit&) override {}
+    void refreshProcessRoutine (II_circuit& circuit) override
+    {
+        circuit.monoRoutine = circuit.getProcessRoutine (true);
+        circuit.stereoRoutine = circuit.getProcessRoutine (false);
+    }
     void setChannelsInUse (int) override {}
     juce::var getParameter (const juce::String& name) override { return values[name]; }
     bool handleParameter (const juce::String& name, const juce::var& value, bool) override
@@ -91,7 +95,7 @@ public:
     {
         return handleParameter (name, value, false);
     }
-    void triggerTrueBypassToggle() override {}
+    void triggerTrueBypassToggle() override { ++bypassToggles; }
     bool notifiesAlways() const override { return alwaysNotify; }
     void setNotifiesAlways (bool shouldNotify) override { alwaysNotify = shouldNotify; }
     void setModuleMeta (const juce::String& name, const juce::var& value) override { values[name] = value; }

@@ -211,3 +211,27 @@ TEST (PoleFilter, BlendsWithAnotherOfItsShape)
         y = a.processSampleBlended (1.0, 0, b, 0.25);
     EXPECT_NEAR (y, 2.5, 0.01);
 }
+
+TEST (PoleFilter, AllpassChainsTurnThePhaseAlone)
+{
+    const auto chain = std::make_unique<polefilter<double, 1024>>();
+    chain->addAllpassSection (0.0, 0.9025);
+    EXPECT_EQ (chain->digitalSet.pairedZeros, complexList{ 1.0 / 0.9025 });
+    for (int i = 1; i < 20; ++i)
+        chain->addAllpassSection (0.05 * i, 0.9);
+    chain->buildSections (0);
+    chain->beginCoefficientChange (0);
+    EXPECT_EQ (chain->stagingBlock.zPoleCount, 39);
+
+    std::vector<double> impulse;
+    for (int i = 0; i < 4000; ++i)
+        impulse.push_back (chain->processAnyOrder (i == 0 ? 1.0 : 0.0, 1));
+    for (const double angle : { 0.0, 0.01, 0.3, 1.0, 2.0, pi })
+    {
+        std::complex<double> response;
+        for (size_t i = 0; i < impulse.size(); ++i)
+            response += impulse[i] * std::polar (1.0, -angle * (double) i);
+        EXPECT_NEAR (std::abs (response), 1.0, 1e-9) << angle;
+    }
+    EXPECT_EQ (chain->processSample (1.0, 0), 0.0) << "too many poles for the fast form";
+}

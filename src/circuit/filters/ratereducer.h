@@ -18,10 +18,10 @@ public:
 
     designedFilter<LowPassDesign, Channels> lowPass;
 
-    /** How many samples make one of the lower rate. Starts from silence. */
+    /** How many samples make one of the lower rate: up to 128. Starts from silence. */
     void setFactor (int newFactor)
     {
-        factor = std::max (newFactor, 1);
+        factor = std::clamp (newFactor, 1, 128);
         inverse = T (1) / static_cast<T> (factor);
         rampStep = factor > 1 ? T (1) / static_cast<T> (factor - 1) : T (0);
         reset();

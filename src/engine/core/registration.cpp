@@ -4,6 +4,7 @@
 #include "circuit/basic/summation.h"
 #include "circuit/filters/iirfiltercircuits.h"
 #include "circuit/moduleio.h"
+#include "effects/effectfamilies.h"
 #include "models/cabinet/convolutioncircuits.h"
 #include "models/stagefamilies.h"
 #include "pedals/pedals.h"
@@ -24,7 +25,13 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerPowerStageCircuits,
     registerPowerSupplyCircuits,
     registerGuvPedalCircuits,
+    registerPitchShifterCircuits,
+    registerAmbienceCircuits,
     registerChorusPedalStageCircuits,
+    registerModulationCircuits,
+    registerOptoCompressionCircuit,
+    registerVcl2DriverCircuit,
+    registerDynamicsCircuits,
     registerWahAndBbdPedalStageCircuits,
     registerPedalStageCircuits,
     registerNoiseGateAndPhaserCircuits,

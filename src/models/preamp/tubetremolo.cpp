@@ -1,6 +1,6 @@
 #include "models/preamp/tubetremolo.h"
 
-#include "common/notelengths.h"
+#include "circuit/temposync.h"
 
 #include <cmath>
 
@@ -35,7 +35,7 @@ bool tube_tremolo<T>::parameterChanged (const juce::String& name, const juce::va
     const auto is = [&name] (const char* other) { return name.equalsIgnoreCase (other); };
     const auto lock = this->lockAudio();
 
-    if (is ("iSync") || is ("iSyncIndex") || is ("fTempo"))
+    if (isTempoSetting (name))
         setRate (this->getParameter ("tremolo_hz"));
     else if (is ("tremolo_pregain"))
         setPregain (value);
@@ -65,11 +65,8 @@ bool tube_tremolo<T>::parameterChanged (const juce::String& name, const juce::va
 template <typename T>
 void tube_tremolo<T>::setRate (double hz)
 {
-    if (int (this->getParameter ("iSync")) == 1)
-    {
-        const double beat = 60.0 / double (this->getParameter ("fTempo")); // endless before a tempo is known
-        hz = 1.0 / (notelengths::inBeats (this->getParameter ("iSyncIndex")) * beat);
-    }
+    if (const auto ms = syncedMilliseconds (*this))
+        hz = 1000.0 / *ms;
     if (std::isfinite (hz) && this->sampleRate > 0)
         lfoIncrement = std::clamp (hz, -this->sampleRate, this->sampleRate) * 6.28 / this->sampleRate;
 }

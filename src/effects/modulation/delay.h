@@ -1,0 +1,65 @@
+#pragma once
+
+#include "circuit/basic/channelcircuit.h"
+#include "circuit/temposync.h"
+#include "effects/modulation/glidingdelay.h"
+
+/** A plain delay: no feedback and no mix, which are other circuits. */
+template <typename T>
+class delay_circuit final : public channelcircuit<T, delay_circuit<T>>
+{
+public:
+    explicit delay_circuit (const circuitSetup& setup) : channelcircuit<T, delay_circuit<T>> (setup, "In", "Out") {}
+
+    void declareParameters() override
+    {
+        this->declareParameter ("fDelayLineAllocateMS", 100.0, false);
+        this->declareParameter ("fDelayLineCurrentMS", 0.0, false);
+        this->declareParameter ("iPhaseInvert", 0, false);
+        this->declareParameter ("iSync", 0, false);
+        this->declareParameter ("iSyncIndex", 0, false);
+    }
+
+    void initFromParameters() override
+    {
+        const auto lock = this->lockAudio();
+        takeLength();
+        takePolarity();
+    }
+
+    bool parameterChanged (const juce::String& name, const juce::var&) override
+    {
+        const auto lock = this->lockAudio();
+        if (name.equalsIgnoreCase ("fDelayLineAllocateMS"))
+            takeLength();
+        else if (name.equalsIgnoreCase ("fDelayLineCurrentMS") || isTempoSetting (name))
+            takeTime();
+        else if (name.equalsIgnoreCase ("iPhaseInvert"))
+            takePolarity();
+        return false;
+    }
+
+    void reset() override { line.clear(); }
+
+    T processChannel (T x, int channel) { return polarity * line.process (x, time, channel); }
+
+private:
+    void takeLength()
+    {
+        line.setLength (int (numericSetting (*this, "fDelayLineAllocateMS", 1.0, 5000.0) * 0.001 * this->sampleRate));
+        takeTime();
+    }
+
+    void takeTime()
+    {
+        const auto synced = syncedMilliseconds (*this);
+        const double ms = synced && std::isfinite (*synced) ? *synced : numericSetting (*this, "fDelayLineCurrentMS");
+        time = withinLimits (std::floor (ms * 0.001 * this->sampleRate), 1.0, line.getLength() - 1.0);
+    }
+
+    void takePolarity() { polarity = wholeSetting (*this, "iPhaseInvert") != 0 ? T (-1) : T (1); }
+
+    glidingdelay<T> line;
+    double time = 1; ///< in whole samples
+    T polarity = 1;
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "dsp/alignedbuffer.h"
+
+#include <algorithm>
+#include <array>
+
+/** A delay line for two channels whose reading heads walk to a new delay, like those of a tape machine: a changed time
+    bends the pitch for a moment and never clicks. A delay of 0 is heard one sample late. */
+template <typename T>
+class glidingdelay
+{
+public:
+    double longestStep = 0.15; ///< of a head, in samples for each sample
+
+    /** Starts from silence, with the heads at 0. */
+    void setLength (int samples)
+    {
+        length = std::max (samples, 1);
+        for (auto& line : lines)
+            line.grow (length);
+        clear();
+    }
+
+    void clear()
+    {
+        for (auto& line : lines)
+            line.fill (T (0), 0, length);
+        heads = {};
+    }
+
+    int getLength() const { return length; }
+    double getDelay (int channel) const { return heads[size_t (channel)].delay; }
+    void jumpTo (double delay, int channel) { heads[size_t (channel)].delay = withinLine (delay); }
+
+    T process (T x, double targetDelay, int channel)
+    {
+        auto& line = lines[size_t (channel)];
+        auto& head = heads[size_t (channel)];
+        head.delay = withinLine (head.delay + std::clamp (targetDelay - head.delay, -longestStep, longestStep));
+
+        const int whole = int (head.delay);
+        const T fraction = T (head.delay - whole);
+        const int newer = wrapped (head.next - 1 - whole), older = wrapped (newer - 1);
+        const T y = line[newer] + fraction * (line[older] - line[newer]);
+
+        line[head.next] = x;
+        if (++head.next == length)
+            head.next = 0;
+        return y;
+    }
+
+private:
+    struct Head
+    {
+        int next = 0; ///< where the next sample goes
+        double delay = 0;
+    };
+
+    double withinLine (double delay) const { return std::clamp (delay, 0.0, double (length - 1)); }
+    int wrapped (int index) const { return index < 0 ? index + length : index; }
+
+    int length = 1;
+    std::array<alignedbuffer<T>, 2> lines{ alignedbuffer<T> (1), alignedbuffer<T> (1) };
+    std::array<Head, 2> heads;
+};

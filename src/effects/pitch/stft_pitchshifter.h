@@ -1,0 +1,28 @@
+#pragma once
+
+#include "circuit/filters/ratereducer.h"
+#include "circuit/standard_digital.h"
+#include "effects/pitch/pitchshiftengine.h"
+
+/** Shifts the pitch by a factor, in mono. At high sample rates the transform runs at a fraction of them. */
+template <typename T>
+class stft_pitchshifter final : public standard_digital<T>
+{
+public:
+    explicit stft_pitchshifter (const circuitSetup& setup);
+
+    void declareParameters() override;
+    void initFromParameters() override;
+    bool parameterChanged (const juce::String& name, const juce::var& value) override;
+    processRoutine getProcessRoutine (bool mono) override;
+
+private:
+    void processDirect();
+    void processReduced();
+
+    stft_pitchshift_engine<T> engine;
+    compositeConvolutionResamplerStage<T> stage;
+};
+
+extern template class stft_pitchshifter<float>;
+extern template class stft_pitchshifter<double>;
