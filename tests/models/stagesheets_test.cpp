@@ -70,7 +70,7 @@ juce::StringArray faultsOf (const stageSheet& sheet)
 
 TEST (StageSheets, AreSoundCircuits)
 {
-    EXPECT_EQ (packedSheets().size(), 202u);
+    EXPECT_EQ (packedSheets().size(), 203u);
     for (const auto& [typeName, text] : packedSheets())
     {
         stageSheet sheet;

@@ -158,8 +158,10 @@ void reverb_ambience_a<T>::reset()
 template <typename T>
 processRoutine reverb_ambience_a<T>::getProcessRoutine (bool mono)
 {
-    return enabled ? standard_digital<T>::getProcessRoutine (mono)
-                   : processRoutine::of<&reverb_ambience_a::processBypass> (this);
+    if (enabled)
+        return standard_digital<T>::getProcessRoutine (mono);
+    return mono ? processRoutine::of<&reverb_ambience_a::passMono> (this)
+                : processRoutine::of<&reverb_ambience_a::processBypass> (this);
 }
 
 template <typename T>

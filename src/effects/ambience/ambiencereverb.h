@@ -69,6 +69,7 @@ private:
 
     using Frame = std::array<T, 2>;
 
+    void passMono() { this->out (0).set (this->in (0).left); }
     T readAmount();
     T readSize();
     void drawTaps();

@@ -35,17 +35,15 @@ public:
     /** New times wait for the next preparation. */
     bool parameterChanged (const juce::String&, const juce::var&) override { return false; }
 
-    void processMono() override { this->out (0).set (match (0, this->in (0).left, this->in (1).left)); }
+    void processMono() override { this->out (0).set (followers[0].match (this->in (1).left, this->in (0).left)); }
 
     void processStereo() override
     {
         const auto audio = this->in (0), sideChain = this->in (1);
-        const double left = match (0, audio.left, sideChain.left);
-        this->out (0).set (left, match (1, audio.right, sideChain.right));
+        this->out (0).set (followers[0].match (sideChain.left, audio.left),
+                           followers[1].match (sideChain.right, audio.right));
     }
 
 private:
-    double match (size_t channel, double x, double sideChain) { return x * followers[channel].findGain (sideChain, x); }
-
     std::array<envelopeMatchFollower, 2> followers;
 };

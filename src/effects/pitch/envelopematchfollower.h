@@ -17,12 +17,17 @@ public:
         referenceEnvelope = signalEnvelope = 0.0;
     }
 
-    /** The gain that brings the signal's envelope to that of the reference; 0 for a silent signal. */
-    double findGain (double reference, double signal)
+    /** The signal with the envelope of the reference. */
+    double match (double reference, double signal)
     {
         follow (referenceEnvelope, std::abs (reference));
         follow (signalEnvelope, std::abs (signal));
-        return signalEnvelope > 0.0 ? referenceEnvelope / signalEnvelope : 0.0;
+        if (!(signalEnvelope > 0.0))
+            return 0.0;
+
+        // At the beginning of a note its own envelope is late. Without a limit that would be a loud click.
+        const double highest = 2.0 * referenceEnvelope;
+        return std::clamp (signal * (referenceEnvelope / signalEnvelope), -highest, highest);
     }
 
 private:

@@ -62,7 +62,8 @@ T stft_pitchshift_engine<T>::matchEnvelope (T dry, T wet)
     std::swap (dry, dryLine[dryPosition]);
     if (++dryPosition == dryLine.size())
         dryPosition = 0;
-    return T (wet * std::max (follower.findGain (dry, wet), 1.0));
+    const double matched = follower.match (dry, wet);
+    return std::abs (matched) > std::abs (wet) ? T (matched) : wet;
 }
 
 template <typename T>
