@@ -276,3 +276,47 @@ TEST (StarterModules, FeedbackNeverHowls)
                 }
         }
 }
+
+TEST (StarterEffects, GateClosesBetweenTheNotes)
+{
+    Player gate (renderoptions::source::module, "Latchkey", rate);
+    EXPECT_NEAR (toDb (measure (gate, 200, 0.1).first / 0.1), 0, 0.5);
+    EXPECT_LT (toDb (measure (gate, 200, 0.0001).first / 0.0001), -12);
+}
+
+TEST (StarterEffects, CompanderSqueezesOrPullsApart)
+{
+    const auto rangeAt = [] (double ratio)
+    {
+        Player compander (renderoptions::source::module, "Concertina", rate, { { "RATIO", ratio } });
+        const auto soft = measure (compander, 200, 0.05).first; // in this order: the follower rises faster
+        return toDb (measure (compander, 200, 0.5).first / soft);
+    };
+    EXPECT_LT (rangeAt (0.75), 8);
+    EXPECT_GT (rangeAt (0), 30);
+}
+
+TEST (StarterEffects, EchoComesInItsTimeAndAgain)
+{
+    Player delay (renderoptions::source::module, "Footfall", rate,
+                  { { "TIME", 0.1 }, { "FEEDBACK", 1 }, { "MIX", 1 } });
+    std::vector<float> signal (96000);
+    signal[60000] = 1;
+    signal = delay.play (signal);
+    const auto echo = 60000 + int (0.109 * rate) + 1;
+    EXPECT_NEAR (signal[60000], 1, 0.01);
+    EXPECT_NEAR (signal[size_t (echo)], 1, 0.01);
+    EXPECT_NEAR (signal[size_t (2 * echo - 60000 + 1)], 0.9, 0.01);
+}
+
+TEST (StarterEffects, WahGoesOffAtTheToe)
+{
+    Player wah (renderoptions::source::module, "Magpie Wah", rate, { { "WAH", 0.2 } });
+    const double on = measure (wah, 2000, 0.1).first;
+    wah.set ({ { "WAH", 1 } });
+    EXPECT_NEAR (measure (wah, 2000, 0.1).first, 0.1, 0.001) << "the pedal is bypassed";
+    wah.set ({ { "WAH", 0.2 } });
+    EXPECT_NEAR (measure (wah, 2000, 0.1).first, 0.1, 0.001);
+    wah.set ({ { "WAH", 1 }, { "WAH", 0.2 } });
+    EXPECT_NEAR (measure (wah, 2000, 0.1).first, on, 0.001);
+}

@@ -40,6 +40,17 @@ TEST (Delay, ComesBackAloneAndOneSampleLate)
     EXPECT_EQ (findEcho (delay, 70000, 12000), Echo (9601, -1)) << "a longer line takes the time that was asked for";
 }
 
+TEST (Delay, RightSideKnowsItsEchoesWhenMonoTurnsToStereo)
+{
+    wired<delay_circuit> delay ({ { "fDelayLineCurrentMS", 5.0 } });
+    for (int i = 0; i < 2000; ++i)
+        delay.mono (i < 1900 ? 0.0f : 1.0f);
+    EXPECT_EQ (delay.stereo (0, 0).right, 0);
+    for (int i = 0; i < 150; ++i)
+        delay.stereo (0, 0);
+    EXPECT_EQ (delay.output().right, 1);
+}
+
 TEST (Delay, FollowsTheTempoOnceItKnowsIt)
 {
     wired<delay_circuit, double> delay (

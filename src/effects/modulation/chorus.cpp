@@ -170,7 +170,9 @@ template <typename chorus_circuit<T>::Speed speedMode>
 void chorus_circuit<T>::runMono()
 {
     speed = speedFactor<speedMode> (this->in (1).left);
-    this->out (0).set (processChannel (this->in (0).left, 0));
+    const T x = this->in (0).left;
+    this->out (0).set (processChannel (x, 0));
+    line.process (x, line.getDelay (0), 1); // the right side goes along, for a module that turns to stereo
 }
 
 template <typename T>

@@ -41,6 +41,14 @@ public:
 
     void reset() override { line.clear(); }
 
+    /** The right side goes along, so that it knows its echoes when the module turns to stereo. */
+    void processMono() override
+    {
+        const T x = this->in (0).left;
+        processChannel (x, 1);
+        this->out (0).set (processChannel (x, 0));
+    }
+
     T processChannel (T x, int channel) { return polarity * line.process (x, time, channel); }
 
 private:

@@ -94,6 +94,16 @@ T super_pan<T>::processSide (T x, int index)
     return polarity * side.gain.next() * side.lowPass.processSample (line.process (x, side.delay, index), 0);
 }
 
+/** There is no place between the speakers in mono. The lines go along, for a module that turns to stereo. */
+template <typename T>
+void super_pan<T>::processMono()
+{
+    const T x = this->in (0).left;
+    for (const int side : { 0, 1 })
+        line.process (x, sides[size_t (side)].delay, side);
+    this->out (0).set (x);
+}
+
 template <typename T>
 void super_pan<T>::processStereo()
 {

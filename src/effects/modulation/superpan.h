@@ -19,8 +19,7 @@ public:
     bool parameterChanged (const juce::String& name, const juce::var& value) override;
     void reset() override;
 
-    /** There is no place between the speakers in mono. */
-    void processMono() override { this->out (0).set (this->in (0).left); }
+    void processMono() override;
     void processStereo() override;
 
 private:
