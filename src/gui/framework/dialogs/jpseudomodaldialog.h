@@ -3,6 +3,7 @@
 #include "circuit/genericlistener.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
+#include <memory>
 #include <vector>
 
 class DialogButtonBar;
@@ -72,6 +73,30 @@ public:
     void handleCommandMessage (int commandId) override;
 
 private:
+    class ownwindow;
+    friend class DialogButtonBar;
+    friend class jInvisibleComponent;
+
+    void choose (const button& chosen, bool isOnlyOne);
+    void placeBars();
+    void hostIsGone();
+
+    genericlistener* const toldListener;
+    juce::Component::SafePointer<juce::Component> dimmedHost;
+    std::unique_ptr<ownwindow> ownWindow; ///< only without a host
+    float barScale = 1.0f;                ///< of the title bar and the buttons
+    bool isDeletedOnClose = true;
+    bool isOpen = false;
+    bool isScaled = false;
+
+    juce::CriticalSection resultLock;
+    juce::String postedResult;
+
+    // The overlay is the parent of the other three, yet the dialog owns it: what closes the dialog removes them all.
+    std::unique_ptr<jInvisibleComponent> overlay;
+    std::unique_ptr<jpseudomodaldialogtitlebar> titleBar;
+    std::unique_ptr<DialogButtonBar> buttonBar;
+
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jpseudomodaldialog)
 };
 

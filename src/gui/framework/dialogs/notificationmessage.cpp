@@ -1,9 +1,13 @@
 #include "gui/framework/dialogs/notificationmessage.h"
 
 #include "common/userdoor.h"
+#include "gui/framework/dialogs/messagedialogs.h"
 
-void showNotificationMessage (juce::Component*, const juce::String& text, const jSimpleArchive*,
+void showNotificationMessage (juce::Component* host, const juce::String& text, const jSimpleArchive* archive,
                               const juce::String& title)
 {
-    notifyUser (title, text);
+    if (host == nullptr)
+        notifyUser (title, text);
+    else
+        new mindlessMessageDialog (host, archive, text, title); // belongs to the window
 }

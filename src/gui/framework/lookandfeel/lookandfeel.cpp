@@ -57,6 +57,8 @@ lookAndFeelCorvane::lookAndFeelCorvane()
         { juce::FileSearchPathListComponent::backgroundColourId, dark.withMultipliedAlpha (0.5f) },
         { juce::ListBox::backgroundColourId, dark },
         { juce::ListBox::textColourId, text },
+        { juce::Slider::backgroundColourId, juce::Colours::transparentBlack },
+        { juce::Slider::textBoxOutlineColourId, raised },
         { juce::ToggleButton::textColourId, text },
         { juce::TextEditor::backgroundColourId, raised },
         { juce::TextEditor::textColourId, text },

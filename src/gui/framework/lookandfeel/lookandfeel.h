@@ -24,12 +24,66 @@ public:
     /** Draws it into an image, which gets the size. */
     void renderPanelBackground (juce::Image& image, int width, int height, bool hasBottomShadow) const;
 
+    //==== Buttons and windows ====
+    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isHighlighted,
+                               bool isDown) override;
+    juce::Font getTextButtonFont (juce::TextButton&, int height) override;
+    void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
+    void drawTickBox (juce::Graphics&, juce::Component&, float x, float y, float width, float height, bool isTicked,
+                      bool isEnabled, bool isHighlighted, bool isDown) override;
+    juce::Button* createDocumentWindowButton (int type) override;
+
+    //==== Menus, tips and alerts ====
+    juce::Font getPopupMenuFont() override;
+    void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
+    void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool isSeparator, bool isActive,
+                            bool isHighlighted, bool isTicked, bool hasSubMenu, const juce::String& text,
+                            const juce::String& shortcut, const juce::Drawable* icon,
+                            const juce::Colour* textColour) override;
+    /** What stands before the first "^" of a tip is its title. */
+    juce::TextLayout layoutTooltipText (const juce::String& text, juce::Colour colour) const;
+    juce::Rectangle<int> getTooltipBounds (const juce::String& text, juce::Point<int> position,
+                                           juce::Rectangle<int> parentArea) override;
+    void drawTooltip (juce::Graphics&, const juce::String& text, int width, int height) override;
+    juce::Font getAlertWindowTitleFont() override;
+    juce::Font getAlertWindowMessageFont() override;
+    int getAlertWindowButtonHeight() override;
+    void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>& textArea,
+                       juce::TextLayout&) override;
+
+    //==== Lists, sliders and texts ====
+    int getDefaultScrollbarWidth() override { return 12; }
+    void drawScrollbar (juce::Graphics&, juce::ScrollBar&, int x, int y, int width, int height, bool isVertical,
+                        int thumbStart, int thumbSize, bool isMouseOver, bool isMouseDown) override;
+    void drawGroupComponentOutline (juce::Graphics&, int width, int height, const juce::String& text,
+                                    const juce::Justification&, juce::GroupComponent&) override;
+    juce::Font getComboBoxFont (juce::ComboBox&) override;
+    juce::Font getLabelFont (juce::Label&) override;
+    juce::Label* createSliderTextBox (juce::Slider&) override;
+    int getSliderThumbRadius (juce::Slider&) override;
+    void drawLinearSlider (juce::Graphics&, int x, int y, int width, int height, float position, float low, float high,
+                           juce::Slider::SliderStyle, juce::Slider&) override;
+    void drawLinearSliderThumb (juce::Graphics&, int x, int y, int width, int height, float position, float low,
+                                float high, juce::Slider::SliderStyle, juce::Slider&) override;
+    void drawFileBrowserRow (juce::Graphics&, int width, int height, const juce::File&, const juce::String& name,
+                             juce::Image* icon, const juce::String& size, const juce::String& time, bool isFolder,
+                             bool isSelected, int index, juce::DirectoryContentsDisplayComponent&) override;
+    void layoutFileBrowserComponent (juce::FileBrowserComponent&, juce::DirectoryContentsDisplayComponent*,
+                                     juce::FilePreviewComponent*, juce::ComboBox* pathBox, juce::TextEditor* nameBox,
+                                     juce::Button* upButton) override;
+
 private:
+    void drawThumbSphere (juce::Graphics&, juce::Point<float> corner, float diameter, juce::Colour,
+                          float thickness) const;
+
     juce::Colour thumbColour, selectedTextColour, panelColour;
     intertypefaces typefaces;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (lookAndFeelCorvane)
 };
+
+/** The arrow that tells of a list below a control. */
+void drawDropDownArrow (juce::Graphics& g, const juce::Component* component, int width, int height);
 
 /** Makes it the look and feel of everything that has none of its own. Later calls change nothing. */
 void installDefaultLookAndFeel();

@@ -1,0 +1,53 @@
+#include "gui/framework/dialogs/messagedialogs.h"
+
+#include "gui/framework/control/guiscale.h"
+#include "storage/simplearchive.h"
+
+namespace
+{
+constexpr int mostLines = 100;
+
+juce::Font makeTextFont (double scale) { return juce::Font (15.0f * (float) scale); }
+
+/** Room for a text of any length, in lines of about 300 units. */
+juce::Rectangle<int> getTextArea (const juce::String& text, const juce::Font& font, double scale)
+{
+    const int line = std::max (1, (int) (300 * scale));
+    return { line, (int) (font.getHeight() * ((float) font.getStringWidth (text) / (float) line + 2.0f)) };
+}
+} // namespace
+
+mindlessMessageDialog::mindlessMessageDialog (juce::Component* host, const jSimpleArchive* archive,
+                                              const juce::String& messageToShow, const juce::String& title)
+    : jpseudomodaldialog (host, nullptr, archive, title, { { "OK", {} } }, true), message (messageToShow),
+      font (makeTextFont (archive != nullptr ? archive->getScale() : getGuiScaling (host)))
+{
+    const auto area = getTextArea (message, font, font.getHeight() / 15.0);
+    centreInParent (area.getWidth() + 40, area.getHeight() + 40);
+}
+
+void mindlessMessageDialog::mouseDown (const juce::MouseEvent&) { closeDone(); }
+
+void mindlessMessageDialog::paint (juce::Graphics& g)
+{
+    g.setColour (findColour (juce::Label::textColourId));
+    g.setFont (font);
+    g.drawFittedText (message, getLocalBounds().reduced (20), juce::Justification::centred, mostLines, 1.0f);
+}
+
+mindlessQuestionDialog::mindlessQuestionDialog (juce::Component* host, genericlistener* listener,
+                                                const jSimpleArchive* archive, const juce::String& questionToAsk,
+                                                const juce::String& title, const button& first, const button& second)
+    : jpseudomodaldialog (host, listener, archive, title, { first, second }, true), question (questionToAsk),
+      font (makeTextFont (archive != nullptr ? archive->getScale() : 1.0))
+{
+    const auto area = getTextArea (question, font, font.getHeight() / 15.0);
+    centreInParent (area.getWidth() + 180, area.getHeight() + 100);
+}
+
+void mindlessQuestionDialog::paint (juce::Graphics& g)
+{
+    g.setColour (juce::Colours::white);
+    g.setFont (font);
+    g.drawFittedText (question, getLocalBounds().reduced (90, 50), juce::Justification::centred, mostLines, 1.0f);
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "gui/framework/dialogs/jpseudomodaldialog.h"
+
+/** A notice with one button. A click anywhere closes it. Made with new, it belongs to its window. */
+class mindlessMessageDialog : public jpseudomodaldialog
+{
+public:
+    mindlessMessageDialog (juce::Component* host, const jSimpleArchive* archive, const juce::String& message,
+                           const juce::String& title);
+
+    void mouseDown (const juce::MouseEvent&) override;
+    void paint (juce::Graphics&) override;
+
+private:
+    const juce::String message;
+    const juce::Font font;
+};
+
+/** A question with up to two answers. The listener hears ("jControl", the result of the answer), or "Done" when the
+    player clicks beside the question. Made with new, it belongs to its window. */
+class mindlessQuestionDialog : public jpseudomodaldialog
+{
+public:
+    mindlessQuestionDialog (juce::Component* host, genericlistener* listener, const jSimpleArchive* archive,
+                            const juce::String& question, const juce::String& title, const button& first,
+                            const button& second = {});
+
+    void paint (juce::Graphics&) override;
+
+private:
+    const juce::String question;
+    const juce::Font font;
+};
