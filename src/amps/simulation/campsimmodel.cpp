@@ -1,0 +1,142 @@
+// What a model record makes of the stages.
+
+#include "amps/simulation/campsimalgorithmprocess.h"
+#include "amps/simulation/shapertables.h"
+
+namespace
+{
+/** Stages that a topology plays as fed-back curves, a bit for each. */
+constexpr unsigned getLoopedStages (int topologyId)
+{
+    constexpr std::array<unsigned, 11> loops{ 2, 2, 4, 2 + 8, 0, 4, 2, 0, 2 + 4, 0, 2 + 4 };
+    return (size_t) topologyId < loops.size() ? loops[(size_t) topologyId] : 0;
+}
+} // namespace
+
+void CAmpSimAlgorithmProcess::loadModel()
+{
+    modelNumber = std::clamp (modelNumber, 0, ampModelCount - 1);
+    record = &getAmpModelRecord (modelNumber);
+
+    inputSection.designFirstOrderSection (FirstOrderType::lowShelf, record->inputShelfFrequency,
+                                          decibelsToGain (record->inputShelfGainDb));
+    for (size_t i = 0; i < stages; ++i)
+        stageGains[i] = (float) getSignedGain (record->shaperGainDb[i]);
+    stageGains[0] *= 0.7f;
+
+    designStageSections();
+    buildStageShapers();
+    limiterLowPass.designOnePoleCoefficients (OnePoleType::lowPass, record->couplingFrequency, record->couplingGain);
+    limiterGain = (float) record->polarityA;
+    limiterCeiling = (float) record->polarityB;
+
+    deriveToneStack (1.0);
+    deriveDriveFilter();
+    if (modelNumber == 15 || modelNumber == 38)
+        deriveFixedEq();
+    else if (record->topologyId == 10)
+    {
+        deriveLowPeak();
+        deriveMidPeak();
+    }
+    designPowerStage();
+
+    tremoloSmoother.designOnePoleCoefficients (OnePoleType::lowPass, record->tremoloSmoothingFrequency);
+
+    for (const auto control : { AmpControl::bright, AmpControl::gain2, AmpControl::master, AmpControl::presence,
+                                AmpControl::tremoloDepth, AmpControl::tremoloRate })
+        setControl (control);
+    updateControls();
+    reset();
+    setControl (AmpControl::outputLevel);
+}
+
+void CAmpSimAlgorithmProcess::designStageSections()
+{
+    // One amplifier has its first stage and the network behind it at the sample rate itself.
+    lowShelf[1].setSampleRate (modelNumber == 43 ? (double) sampleRate : getStageRate());
+
+    for (size_t i = 0; i < stages; ++i)
+    {
+        const double lowPassHz = record->stageLowpassKhz[i] * 1000;
+        lowPass[i].designOnePoleCoefficients (OnePoleType::lowPass, lowPassHz);
+        feedbackCurve[i].loop.designOnePoleCoefficients (OnePoleType::lowPass, lowPassHz, stageGains[i], false);
+        highPass[i].designFirstOrderSection (FirstOrderType::highPass, record->stageHighpassHz[i]);
+        lowShelf[i].designFirstOrderSection (FirstOrderType::lowShelf, record->stageShelfHz[i],
+                                             decibelsToGain (record->stageShelfGainDb[i]), 1, false, true, 2);
+        stageFilter[i].designFirstOrderSection ((FirstOrderType) (int) record->stageFilterType[i],
+                                                record->stageFilterHz[i], decibelsToGain (record->stageFilterGainDb[i]),
+                                                1, false, true, 2);
+    }
+
+    if (modelNumber == 43)
+    {
+        lowPass[0].setOnePoleCoefficients (lowPass[0].getTargetA1(), lowPass[0].getTargetB0() * stageGains[0]);
+        for (size_t i = 1; i < 5; ++i)
+            highPass[i].scaleNumerator (stageGains[i + 1]);
+    }
+    if (modelNumber == 41)
+        fixedEqModels41And42.designBiquadCoefficients ({ BiquadType::highShelf, 2215, -10.4, 1, 0.5 }, false);
+    if (modelNumber == 42)
+        fixedEqModels41And42.designBiquadCoefficients ({ BiquadType::lowShelf, 90, -12, 1, 0.9 }, false);
+}
+
+void CAmpSimAlgorithmProcess::buildStageShapers()
+{
+    std::span<float> free (waveshaperArena);
+    driverCurve = buildShaperTable (record->powerShaper[0], record->powerBias, free);
+    powerCurve = buildShaperTable (record->powerShaper[1], 0, free);
+    for (size_t i = 0; i < stages; ++i)
+    {
+        const auto table = free;
+        stageCurve[i] = buildShaperTable (record->shaper[i], record->shaperBias[i], free);
+        feedbackCurve[i].curve = stageCurve[i];
+        if ((getLoopedStages (record->topologyId) >> i & 1) != 0)
+            feedbackCurve[i].curve = bendForLoop (stageCurve[i], table, -feedbackCurve[i].loop.getTargetA1());
+    }
+}
+
+void CAmpSimAlgorithmProcess::designPowerStage()
+{
+    biasFollower.designOnePoleCoefficients (OnePoleType::lowPass, record->powerSmoothingFrequency,
+                                            record->powerSmoothingGain);
+    for (auto* filter : { &upperBiasFilter, &lowerBiasFilter })
+        filter->designOnePoleCoefficients (OnePoleType::lowPass, record->sagFrequency);
+    gridLimit = (float) record->powerFactorA;
+    gridSlope = (float) record->powerFactorB;
+    powerBias = (float) record->powerFactorC;
+    swingLimit = (float) record->powerFactorD;
+    upperBiasDepth = (float) record->powerFactorE;
+    lowerBiasDepth = (float) record->powerFactorF;
+    upperBiasCross = (float) record->powerFactorG;
+    lowerBiasCross = (float) record->powerFactorH;
+
+    powerOutputGain = decibelsToGain (record->powerInputGainDb);
+    feedbackGain = record->powerDriveScale / powerOutputGain;
+    powerShelfFrequency = record->powerShelfFrequency;
+    powerShelfGain = decibelsToGain (record->powerShelfGainDb);
+
+    using enum FirstOrderType;
+    outputSection.designFirstOrderSection (FirstOrderType::highPass, record->outputHighpassHz);
+    powerSectionA.designFirstOrderSection (FirstOrderType::highPass, record->outputHighpass2Hz);
+    powerSectionB.designFirstOrderSection (highShelf, powerShelfFrequency, powerShelfGain, powerOutputGain, false, true,
+                                           6);
+    powerSectionC.designFirstOrderSection (FirstOrderType::highPass, record->outputHighpass3Hz, 1, 0.5, false, false);
+    powerSectionD.designFirstOrderSection (highShelf, record->presenceFrequency,
+                                           decibelsToGain (record->presenceGainDb), 1, false, true, 2);
+    constexpr double lowestHighShelf = 10000; // Hz
+    powerSectionF.designFirstOrderSection (record->outputShelfFrequency >= lowestHighShelf ? highShelf : lowShelf,
+                                           record->outputShelfFrequency, decibelsToGain (record->outputShelfGainDb));
+    powerSectionG.designFirstOrderSection (FirstOrderType::highPass, 55, 1, powerOutputGain, false, true, 6);
+
+    sagFollower.designOnePoleCoefficients (OnePoleType::lowPass, record->envelopeFrequency);
+    sagScaleIn = (float) decibelsToGain (record->envelopeGainADb);
+    sagScaleOut = (float) decibelsToGain (record->envelopeGainBDb);
+    sagOffset = (float) record->envelopeFactor;
+    sagFollowsPeaks = record->envelopeFlag == 1;
+    rippleDepth = (float) decibelsToGain (record->floorDb);
+
+    const auto& speaker = record->filterSet[0];
+    supplyFilter.designBiquadCoefficients (
+        { speaker.type, speaker.frequency, speaker.gainDb, decibelsToGain (speaker.outputGainDb), speaker.q });
+}

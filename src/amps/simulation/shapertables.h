@@ -1,0 +1,12 @@
+#pragma once
+
+#include "amps/simulation/ampmodelrecord.h"
+#include "amps/simulation/stagecurve.h"
+
+/** Draws the curve of a tube into free memory, shifted by the bias of the stage and silent at rest, and takes the memory
+    away from what is free. */
+StageCurve buildShaperTable (const WaveshaperDescriptor&, double bias, std::span<float>& free);
+
+/** A fed-back stage hears (1 - pole) x input + pole x output. Its table is stretched so that the loop as a whole
+   follows the curve of the tube, whatever the sample rate has made of the pole. */
+StageCurve bendForLoop (const StageCurve& curve, std::span<float> table, double pole);

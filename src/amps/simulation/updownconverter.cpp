@@ -1,0 +1,37 @@
+#include "amps/simulation/updownconverter.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace
+{
+/** The Kaiser window: as steep as so few taps allow with images 50 dB down. */
+double window (double x)
+{
+    constexpr double shape = 4.6;
+    return std::cyl_bessel_i (0.0, shape * std::sqrt (1 - x * x)) / std::cyl_bessel_i (0.0, shape);
+}
+} // namespace
+
+template <size_t K>
+UpDownConverter<K>::UpDownConverter()
+{
+    constexpr double centre = (taps * K - 1) / 2.0;
+    for (size_t phase = 0; phase < K; ++phase)
+    {
+        std::array<double, taps> row;
+        for (size_t tap = 0; tap < taps; ++tap)
+        {
+            const double t = ((double) (tap * K + phase) - centre) / K; // in samples of the lower rate
+            const double x = std::numbers::pi * t;
+            row[tap] = (x == 0 ? 1 : std::sin (x) / x) * window (t * K / (centre + 0.5));
+        }
+        const double sum = std::accumulate (row.begin(), row.end(), 0.0);
+        for (size_t tap = 0; tap < taps; ++tap)
+            filter[tap][phase] = (float) (row[tap] / sum);
+    }
+}
+
+template class UpDownConverter<1>;
+template class UpDownConverter<2>;
+template class UpDownConverter<4>;

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <numeric>
+
+/** Brings samples to K times their rate, or back. A windowed sinc passes what the lower rate can hold. */
+template <size_t K>
+class UpDownConverter
+{
+public:
+    UpDownConverter();
+
+    void clear() { history = {}; }
+
+    std::array<float, K> upsample (float x)
+    {
+        if constexpr (K == 1)
+            return { x };
+
+        std::copy (history.begin() + 1, history.begin() + taps, history.begin());
+        history[taps - 1] = x;
+        std::array<float, K> result{};
+        for (size_t tap = 0; tap < taps; ++tap)
+            for (size_t phase = 0; phase < K; ++phase)
+                result[phase] += history[taps - 1 - tap] * filter[tap][phase];
+        return result;
+    }
+
+    float downsample (const std::array<float, K>& block)
+    {
+        if constexpr (K == 1)
+            return block[0];
+
+        std::copy (history.begin() + K, history.end(), history.begin());
+        std::copy (block.begin(), block.end(), history.end() - K);
+        std::array<float, K> sums{};
+        for (size_t tap = 0; tap < taps; ++tap)
+            for (size_t phase = 0; phase < K; ++phase)
+                sums[phase] += history[tap * K + phase] * filter[tap][phase];
+        return std::accumulate (sums.begin(), sums.end(), 0.0f) * (1.0f / K);
+    }
+
+private:
+    static constexpr size_t taps = 6; // of each phase
+
+    std::array<std::array<float, K>, taps> filter; // each phase adds up to 1
+    std::array<float, taps * K> history{};         // the oldest first; going up only the first taps of them
+};
+
+extern template class UpDownConverter<1>;
+extern template class UpDownConverter<2>;
+extern template class UpDownConverter<4>;

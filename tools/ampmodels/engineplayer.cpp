@@ -1,0 +1,46 @@
+#include "ampmodels/engineplayer.h"
+
+#include <map>
+
+namespace
+{
+const std::map<juce::String, double CAmpSimAlgorithmProcess::*> knobs{
+    { "gain1", &CAmpSimAlgorithmProcess::gain1 },   { "gain2", &CAmpSimAlgorithmProcess::gain2 },
+    { "master", &CAmpSimAlgorithmProcess::master }, { "presence", &CAmpSimAlgorithmProcess::presence },
+    { "treble", &CAmpSimAlgorithmProcess::treble }, { "middle", &CAmpSimAlgorithmProcess::middle },
+    { "bass", &CAmpSimAlgorithmProcess::bass },     { "resonance", &CAmpSimAlgorithmProcess::resonance },
+};
+} // namespace
+
+EnginePlayer::EnginePlayer (int record)
+{
+    engine.modelNumber = record;
+    engine.inputGain = 0.5; // what the amplifier core sets
+    engine.prepare ((int) comparisonRate, 1);
+    reload();
+}
+
+bool EnginePlayer::hasKnob (const juce::String& name) { return knobs.count (name) > 0; }
+
+void EnginePlayer::setKnob (const juce::String& name, double position)
+{
+    engine.*knobs.at (name) = position;
+    reload();
+}
+
+void EnginePlayer::reload()
+{
+    engine.setControl (AmpControl::modelSelect);
+    for (int control = 0; control <= (int) AmpControl::resonance; ++control)
+        if (control != (int) AmpControl::modelSelect)
+            engine.setControl ((AmpControl) control);
+    engine.setControl (AmpControl::outputLevel);
+    engine.updateControls();
+}
+
+void EnginePlayer::play (std::span<float> samples)
+{
+    engine.reset();
+    for (auto& sample : samples)
+        engine.processBlock (&sample, &sample);
+}

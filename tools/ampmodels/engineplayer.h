@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ampmodels/comparison.h"
+#include "amps/simulation/campsimprocessasrtas.h"
+
+#include <juce_core/juce_core.h>
+
+/** The engine with the records that are being made, as an amplifier core plays it. */
+class EnginePlayer
+{
+public:
+    explicit EnginePlayer (int record);
+
+    static bool hasKnob (const juce::String& name);
+    void setKnob (const juce::String& name, double position);
+
+    /** Takes a record that has changed. */
+    void reload();
+
+    /** From silence. */
+    void play (std::span<float> samples);
+
+private:
+    CAmpSimProcessASRTAS engine;
+};

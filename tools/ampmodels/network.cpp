@@ -1,0 +1,337 @@
+#include "ampmodels/network.h"
+
+#include "ampmodels/stacks.h"
+#include "circuit/circuitregistry.h"
+#include "spice/componentcodes.h"
+#include "spice/simulator/simulatordeck.h"
+#include "spice/simulator/smallsignal.h"
+
+#include <stdexcept>
+
+namespace
+{
+constexpr const char *inputNet = "in", *plateNet = "plates", *feedbackNet = "feedback";
+
+bool bends (const II_circuit& circuit)
+{
+    const auto* stage = dynamic_cast<const AmpNetwork::Stage*> (&circuit);
+    return stage != nullptr && (stage->nominalModel.kind == tubeStage || stage->nominalModel.kind == powerStage ||
+                                stage->nominalModel.kind == followerStage);
+}
+
+/** The line of a tone stack names only its knobs. Its netlist, values and pot laws stand in the list of stacks. */
+AmpSheet::Stage expandStack (AmpSheet::Stage stage, const StackRow& row)
+{
+    stage.type = row.netlist;
+    for (const auto& name : row.values.getAllKeys())
+        if (!stage.values.containsKey (name) && !name.startsWith ("POSITION_"))
+            stage.values.set (name, row.values[name]);
+
+    constexpr std::array<const char*, 4> knobs{ "treble", "middle", "bass", "presence" };
+    for (size_t i = 0; i < row.pots.size(); ++i)
+    {
+        const auto& pot = row.pots[i];
+        if (pot.name.isEmpty())
+            continue;
+        const double largest = pot.getLargestShare();
+        stage.values.set ("RPOT_" + pot.name,
+                          "x" + juce::String (largest) + " taper " + juce::String (StackRow::getPotLaw (pot.taper)));
+        if (pot.fixed)
+            stage.values.set ("POSITION_RPOT_" + pot.name, "1");
+        else
+            stage.knobs.push_back ({ knobs[i], "POSITION_RPOT_" + pot.name,
+                                     pot.offset > 0 ? "(x*" + juce::String (pot.scale) + "+" +
+                                                          juce::String (pot.offset) + ")/" + juce::String (largest)
+                                                    : juce::String() });
+    }
+    return stage;
+}
+
+/** A resistor as the circuit keeps it: "47k", "47k taper 9", or "x2 taper 9" for twice what it has. */
+juce::var readComponent (const juce::String& name, const juce::String& text, const juce::var& current)
+{
+    const auto words = juce::StringArray::fromTokens (text, " ", "");
+    const bool isResistor = name.startsWithIgnoreCase ("R"), isCapacitor = name.startsWithIgnoreCase ("C");
+    if (!isResistor && !isCapacitor)
+        return current.isString() ? juce::var (text) : juce::var (text.getDoubleValue());
+    if (isCapacitor)
+        return capacitorComponentCode (parseSpiceNumber (text).value_or (0));
+
+    const auto old = toE24ComponentCode (current);
+    const double ohms = words[0].startsWithChar ('x') ? ohmsOf (old) * words[0].substring (1).getDoubleValue()
+                                                      : parseSpiceNumber (words[0]).value_or (0);
+    return withTaper (resistorComponentCode (ohms),
+                      words.size() > 2 ? (juce::uint8) words[2].getIntValue() : taperOf (old));
+}
+} // namespace
+
+AmpNetwork::AmpNetwork (const AmpSheet& sheet)
+{
+    juce::String net (inputNet);
+    for (auto stage : sheet.stages)
+    {
+        if (stage.type == "stack")
+            stage = expandStack (stage, *findStackRow (sheet.stack));
+        auto& circuit = add (stage);
+        const auto isNamed = [&] (bool isOutput)
+        {
+            for (int i = 0; i < II_circuit::numPins; ++i)
+                if ((isOutput ? circuit.getOutputNetName (i) : circuit.getInputNetName (i)).isNotEmpty())
+                    return true;
+            return false;
+        };
+        if (!isNamed (false))
+            circuit.getInputPin (0).netName = net;
+        if (!isNamed (true))
+            circuit.getOutputPin (0).netName = "net" + juce::String (circuits.size());
+        net = circuit.getOutputNetName (0);
+        if (bends (circuit))
+            tubes.push_back (&static_cast<Stage&> (circuit));
+    }
+    if (tubes.size() < 2)
+        throw std::runtime_error ("An amplifier needs a splitter and a power stage");
+
+    auto &splitter = getSplitter(), &power = getPowerStage();
+    splitter.getOutputPin (1).netName = "phase_neg";
+    power.setPinNetName ("InA_neg", "phase_neg");
+    power.setPinNetName ("OutA", plateNet);
+    power.setPinNetName ("Feedback", feedbackNet);
+    if (splitter.hasInputPin ("InB") && splitter.getInputNetName (splitter.findInputPin ("InB")).isEmpty())
+        splitter.setPinNetName ("InB", feedbackNet);
+    addSupply (sheet.supply);
+    connect();
+}
+
+II_circuit& AmpNetwork::add (const AmpSheet::Stage& stage)
+{
+    auto circuit = createCircuitDouble ({ .typeName = stage.type, .instanceIndex = (int) circuits.size() + 2 });
+    if (circuit == nullptr)
+        throw std::runtime_error (("There is no circuit " + stage.type).toStdString());
+
+    for (const auto& name : stage.values.getAllKeys())
+        circuit->declareParameter (name, readComponent (name, stage.values[name], circuit->getParameterRaw (name)),
+                                   true);
+    for (const auto& pin : stage.pins.getAllKeys())
+        if (!circuit->setPinNetName (pin, stage.pins[pin]))
+            throw std::runtime_error ((stage.type + " has no pin " + pin).toStdString());
+    for (const auto& knob : stage.knobs)
+    {
+        const auto parameter = knob.parameter.startsWith ("RPOT_") ? "POSITION_" + knob.parameter : knob.parameter;
+        if (circuit->getParameterRaw (parameter).isVoid())
+            throw std::runtime_error ((stage.type + " has no parameter " + parameter).toStdString());
+        if (knob.expression.isNotEmpty())
+            circuit->setParameterTransformation (parameter, knob.expression, true);
+        circuit->declareParameter (parameter, 0.5, true);
+        knobs[knob.name].push_back ({ circuit.get(), parameter });
+    }
+    circuits.push_back (std::move (circuit));
+    return *circuits.back();
+}
+
+void AmpNetwork::addSupply (const juce::String& typeName)
+{
+    AmpSheet::Stage stage;
+    stage.type = typeName;
+    auto& supply = add (stage);
+    supply.setPinNetName ("Drain", plateNet);
+    juce::StringArray nets;
+    for (int i = 0; i < II_circuit::numPins; ++i)
+        if (const auto name = supply.getOutputPinName (i); name.isNotEmpty())
+        {
+            supply.getOutputPin (i).netName = "supply_" + name;
+            nets.add ("supply_" + name);
+        }
+
+    getPowerStage().setPinNetName ("HT", nets[0]);
+    getPowerStage().setPinNetName ("HT2", nets[1]);
+    for (auto& circuit : circuits)
+        if (circuit->hasInputPin ("VPP"))
+            circuit->setPinNetName ("VPP", circuit.get() == &getSplitter() ? nets[2] : nets[nets.size() - 1]);
+}
+
+void AmpNetwork::connect()
+{
+    for (auto& from : circuits)
+        for (int i = 0; i < II_circuit::numPins; ++i)
+            if (auto& pin = from->getOutputPin (i); pin.netName.isNotEmpty())
+            {
+                if (pin.netName == plateNet)
+                    output = &pin.sample;
+                pin.consumers.clear();
+                for (auto& to : circuits)
+                    to->connectInput (pin, pin.netName);
+            }
+    for (auto& circuit : circuits)
+        for (int i = 0; i < II_circuit::numPins; ++i)
+            if (auto& pin = circuit->getInputPin (i); pin.netName == inputNet)
+                pin.source = &input;
+}
+
+void AmpNetwork::prepare (double rate)
+{
+    measured.clear();
+    int phase = 0;
+    for (const auto prepareStage :
+         { &II_circuit::prepareStage1, &II_circuit::prepareStage2, &II_circuit::prepareStage3 })
+    {
+        ++phase;
+        for (auto& circuit : circuits)
+            circuit->preparePhase = phase;
+        for (auto& circuit : circuits)
+            (*circuit.*prepareStage)();
+    }
+
+    // Negative feedback has to arrive with the sign that makes it negative.
+    auto &splitter = getSplitter(), &power = getPowerStage();
+    if (const int pin = splitter.findInputPin ("InB"); pin >= 0 && splitter.getInputNetName (pin) == feedbackNet)
+    {
+        constexpr std::array hz{ 1000.0 };
+        const bool crossed = measureStage (splitter, "InB", "OutA", hz)[0].real() < 0;
+        splitter.getOutputPin (crossed ? 1 : 0).netName = "phase";
+        splitter.getOutputPin (crossed ? 0 : 1).netName = "phase_neg";
+        power.setPinNetName ("InA", "phase");
+        connect();
+    }
+    if (rate <= 0)
+        return;
+
+    for (auto& circuit : circuits)
+    {
+        circuit->preparePhase = 4;
+        if (getenv ("NOSAG"))
+            circuit->saggy = false;
+        circuit->sampleRate = rate;
+        circuit->applyParameters();
+    }
+    reset();
+}
+
+void AmpNetwork::reset()
+{
+    for (auto& circuit : circuits)
+    {
+        circuit->initFromParameters();
+        circuit->monoRoutine = circuit->getProcessRoutine (true);
+        for (int i = 0; i < II_circuit::numPins; ++i)
+            circuit->getOutputPin (i).sample = {};
+    }
+}
+
+bool AmpNetwork::hasKnob (const juce::String& name) const { return knobs.count (name) > 0; }
+
+void AmpNetwork::setKnob (const juce::String& name, double position)
+{
+    for (const auto& [circuit, parameter] : knobs.at (name))
+    {
+        circuit->declareParameter (parameter, position, true);
+        std::erase_if (measured, [c = circuit] (const auto& entry) { return entry.first.first == c; });
+        if (circuit->sampleRate > 0)
+            circuit->parameterChanged (parameter, position);
+    }
+}
+
+void AmpNetwork::play (std::span<float> samples)
+{
+    reset();
+    for (auto& sample : samples)
+    {
+        input.set (sample);
+        for (auto& circuit : circuits)
+            circuit->monoRoutine();
+        sample = output->left;
+    }
+}
+
+Responses AmpNetwork::measure (const juce::String& net, Stage& to, std::span<const double> frequencies,
+                               const char* plate)
+{
+    std::map<juce::String, Responses> nets{ { net, Responses (frequencies.size(), 1.0) } };
+    const auto addTo = [&] (Responses& sum, const juce::String& from, auto&& gainAt)
+    {
+        if (const auto source = nets.find (from); source != nets.end())
+            for (size_t i = 0; i < sum.size(); ++i)
+                sum[i] += source->second[i] * gainAt (i);
+    };
+
+    for (auto& circuit : circuits)
+    {
+        Responses result (frequencies.size());
+        if (auto* stage = dynamic_cast<Stage*> (circuit.get()))
+        {
+            if (bends (*stage) && stage != &to)
+                continue;
+            for (const char* pin : { "InA", "InB" })
+                if (const int index = stage->findInputPin (pin);
+                    index >= 0 && nets.count (stage->getInputNetName (index)) > 0)
+                {
+                    const auto response = measureStage (*stage, pin, stage == &to ? plate : "OutA", frequencies);
+                    addTo (result, stage->getInputNetName (index), [&] (size_t i) { return response[i]; });
+                }
+            if (stage == &to)
+                return result;
+        }
+        else if (circuit->getTypeName().startsWith ("simplegain"))
+        {
+            const double gain = circuit->getParameter ("m_fGainCoeff");
+            addTo (result, circuit->getInputNetName (0), [&] (size_t) { return gain; });
+        }
+        else if (circuit->getTypeName().startsWith ("summation"))
+            for (int pin = 0; pin < 2; ++pin)
+            {
+                const double gain = circuit->getParameter ("weight" + juce::String (pin));
+                addTo (result, circuit->getInputNetName (pin), [&] (size_t) { return gain; });
+            }
+        nets[circuit->getOutputNetName (0)] = result;
+    }
+    throw std::runtime_error (("Nothing leads to " + to.getTypeName()).toStdString());
+}
+
+Responses AmpNetwork::measureStage (Stage& stage, const juce::String& pin, const juce::String& node,
+                                    std::span<const double> frequencies)
+{
+    auto& result = measured[{ &stage, pin + node + juce::String (frequencies.size()) }];
+    if (!result.empty())
+        return result;
+
+    auto& model = stage.nominalModel;
+    const bool second = pin == "InB";
+    stage.buildAnalysisDeck (model, deckAc | (second ? deckSecondInput : 0u), 0, 1.0);
+    simulatorRun run (second ? model.acDeckLinesB : model.acDeckLinesA, model.nodeAliases);
+    for (const double hz : frequencies)
+    {
+        auto responses = measureNodes (run, hz);
+        result.push_back (responses[run.findNode (node)] / responses[run.findNode (pin)]);
+    }
+    return result;
+}
+
+juce::String AmpNetwork::toXml (const juce::String& title) const
+{
+    juce::XmlElement network ("circuitnetwork");
+    network.setAttribute ("title", title);
+    const auto addCircuit = [&] (int suid, const juce::String& type)
+    {
+        auto* element = network.createNewChildElement ("circuit");
+        element->setAttribute ("SUID", suid);
+        element->setAttribute ("stockname", type);
+        return element;
+    };
+    addCircuit (1, "moduleinput")->createNewChildElement ("nodemap")->setAttribute ("MODULEINPUT", inputNet);
+    for (const auto& circuit : circuits)
+    {
+        auto* element = addCircuit (circuit->getInstanceIndex(), circuit->getTypeName());
+        element->setAttribute ("bIs64bit", 1);
+        auto* pins = element->createNewChildElement ("nodemap");
+        for (int i = 0; i < II_circuit::numPins; ++i)
+        {
+            if (circuit->getInputNetName (i).isNotEmpty())
+                pins->setAttribute (circuit->getInputPinName (i), circuit->getInputNetName (i));
+            if (circuit->getOutputNetName (i).isNotEmpty())
+                pins->setAttribute (circuit->getOutputPinName (i), circuit->getOutputNetName (i));
+        }
+    }
+    addCircuit ((int) circuits.size() + 2, "moduleoutput")
+        ->createNewChildElement ("nodemap")
+        ->setAttribute ("MODULEOUTPUT", plateNet);
+    return network.toString();
+}

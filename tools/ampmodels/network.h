@@ -1,0 +1,67 @@
+#pragma once
+
+#include "ampmodels/ampsheet.h"
+#include "spice/spicecircuit.h"
+
+#include <complex>
+#include <map>
+
+using Responses = std::vector<std::complex<double>>;
+
+/** The circuits of a sheet, wired like those of a module: they measure each other's loads and voltages, and play. */
+class AmpNetwork
+{
+public:
+    using Stage = spicecircuit<double>;
+
+    explicit AmpNetwork (const AmpSheet&);
+
+    /** Brings everything to its operating point. With a rate the network can play, too. */
+    void prepare (double rate = 0);
+
+    bool hasKnob (const juce::String& name) const;
+    void setKnob (const juce::String& name, double position);
+
+    /** Plays mono samples from silence; what the output transformer sees takes their place. */
+    void play (std::span<float> samples);
+
+    /** Those that bend the signal, in the order of the signal, then the splitter and the power stage. */
+    const std::vector<Stage*>& getTubes() const { return tubes; }
+    Stage& getSplitter() const { return *tubes[tubes.size() - 2]; }
+    Stage& getPowerStage() const { return *tubes.back(); }
+
+    /** How the plate of a tube follows a net for small signals, through all that isn't bent on the way. The nets are
+        "in", the plates of other tubes and "feedback". */
+    Responses measure (const juce::String& net, Stage& to, std::span<const double> frequencies,
+                       const char* plate = "OutA");
+    /** From the first input of a stage to its first or second plate, alone. */
+    Responses measureOpenLoop (Stage& stage, std::span<const double> frequencies, int plate = 0)
+    {
+        return measureStage (stage, "InA", plate == 0 ? "OutA" : "OutB", frequencies);
+    }
+    juce::String getPlateNet (const Stage& tube) const { return tube.getOutputNetName (0); }
+
+    /** The same network as the XML that modules are written in. */
+    juce::String toXml (const juce::String& title) const;
+
+private:
+    struct Connection
+    {
+        II_circuit* circuit;
+        juce::String parameter;
+    };
+
+    II_circuit& add (const AmpSheet::Stage&);
+    void addSupply (const juce::String& typeName);
+    void connect();
+    void reset();
+    Responses measureStage (Stage&, const juce::String& input, const juce::String& node,
+                            std::span<const double> frequencies);
+
+    std::vector<std::unique_ptr<II_circuit>> circuits;
+    std::vector<Stage*> tubes;
+    std::map<juce::String, std::vector<Connection>> knobs;
+    std::map<std::pair<II_circuit*, juce::String>, Responses> measured;
+    samplePair input;
+    const samplePair* output = &input;
+};
