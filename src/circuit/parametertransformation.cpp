@@ -1,5 +1,6 @@
 #include "circuit/parametertransformation.h"
 
+#include "common/foreignexpression.h"
 #include "common/userdoor.h"
 
 #include <algorithm>
@@ -126,7 +127,7 @@ juce::var transformParameter (const juce::String& expression, const juce::var& r
 
     juce::String error;
     double result = 0;
-    const juce::Expression parsed (expression, error);
+    const auto parsed = parseForeignExpression (expression, error);
     if (error.isNotEmpty())
     {
         report ("Equation parse error: " + error);

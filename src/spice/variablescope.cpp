@@ -1,5 +1,6 @@
 #include "spice/variablescope.h"
 
+#include "common/foreignexpression.h"
 #include "common/userdoor.h"
 #include "spice/componentcodes.h"
 #include "spice/pottapers.h"
@@ -122,7 +123,7 @@ double evaluateSpiceExpression (II_circuit& circuit, const juce::String& text,
                                 const variablescope::Results* sweepResults)
 {
     juce::String error;
-    const juce::Expression expression (text, error);
+    const auto expression = parseForeignExpression (text, error);
     if (error.isNotEmpty())
     {
         notifyAbout (circuit, "Spice netlist parse error: " + error);

@@ -1,9 +1,7 @@
-#include "storage/foreignxml.h"
+#include "storage/foreignsvg.h"
 #include "storage/imagedecoder.h"
 #include "storage/images.h"
 #include "storage/simplearchive.h"
-
-#include <juce_gui_basics/juce_gui_basics.h>
 
 namespace
 {
@@ -25,34 +23,15 @@ variant findVariant (const jSimpleArchive& archive, const juce::String& name)
     return { name, 1.0 };
 }
 
-/** JUCE follows references wherever they lead. So that none leads back to itself, clips aren't clipped in turn, and
-    nothing uses a "use". */
-void removeLoops (juce::XmlElement& xml, bool isInClip = false)
-{
-    isInClip = isInClip || xml.hasTagNameIgnoringNamespace ("clipPath");
-    if (isInClip)
-        xml.setAttribute ("clip-path", "");
-    if (xml.hasTagNameIgnoringNamespace ("use"))
-        xml.removeAttribute ("id");
-    for (auto* child : xml.getChildIterator())
-        removeLoops (*child, isInClip);
-}
-
 juce::Image drawSvg (const juce::String& text, float scale)
 {
     constexpr float largestSide = 16384.0f;
 
-    const auto xml = parseForeignXml (text);
-    if (xml == nullptr || !xml->hasTagNameIgnoringNamespace ("svg"))
-        return {};
-    removeLoops (*xml);
-    const auto drawable = juce::Drawable::createFromSVG (*xml);
-
-    // The drawable's own bounds reach only as far as its shapes, which would cut off the margins.
-    const auto* page = dynamic_cast<const juce::DrawableComposite*> (drawable.get());
+    const auto page = parseForeignSvg (text);
     if (page == nullptr)
         return {};
 
+    // The drawable's own bounds reach only as far as its shapes, which would cut off the margins.
     const auto area = page->getContentArea();
     const auto width = area.getWidth() * scale, height = area.getHeight() * scale;
     if (!(width <= largestSide && height <= largestSide))

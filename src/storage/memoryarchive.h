@@ -22,6 +22,7 @@ public:
     {
         files[name].replaceAll (text.toRawUTF8(), text.getNumBytesAsUTF8());
     }
+    void add (const juce::String& name, const juce::MemoryBlock& data) { files[name] = data; }
     void add (const juce::String& name, const juce::ValueTree& tree) { files[name] = writeValueTree (tree); }
 
 private:

@@ -172,6 +172,10 @@ TEST (Transformations, MistakesAreShownAndProcessingGoesOn)
     EXPECT_TRUE (reports[0].startsWith ("Equation parse error: "));
     EXPECT_TRUE (reports[1].startsWith ("Equation evaluation error: "));
 
+    // JUCE's parser alone would end the program.
+    for (const auto* deep : { "(", "-", "1+" })
+        EXPECT_EQ (evaluate ((juce::String::repeatedString (deep, 100000) + "1").toRawUTF8(), 5), 0) << deep;
+
     testmodule module;
     auto& circuit = module.add<adder<float>>();
     circuit.setParameterTransformation ("fFactor", "x * (2", true);

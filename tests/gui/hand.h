@@ -5,6 +5,34 @@
 /** Lets time pass, with timers and repaints. */
 inline void wait (int milliseconds) { juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds); }
 
+/** Lets time pass until something has happened; false when it doesn't within some seconds. */
+template <typename function>
+bool waitUntil (function hasHappened)
+{
+    for (int i = 0; i < 500; ++i)
+    {
+        if (hasHappened())
+            return true;
+        wait (10);
+    }
+    return false;
+}
+
+/** Opens a component as a window that has the keyboard, as the player's window does. */
+inline void openWindow (juce::Component& window)
+{
+    window.setOpaque (true);
+    window.addToDesktop (0);
+    window.setVisible (true);
+    window.toFront (true);
+    waitUntil (
+        [&window]
+        {
+            window.getPeer()->grabFocus();
+            return window.getPeer()->isFocused() && juce::Process::isForegroundProcess();
+        });
+}
+
 /** A hand on the mouse. Its events take the way of real ones: through the window to whatever lies under the pointer. */
 class hand
 {

@@ -64,11 +64,9 @@ public:
             throw drawerror (options.skin.getFileName() + " is no skin, or it is empty.");
         panel->refreshControls();
 
-        window.setOpaque (true);
         window.addAndMakeVisible (*panel);
         window.setSize (std::max (1, panel->getWidth()), std::max (1, panel->getHeight()));
-        window.addToDesktop (0);
-        window.setVisible (true);
+        openWindow (window);
         wait (100);
     }
 

@@ -16,21 +16,28 @@ public:
     using jControlPanel::jControlPanel;
 
     std::map<juce::String, juce::var> values;
-    juce::StringArray heard;    ///< "NAME=VALUE" of every say ("jControl"), else the name of the message
-    juce::StringArray gestures; ///< "begin", each position, "end"
-    int hostSlot = -1;          ///< the automation slot that every control is mapped to
+    juce::StringArray heard;         ///< "NAME=VALUE" of every say ("jControl"), else the message and its values
+    juce::StringArray gestures;      ///< "begin", each position, "end"
+    std::function<void()> whenHeard; ///< called once
+    juce::String midiMapping;
+    int hostSlot = -1; ///< the automation slot that every control is mapped to
 
     void say (const juce::String& name, const juce::var& a, const juce::var& b, const juce::var&) override
     {
-        heard.add (name == "jControl" ? a.toString() + "=" + b.toString() : name);
+        heard.add (name == "jControl" ? a.toString() + "=" + b.toString()
+                                      : (name + " " + a.toString() + " " + b.toString()).trimEnd());
         if (name == "jControl")
             values[a.toString()] = b;
+        if (whenHeard)
+            std::exchange (whenHeard, nullptr)();
     }
 
     juce::var ask (const juce::String& name, const juce::var& a, const juce::var&, const juce::var&) override
     {
         if (name == "get automation type")
             return hostSlot >= 0 ? juce::var (hostSlot) : juce::var();
+        if (name == "get midi automation string")
+            return midiMapping;
         const auto value = values.find (a.toString());
         return name == "jControl" && value != values.end() ? value->second : juce::var();
     }
@@ -49,8 +56,6 @@ protected:
     {
         installDefaultLookAndFeel();
         setSharedFolder (juce::File::getSpecialLocation (juce::File::tempDirectory));
-        window.setOpaque (true);
-        window.addToDesktop (0);
     }
 
     /** Opens a skin, given as its elements. */
@@ -61,8 +66,9 @@ protected:
         panel->loadFromXml (archive, "skin.xml");
         window.addAndMakeVisible (*panel);
         window.setSize (std::max (1, panel->getWidth()), std::max (1, panel->getHeight()));
-        window.setVisible (true);
-        wait (50);
+        if (!window.isOnDesktop())
+            openWindow (window);
+        wait (20);
         return *panel;
     }
 

@@ -105,8 +105,6 @@ public:
     void setTipFormat (const juce::String& format) { tipFormat = format; }
     /** The tips of whole numbers, one for each from 0. */
     void setTipTexts (const juce::StringArray& texts) { tipTexts = texts; }
-    /** Shows tips always on one side: 1 left of the control, 2 right of it. */
-    void setTipSide (int side) { tipSide = side; }
 
     /** Makes the label font from the typeface and the skin's size; then rebuildImages(). Without one the default font,
         unless the skin names a typeface: then the last one stays. */
@@ -158,7 +156,6 @@ public:
     virtual bool isDisplayOnly() const { return false; }
     /** Asks for its value again when another control of the panel was moved. */
     virtual bool followsSiblingChanges() const { return false; }
-    virtual void skinChanged() {}
     /** The font, the size or the colour of the labels changed. */
     virtual void rebuildImages() {}
     /** Reads again what the control lists, such as a folder. */
@@ -217,9 +214,6 @@ protected:
     bool hasFont = false;
     juce::Colour labelColour;
     bool isTextCentred = false;
-    bool hasGlassyHighlight = true;
-    bool isOversampled = false;
-    double hoverEmphasis = 0; ///< how much brighter the control gets under the mouse
 
     /** Takes the tip away when the mouse has left, even when the window missed that. */
     bool usesMouseExitEnforcer = true;
@@ -264,7 +258,6 @@ private:
     bool isTipLogarithmic = true;
     juce::String tipFormat;
     juce::StringArray tipTexts;
-    int tipSide = 0;
     juce::Component::SafePointer<jBubbleMessageComponent> bubble;
     std::unique_ptr<mouseexitenforcer> exitEnforcer;
 

@@ -13,7 +13,7 @@ enum timers
     glowTimer = 7442
 };
 
-/** A skin may ask for any size. No control is larger than a big screen. */
+/** A text may make its control as wide as it likes, but no picture needs to be larger than a screen. */
 constexpr int largestSide = 8192;
 
 void brighten (juce::Image& image, double factor)
@@ -63,8 +63,8 @@ void jControl::paint (juce::Graphics& g)
     {
         stopTimer (refreshTimer);
         renderControl();
-        if (isHovering && hoverEmphasis >= 0.01)
-            brighten (controlImage, 1.0 + hoverEmphasis);
+        if (isHovering && properties.fHoverEmphasis >= 0.01)
+            brighten (controlImage, 1.0 + properties.fHoverEmphasis);
         setRefreshInterval (refreshInterval);
         isStale = false;
     }
@@ -187,10 +187,12 @@ void jControl::setTypeface (const juce::Typeface::Ptr& newTypeface)
     if (newTypeface != nullptr || properties.typeface.isEmpty())
         typeface = newTypeface;
 
+    // A typeface is bold by itself; asked to be so, JUCE would put another one in its place.
     font = typeface != nullptr ? juce::Font (typeface) : juce::Font();
+    if (typeface == nullptr)
+        font.setBold (properties.bBoldFont);
     font.setHeight ((float) juce::jlimit (4.0, 100.0, getGuiScaling (this) * properties.fLabelSize));
     font.setHorizontalScale ((float) juce::jlimit (0.1, 10.0, properties.fLabelSizeHorizScale));
-    font.setBold (properties.bBoldFont);
     hasFont = true;
     rebuildImages();
 }

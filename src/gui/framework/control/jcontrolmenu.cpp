@@ -15,12 +15,13 @@ enum items
     firstHostSlot = 1000
 };
 
-bool isMenuOpen = false;
+/** There is one menu at a time, for all controls. It counts as open until JUCE lets go of it, in whatever way. */
+std::weak_ptr<int> openMenu;
 } // namespace
 
 void jControl::showContextMenu (juce::Point<int> mousePosition)
 {
-    if (isMenuOpen || listener == nullptr || automation == nullptr)
+    if (!openMenu.expired() || listener == nullptr || automation == nullptr)
         return;
 
     juce::PopupMenu menu;
@@ -33,11 +34,12 @@ void jControl::showContextMenu (juce::Point<int> mousePosition)
                     "\"names\", and use the same automation name inside the host.\n\nTo enable midi automation, select "
                     "\"Create...\" and follow the instructions.",
                     mousePosition);
-    isMenuOpen = true;
+    auto token = std::make_shared<int>();
+    openMenu = token;
     menu.showMenuAsync (juce::PopupMenu::Options(),
-                        [control = SafePointer<jControl> (this), typedValue] (int result)
+                        [control = SafePointer<jControl> (this), typedValue, token] (int result) mutable
                         {
-                            isMenuOpen = false;
+                            token.reset();
                             if (control != nullptr)
                                 control->menuClosed (result, *typedValue);
                         });

@@ -24,7 +24,7 @@ void jControl::mouseEnter (const juce::MouseEvent& event)
 {
     recordMouse (event);
     isHovering = true;
-    if (hoverEmphasis > 0.01)
+    if (properties.fHoverEmphasis > 0.01)
         invalidate();
     if (isEnabled())
         onMouseEnter (event);
@@ -33,7 +33,7 @@ void jControl::mouseEnter (const juce::MouseEvent& event)
 void jControl::mouseExit (const juce::MouseEvent& event)
 {
     isHovering = false;
-    if (hoverEmphasis > 0.01)
+    if (properties.fHoverEmphasis > 0.01)
         invalidate();
     if (isEnabled())
     {

@@ -45,9 +45,5 @@ void jControl::applySkin (const juce::XmlElement& element)
         setRefreshInterval (100);
 
     isTextCentred = element.getIntAttribute ("bCentreText") == 1;
-    if (element.hasAttribute ("bGlassyHighlight"))
-        hasGlassyHighlight = properties.bGlassyHighlight;
-    isOversampled = properties.bOversample;
-    hoverEmphasis = properties.fHoverEmphasis;
     invalidate();
 }

@@ -70,13 +70,6 @@ void jControl::showTip()
     auto* window = shown.getParentComponent();
     const auto area = window->getLocalArea (this, getLocalBounds());
     const auto middle = area.getY() + area.getHeight() / 2;
-    if (tipSide != 0)
-    {
-        const auto isLeft = tipSide == (int) side::left;
-        shown.setContent ({ area.getRight() + (isLeft ? -16 : 16), middle }, text, getTipDisplayMs(),
-                          isLeft ? side::left : side::right);
-        return;
-    }
     const auto mouse = window->getMouseXYRelative().x;
     const auto isRight = mouse < area.getX() || mouse < 270 * scale;
     shown.setContent ({ isRight ? area.getRight() + 16 : area.getX() - 16, middle }, text, getTipDisplayMs(),

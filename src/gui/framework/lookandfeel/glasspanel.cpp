@@ -37,7 +37,10 @@ void drawGlassPanel (juce::Graphics& g, const juce::Component* control, juce::Re
     if (area.isEmpty())
         return;
 
-    const auto x = (float) area.getX(), width = (float) area.getWidth(), height = (float) area.getHeight();
+    const juce::Graphics::ScopedSaveState state (g);
+    g.reduceClipRegion (area);
+    g.setOrigin (area.getPosition());
+    const auto width = (float) area.getWidth(), height = (float) area.getHeight();
     const auto alpha = std::max (0.5f, 500.0f / (std::min (width, height) + 500.0f)) * glass.alphaScale;
 
     g.setGradientFill ({ juce::Colour (glass.isLit ? 0x00555555 : 0x00000000), 0, height / 2,
@@ -55,9 +58,9 @@ void drawGlassPanel (juce::Graphics& g, const juce::Component* control, juce::Re
         const auto isSmall = width < 30 || height < 30;
         juce::Path gloss;
         gloss.startNewSubPath (0, 0);
-        gloss.lineTo (x, left);
-        gloss.quadraticTo (x + width / 2, (left + right) * 2.0f / 3.0f * (isSmall ? 1.25f : 1.0f), x + width, right);
-        gloss.lineTo (x + width, 0);
+        gloss.lineTo (0, left);
+        gloss.quadraticTo (width / 2, (left + right) * 2.0f / 3.0f * (isSmall ? 1.25f : 1.0f), width, right);
+        gloss.lineTo (width, 0);
         g.setColour (bright.withMultipliedAlpha (glass.isLit ? 0.375f : 0.25f).withMultipliedAlpha (alpha));
         g.fillPath (gloss);
 
@@ -66,18 +69,19 @@ void drawGlassPanel (juce::Graphics& g, const juce::Component* control, juce::Re
             const auto centre = getViewCentre (control, area.getWidth());
             g.setGradientFill ({ soft.withMultipliedAlpha (glass.edge), centre, -40,
                                  soft.withMultipliedAlpha (glass.edge / 4), centre, 140, true });
-            g.fillRect (x + 2, 2.0f, width - 2, 1.0f);
-            g.fillRect (x + 2, 3.0f, 1.0f, height - 6);
-            g.fillRect (x + width - 3, 3.0f, 1.0f, height - 6);
-            g.fillRect (x + 3, height - 3, width - 6, 1.0f);
+            g.fillRect (2.0f, 2.0f, width - 2, 1.0f);
+            g.fillRect (2.0f, 3.0f, 1.0f, height - 6);
+            g.fillRect (width - 3, 3.0f, 1.0f, height - 6);
+            g.fillRect (3.0f, height - 3, width - 6, 1.0f);
         }
     }
 
+    const auto pane = area.withZeroOrigin();
     const auto outline = std::sqrt (std::max (0.0f, glass.edge));
     g.setColour (juce::Colours::black.withMultipliedAlpha (outline));
-    g.drawRect (area.withY (0), 1);
+    g.drawRect (pane, 1);
     g.setColour (juce::Colours::black.withMultipliedAlpha (outline / 4));
-    g.drawRect (area.withY (0).reduced (1), 1);
+    g.drawRect (pane.reduced (1), 1);
 }
 
 void renderGlassPanelImage (const juce::Component* control, juce::Image& image, int width, int height,

@@ -9,7 +9,8 @@ using bitmap = juce::Image::BitmapData;
 /** A picture whose pixels are ARGB, as all of ours are. Those that JUCE makes of opaque components aren't. */
 juce::Image asArgb (const juce::Image& image) { return image.convertedToFormat (juce::Image::ARGB); }
 
-juce::uint8 toByte (float value) { return (juce::uint8) juce::jlimit (0.0f, 255.0f, value); }
+/** Cuts the fraction off, except where only the arithmetic lost a little: what was opaque stays so. */
+juce::uint8 toByte (float value) { return (juce::uint8) juce::jlimit (0.0f, 255.0f, value + 0.001f); }
 
 /** The part of an area that lies in the destination and for which the source has pixels. */
 juce::Rectangle<int> clip (const juce::Image& destination, juce::Rectangle<int> area, const juce::Image& source,

@@ -2,15 +2,6 @@
 
 #include "gui/framework/skin/sharedpictures.h"
 
-namespace
-{
-/** More than any screen shows. A skin may come from anywhere, and pictures are made of these sizes. */
-constexpr int largestSide = 8192;
-constexpr double largestScale = 8.0;
-
-double holdScale (double scale) { return juce::jlimit (0.01, largestScale, scale); }
-} // namespace
-
 juce::String controlbuilder::getText (const char* attribute, const juce::String& fallback) const
 {
     return xml.getStringAttribute (attribute, fallback);
@@ -45,8 +36,7 @@ juce::Point<int> controlbuilder::getPosition() const { return { getInt ("x", 0),
 
 juce::Rectangle<int> controlbuilder::getBounds (int defaultWidth, int defaultHeight) const
 {
-    return { getInt ("x", 0), getInt ("y", 0), juce::jlimit (0, largestSide, getInt ("cx", defaultWidth)),
-             juce::jlimit (0, largestSide, getInt ("cy", defaultHeight)) };
+    return { getInt ("x", 0), getInt ("y", 0), getInt ("cx", defaultWidth), getInt ("cy", defaultHeight) };
 }
 
 juce::Rectangle<int> controlbuilder::getBoundsOrSize (int pictureWidth, int pictureHeight) const
@@ -58,8 +48,7 @@ juce::Rectangle<int> controlbuilder::getBoundsOrSize (int pictureWidth, int pict
 
 juce::Image controlbuilder::loadImage (const juce::String& name, double extraScale) const
 {
-    return archive != nullptr && name.isNotEmpty() ? loadSharedImage (*archive, name, holdScale (extraScale))
-                                                   : juce::Image();
+    return archive != nullptr && name.isNotEmpty() ? loadSharedImage (*archive, name, extraScale) : juce::Image();
 }
 
 double controlbuilder::getBackgroundScale() const { return getNumber ("bgscale", 100.0) / 100.0; }
@@ -68,7 +57,7 @@ std::optional<filmstrip> controlbuilder::loadFilmstrip (const juce::String& name
 {
     if (archive == nullptr || name.isEmpty())
         return {};
-    return loadSharedFilmstrip (*archive, name, holdScale (extraScale));
+    return loadSharedFilmstrip (*archive, name, extraScale);
 }
 
 juce::String controlbuilder::getPerspectiveLetter (int leastPanelWidth) const

@@ -3,7 +3,8 @@
 #include "gui/framework/skin/jcontrolpanel.h"
 #include "storage/simplearchive.h"
 
-/** What the builder of a control works with: one element of a skin and the panel that the control is made for.
+/** What the builder of a control works with: one element of a skin, its sizes held within reason, and
+    the panel that the control is made for.
 
     A builder reads the attributes that only its kind of control has. First it looks whether the pictures without which
     the control makes no sense are there, and gives up by returning null; then add() makes the control:
@@ -51,8 +52,7 @@ public:
     /** The same, where a size of 0 stands for that of the picture. */
     juce::Rectangle<int> getBoundsOrSize (int pictureWidth, int pictureHeight) const;
 
-    /** Empty without a name, an archive or the file. A scale of 1 is the plain size; what a skin asks for is held
-       within reason. */
+    /** Empty without a name, an archive or the file. A scale of 1 is the plain size. */
     juce::Image loadImage (const juce::String& name, double extraScale = 1.0) const;
     /** "bgscale", which is given in per cent. */
     double getBackgroundScale() const;

@@ -123,11 +123,3 @@ void jControlPanel::paint (juce::Graphics& g)
         g.fillAll (backgroundColour);
     paintOverBackground (g);
 }
-
-void jControlPanel::childrenChanged()
-{
-    if (backgroundCompanion != nullptr)
-        backgroundCompanion->repaint();
-}
-
-void jControlPanel::childBoundsChanged (juce::Component*) { childrenChanged(); }

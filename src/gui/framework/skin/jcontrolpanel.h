@@ -76,9 +76,6 @@ public:
     };
     largestknob biggestKnob;
 
-    /** A component behind the panel that must be drawn again when controls move. */
-    void setBackgroundCompanion (juce::Component* companion) { backgroundCompanion = companion; }
-
     /** Shows a notice over the window. Callable from any thread. */
     void showNotification (const juce::String& text);
 
@@ -89,8 +86,6 @@ public:
     void buttonClicked (juce::Button*) override {}
 
     void paint (juce::Graphics&) override;
-    void childrenChanged() override;
-    void childBoundsChanged (juce::Component*) override;
 
 private:
     void loadBackground (const jSimpleArchive& archive, const juce::XmlElement& layout,
@@ -99,7 +94,7 @@ private:
     void fitToControls();
     void forEachControl (const std::function<void (jControl&)>& action);
 
-    juce::Component::SafePointer<juce::Component> host, backgroundCompanion;
+    juce::Component::SafePointer<juce::Component> host;
     const jSimpleArchive* archive;
     std::vector<SafePointer<jControl>> controls;
 

@@ -6,14 +6,10 @@
 #include "gui/framework/skin/controlfactory.h"
 #include "gui/framework/skin/jcontrolpanel.h"
 #include "gui/framework/skin/sharedpictures.h"
+#include "gui/framework/skin/skinlimits.h"
 #include "storage/foreignxml.h"
 #include "storage/presetmanager.h"
 #include "storage/sharedfolder.h"
-
-namespace
-{
-constexpr int largestSide = 8192;
-} // namespace
 
 bool jControlPanel::loadFromXml (const jSimpleArchive& skin, const juce::String& fileName,
                                  const juce::String& customisation, const juce::String& labelColour)
@@ -21,10 +17,15 @@ bool jControlPanel::loadFromXml (const jSimpleArchive& skin, const juce::String&
     if (fileName.isEmpty() || getSharedFolder() == juce::File())
         return false;
 
+    setGuiPlatform (*this, getGuiPlatform (host));
     const auto variant = getPlatformFileName (fileName, getGuiPlatform (this));
     const auto layout = skin.loadXml (skin.fileExists (variant) ? variant : fileName);
     if (layout == nullptr || !layout->hasTagName ("jControlPanel"))
         return false;
+
+    limitSkinSizes (*layout);
+    for (auto* element : layout->getChildIterator())
+        limitSkinSizes (*element);
 
     usesPerspective = layout->getBoolAttribute ("bPanelUsesPerspective");
     backgroundColour = juce::Colour::fromString (layout->getStringAttribute ("col", "00ff00ff"));
@@ -49,8 +50,6 @@ bool jControlPanel::loadFromXml (const jSimpleArchive& skin, const juce::String&
 void jControlPanel::loadBackground (const jSimpleArchive& skin, const juce::XmlElement& layout,
                                     const juce::String& customisation, juce::Point<int>& size)
 {
-    size = { juce::jlimit (0, largestSide, size.x), juce::jlimit (0, largestSide, size.y) };
-
     backgroundImage = {};
     if (customisation.isNotEmpty())
     {
@@ -101,6 +100,7 @@ bool jControlPanel::loadLayoutFromString (const juce::String& text)
     if (element == nullptr)
         return false;
 
+    limitSkinSizes (*element);
     element->setAttribute ("x", 0);
     element->setAttribute ("y", 0);
     if (createControlFromXml (element->getTagName(), getArchive(), *element) == nullptr)

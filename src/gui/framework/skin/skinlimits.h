@@ -1,0 +1,7 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+/** Holds what an element asks for in sizes that a screen can show. Skins travel with modules and presets, and may come
+   from anywhere: pictures are made of these numbers, and JUCE itself fails on absurd ones. */
+void limitSkinSizes (juce::XmlElement& element);
