@@ -38,17 +38,23 @@ void Gallery::write (const juce::String& name, const void* data, size_t size)
     written.add (name);
 }
 
-void Gallery::image (const juce::String& name, const juce::Image& picture)
+void Gallery::image (const juce::String& name, const juce::Image& picture, int size)
 {
     const auto png = asPng (picture);
-    write (name, png.getData(), png.getSize());
+    write (size == 1 ? name : sharpName (name), png.getData(), png.getSize());
 }
 
 void Gallery::picture (const juce::String& name, const Canvas& canvas, bool sharp)
 {
-    image (name, canvas.image (1));
+    image (name, canvas.image (1), 1);
     if (sharp)
-        image (sharpName (name), canvas.image (2));
+        image (name, canvas.image (2), 2);
+}
+
+void Gallery::part (const juce::String& name, const Canvas& canvas, Area area)
+{
+    for (const int size : { 1, 2 })
+        image (name, canvas.image (size).getClippedImage ((area * (float) size).toNearestInt()), size);
 }
 
 void Gallery::photo (const juce::String& name, const Canvas& canvas, juce::Colour ground, bool sharp)

@@ -10,6 +10,12 @@ public:
 
     void picture (const juce::String& name, const Canvas& canvas, bool sharp = true);
 
+    /** A part of a painting. */
+    void part (const juce::String& name, const Canvas& canvas, Area area);
+
+    /** A picture that was put together by hand, at plain size (1) or sharp (2). */
+    void image (const juce::String& name, const juce::Image& image, int size);
+
     /** A picture without transparency, whose texture would make a PNG large. */
     void photo (const juce::String& name, const Canvas& canvas, juce::Colour ground, bool sharp = true);
 
@@ -25,7 +31,6 @@ public:
     juce::StringArray written; ///< the names of all files so far
 
 private:
-    void image (const juce::String& name, const juce::Image& image);
     void write (const juce::String& name, const void* data, size_t size);
 };
 

@@ -19,7 +19,8 @@ int main (int argc, char** argv)
     }
 
     Paintings all;
-    for (const auto& kind : { paintKnobs, paintSwitches, paintLamps, paintMeters, paintSymbols, makeTypefaces })
+    for (const auto& kind : { paintKnobs, paintSwitches, paintLamps, paintMeters, paintSymbols, makeTypefaces, paintPedalboard,
+                              paintTitleBar, paintBrowser })
         for (auto& painting : kind())
             all.push_back (std::move (painting));
 

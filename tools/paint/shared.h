@@ -9,3 +9,9 @@ Paintings paintLamps();
 Paintings paintMeters();
 Paintings paintSymbols();
 Paintings makeTypefaces();
+
+// Those of the editor's views.
+Paintings paintPedalboard();
+Paintings paintTitleBar();
+Paintings paintBrowser();
+Paintings paintSplash();
