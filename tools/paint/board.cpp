@@ -57,8 +57,9 @@ juce::Image cut (const juce::Image& source, juce::Rectangle<int> area, int fadeL
         {
             const auto fromLeft = fadeLeft > 0 ? ((float) x + 0.5f) / (float) fadeLeft : 1.0f;
             const auto fromRight = fadeRight > 0 ? ((float) (area.getWidth() - x) - 0.5f) / (float) fadeRight : 1.0f;
-            part.setPixelAt (x, y, source.getPixelAt (area.getX() + x, area.getY() + y)
-                                       .withMultipliedAlpha (std::min ({ 1.0f, fromLeft, fromRight })));
+            part.setPixelAt (x, y,
+                             source.getPixelAt (area.getX() + x, area.getY() + y)
+                                 .withMultipliedAlpha (std::min ({ 1.0f, fromLeft, fromRight })));
         }
     return part;
 }
@@ -88,7 +89,11 @@ Canvas paintWholeBoard()
     loops.add (grain (pixels, canvas.scale, 1.9f, 1.5f, 8), 0.6f);
     loops.change ([] (float value) { return 0.30f * std::clamp (value, -1.6f, 1.8f); });
     canvas.layEach (
-        rug, loops, [] (float, float) -> Material { return { colour ("2b2c2f"), 0, 0.85f, 0.5f }; }, 0.9f);
+        rug, loops,
+        [] (float, float) -> Material {
+            return { colour ("2b2c2f"), 0, 0.85f, 0.5f };
+        },
+        0.9f);
     canvas.ink (canvas.field (rugArea).fill (
                     [&] (float x, float y)
                     {
@@ -96,8 +101,8 @@ Canvas paintWholeBoard()
                         const auto left = std::exp (-(x - rugArea.getX()) / 3.5f);
                         const auto right = std::exp (-(rugArea.getRight() - x) / 2.5f);
                         const auto below = std::exp (-(rugArea.getBottom() - y) / 2);
-                        return std::min (0.85f, 0.85f * above + 0.6f * left + 0.4f * right + 0.5f * below)
-                               * rug.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
+                        return std::min (0.85f, 0.85f * above + 0.6f * left + 0.4f * right + 0.5f * below) *
+                               rug.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
                     }),
                 {});
     return canvas;
@@ -122,7 +127,8 @@ void paintBoard (Gallery& gallery)
         gallery.image ("pedalboard_tile.png", cut (tile, { 0, 1, width, height - lower }, 0, 0), size);
         gallery.image ("pedalboard_b_tile.png", cut (tile, { 0, height - lower, width, lower }, 0, 0), size);
         gallery.image ("pedalboard_left.png", cut (image, { 0, 0, end, height }, 0, 10 * size), size);
-        gallery.image ("pedalboard_right.png", cut (image, { image.getWidth() - end, 0, end, height }, 10 * size, 0), size);
+        gallery.image ("pedalboard_right.png", cut (image, { image.getWidth() - end, 0, end, height }, 10 * size, 0),
+                       size);
     }
 }
 
@@ -151,20 +157,26 @@ void paintLight (Gallery& gallery)
     };
     const Rgb black;
     const auto fall = [] (float way) { return std::pow (std::clamp (1 - way, 0.0f, 1.0f), 2.0f); };
-    shade ("pedal_left_shadow.png", 130, 16, [&] (float x, float) { return fall (x / 130); }, black);
-    shade ("pedal_right_shadow.png", 130, 16, [&] (float x, float) { return fall (1 - x / 130); }, black);
-    shade ("pedal_top_shadow.png", 16, 70, [&] (float, float y) { return fall (y / 70); }, black);
-    shade ("pedal_bottom_shadow.png", 16, 160, [&] (float, float y) { return fall (1 - y / 160); }, black);
+    shade (
+        "pedal_left_shadow.png", 130, 16, [&] (float x, float) { return fall (x / 130); }, black);
+    shade (
+        "pedal_right_shadow.png", 130, 16, [&] (float x, float) { return fall (1 - x / 130); }, black);
+    shade (
+        "pedal_top_shadow.png", 16, 70, [&] (float, float y) { return fall (y / 70); }, black);
+    shade (
+        "pedal_bottom_shadow.png", 16, 160, [&] (float, float y) { return fall (1 - y / 160); }, black);
 
     const auto spot = [] (float x, float y)
     {
         const auto r = std::min (1.0f, std::hypot (x, y));
         return 0.5f + 0.5f * std::cos (3.14159265f * r);
     };
-    shade ("pedal_highlight.png", 720, 420, [&] (float x, float y) { return 0.30f * spot ((x - 360) / 360, (y - 130) / 290); },
-           colour ("fff1dc"));
-    shade ("rug-highlight.png", 680, 300, [&] (float x, float y) { return 0.13f * spot ((x - 340) / 340, (y - 110) / 190); },
-           colour ("fff4e4"));
+    shade (
+        "pedal_highlight.png", 720, 420,
+        [&] (float x, float y) { return 0.30f * spot ((x - 360) / 360, (y - 130) / 290); }, colour ("fff1dc"));
+    shade (
+        "rug-highlight.png", 680, 300,
+        [&] (float x, float y) { return 0.13f * spot ((x - 340) / 340, (y - 110) / 190); }, colour ("fff4e4"));
 }
 
 /** A strip of white tape with a word to the crew. */
@@ -187,8 +199,8 @@ void paintTape (Gallery& gallery)
 
     const auto tape = canvas.shape (torn);
     canvas.standOn (tape, 0.8f);
-    auto weave = canvas.field (canvas.wholeArea()).fill ([] (float x, float y)
-                                                         { return 0.05f * (std::sin (x * 5.2f) * std::sin (y * 5.2f)); });
+    auto weave = canvas.field (canvas.wholeArea())
+                     .fill ([] (float x, float y) { return 0.05f * (std::sin (x * 5.2f) * std::sin (y * 5.2f)); });
     weave.add (grain (canvas.pixelsOf (canvas.wholeArea()), canvas.scale, 5, 2, 11), 0.16f);
     canvas.lay (tape, weave, { colour ("d9d5c8"), 0, 0.6f });
     auto words = placeLine (setLine ("no drinks on the board", "YuseiMagic-Regular", 13.5f), 94, 23.6f);
@@ -220,6 +232,8 @@ Paintings paintPedalboard()
              { "shared", "pedal board's shadow", paintBoardShadow },
              { "shared", "light on the board", paintLight },
              { "shared", "tape", paintTape },
-             { "shared", "pedal glow", [] (Gallery& gallery) { paintInsertGlow (gallery, "insertpedal_glow.png", 44, 330); } },
-             { "shared", "rack glow", [] (Gallery& gallery) { paintInsertGlow (gallery, "insertrack_glow.png", 790, 44); } } };
+             { "shared", "pedal glow",
+               [] (Gallery& gallery) { paintInsertGlow (gallery, "insertpedal_glow.png", 44, 330); } },
+             { "shared", "rack glow",
+               [] (Gallery& gallery) { paintInsertGlow (gallery, "insertrack_glow.png", 790, 44); } } };
 }

@@ -5,7 +5,8 @@
 
 namespace
 {
-void paintSign (Gallery& gallery, const juce::String& file, const juce::String& sign, float size, const char* colourOfSign)
+void paintSign (Gallery& gallery, const juce::String& file, const juce::String& sign, float size,
+                const char* colourOfSign)
 {
     Canvas canvas (size, size);
     auto path = icon (sign);
@@ -48,8 +49,9 @@ Paintings paintBrowser()
                    gallery.text ("SVG/ImportIcon.svg", iconAsSvg ("open"));
                    gallery.text ("SVG/SaveIcon.svg", iconAsSvg ("save"));
                    for (const auto* sign : { "load", "unfold", "delete" })
-                       gallery.text ("SVG/" + juce::String (sign).substring (0, 1).toUpperCase()
-                                         + juce::String (sign).substring (1) + "Icon.svg", iconAsSvg (sign));
+                       gallery.text ("SVG/" + juce::String (sign).substring (0, 1).toUpperCase() +
+                                         juce::String (sign).substring (1) + "Icon.svg",
+                                     iconAsSvg (sign));
                    gallery.text ("SVG/ExportIcon.svg", iconAsSvg ("save"));
                } },
              { "shared", "no picture", paintNoPicture } };

@@ -105,9 +105,9 @@ juce::uint8 toScreen (float light)
 }
 } // namespace
 
-juce::Image Canvas::image (int pixelsPerUnit) const
+juce::Image Canvas::image (float pixelsPerUnit) const
 {
-    const auto step = juce::roundToInt (scale) / pixelsPerUnit;
+    const auto step = juce::roundToInt (scale / pixelsPerUnit);
     juce::Image result (juce::Image::ARGB, columns / step, rows / step, true, juce::SoftwareImageType());
     juce::Image::BitmapData data (result, juce::Image::BitmapData::writeOnly);
     for (int y = 0; y < result.getHeight(); ++y)

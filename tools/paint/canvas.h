@@ -77,7 +77,7 @@ public:
     static Rgb tone (Rgb light);
 
     /** The finished picture with so many pixels a unit. */
-    juce::Image image (int pixelsPerUnit) const;
+    juce::Image image (float pixelsPerUnit) const;
 
     const int columns, rows;
     const float scale;

@@ -7,6 +7,7 @@
 #include <vector>
 
 using Area = juce::Rectangle<float>;
+using Place = juce::Point<float>;
 
 /** 0 up to a, 1 from b on, and a soft way between. */
 inline float smoothStep (float a, float b, float x)

@@ -51,6 +51,12 @@ void Gallery::picture (const juce::String& name, const Canvas& canvas, bool shar
         image (name, canvas.image (2), 2);
 }
 
+void Gallery::thumbnail (const juce::String& name, const Canvas& canvas)
+{
+    image (name, canvas.image (0.5f), 1);
+    image (name, canvas.image (1), 2);
+}
+
 void Gallery::part (const juce::String& name, const Canvas& canvas, Area area)
 {
     for (const int size : { 1, 2 })

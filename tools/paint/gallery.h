@@ -10,6 +10,9 @@ public:
 
     void picture (const juce::String& name, const Canvas& canvas, bool sharp = true);
 
+    /** Half as large as the canvas. */
+    void thumbnail (const juce::String& name, const Canvas& canvas);
+
     /** A part of a painting. */
     void part (const juce::String& name, const Canvas& canvas, Area area);
 

@@ -2,8 +2,6 @@
 
 #include "paint/canvas.h"
 
-using Place = juce::Point<float>;
-
 /** A round part, whose height a function of the distance from its middle tells. */
 template <typename Function>
 void layRound (Canvas& canvas, Place centre, float radius, const Material& material, Function&& heightAt)
@@ -29,6 +27,9 @@ void layJack (Canvas& canvas, Place centre, float radius);
 
 /** A bezel for a lamp; the lens comes on top. */
 void laySocket (Canvas& canvas, Place centre, float lens);
+
+/** The colour of a lamp's glass: red, amber, green, blue, teal or white. */
+Rgb lampGlass (const juce::String& name);
 
 /** The lens of a lamp that is off: the program lights it. Cut like a jewel, or a plain dome. */
 void layLens (Canvas& canvas, Place centre, float radius, Rgb colour, bool cut);

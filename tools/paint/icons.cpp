@@ -6,7 +6,8 @@ namespace
 {
 constexpr float pen = 2.0f;
 
-/** Lines and circles as a draughtsman would put them down: "M 12 4 L 12 15", "O x y radius", "* x y radius" for a dot. */
+/** Lines and circles as a draughtsman would put them down: "M 12 4 L 12 15", "O x y radius", "* x y radius" for a dot.
+ */
 const std::map<juce::String, const char*> drawings{
     { "save", "M 12 3.5 L 12 14 M 7.5 10 L 12 14.5 L 16.5 10 M 4 15.5 L 4 20 L 20 20 L 20 15.5" },
     { "open", "M 12 14.5 L 12 4 M 7.5 8.5 L 12 4 L 16.5 8.5 M 4 15.5 L 4 20 L 20 20 L 20 15.5" },
@@ -14,15 +15,18 @@ const std::map<juce::String, const char*> drawings{
     { "gig", "M 4.5 19 L 4.5 5 M 9.5 19 L 9.5 9.5 M 14.5 19 L 14.5 5 M 19.5 19 L 19.5 12" },
     { "options", "M 3.5 6 L 6.6 6 M 11.4 6 L 20.5 6 O 9 6 2.4 M 3.5 12 L 12.6 12 M 17.4 12 L 20.5 12 O 15 12 2.4 "
                  "M 3.5 18 L 5.1 18 M 9.9 18 L 20.5 18 O 7.5 18 2.4" },
-    { "guide", "M 5 3.5 L 16 3.5 L 19 6.5 L 19 20.5 L 5 20.5 L 5 3.5 M 8.8 9 L 15.2 9 M 8.8 13 L 15.2 13 M 8.8 17 L 13 17" },
+    { "guide",
+      "M 5 3.5 L 16 3.5 L 19 6.5 L 19 20.5 L 5 20.5 L 5 3.5 M 8.8 9 L 15.2 9 M 8.8 13 L 15.2 13 M 8.8 17 L 13 17" },
     { "about", "O 12 12 8.6 M 12 11.5 L 12 16.5 * 12 7.9 1.35" },
     { "add", "M 12 4.5 L 12 19.5 M 4.5 12 L 19.5 12" },
     { "next", "M 9 5 L 16 12 L 9 19" },
     { "previous", "M 15 5 L 8 12 L 15 19" },
     { "guitar", "O 8.2 15.8 5 * 8.2 15.8 1.4 M 11.9 12.1 L 20 4 M 18 3.2 L 20.8 6" },
     { "search", "O 10.5 10.5 6.3 M 15.3 15.3 L 20.5 20.5" },
-    { "create", "M 6 3.5 L 14 3.5 L 19 8.5 L 19 20.5 L 5 20.5 L 5 3.5 L 6 3.5 M 12 9.5 L 12 17 M 8.3 13.2 L 15.7 13.2" },
-    { "delete", "M 4 6.5 L 20 6.5 M 9 6 L 9 3.5 L 15 3.5 L 15 6 M 6 7 L 7 20.5 L 17 20.5 L 18 7 M 10.2 11 L 10.2 16.5 M 13.8 11 L 13.8 16.5" },
+    { "create",
+      "M 6 3.5 L 14 3.5 L 19 8.5 L 19 20.5 L 5 20.5 L 5 3.5 L 6 3.5 M 12 9.5 L 12 17 M 8.3 13.2 L 15.7 13.2" },
+    { "delete", "M 4 6.5 L 20 6.5 M 9 6 L 9 3.5 L 15 3.5 L 15 6 M 6 7 L 7 20.5 L 17 20.5 L 18 7 M 10.2 11 L 10.2 16.5 "
+                "M 13.8 11 L 13.8 16.5" },
     { "unfold", "M 5 9 L 12 16 L 19 9" },
     { "load", "M 8 4.5 L 19 12 L 8 19.5 L 8 4.5" },
     { "knob", "O 12 13 7.5 M 12 13 L 12 6.5" },
@@ -70,6 +74,7 @@ juce::Path icon (const juce::String& name)
 juce::String iconAsSvg (const juce::String& name)
 {
     // JUCE writes a path as SVG does, but for small letters where the places are absolute.
-    return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"24\" height=\"24\" viewBox=\"0 0 24 24\"><path fill=\"#000000\" d=\""
-           + icon (name).toString().toUpperCase() + "\"/></svg>\n";
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"24\" height=\"24\" viewBox=\"0 0 24 24\"><path "
+           "fill=\"#000000\" d=\"" +
+           icon (name).toString().toUpperCase() + "\"/></svg>\n";
 }

@@ -1,6 +1,7 @@
 #include "paint/knobs.h"
 
 #include <array>
+#include <iostream>
 
 namespace
 {
@@ -184,4 +185,13 @@ const std::vector<KnobLook>& knobLooks()
 {
     static const auto looks = makeLooks();
     return looks;
+}
+
+const KnobLook& findKnobLook (const juce::String& name)
+{
+    for (const auto& look : knobLooks())
+        if (look.name == name)
+            return look;
+    std::cerr << "There is no knob \"" << name << "\"\n";
+    std::exit (1);
 }

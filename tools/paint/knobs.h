@@ -12,3 +12,9 @@ struct KnobLook
 };
 
 const std::vector<KnobLook>& knobLooks();
+
+/** Ends the program when there is none of that name. */
+const KnobLook& findKnobLook (const juce::String& name);
+
+/** The knob fills two thirds of its frame; shadow and scale have the rest. */
+inline float knobRadius (int frameWidth) { return 0.315f * (float) frameWidth; }

@@ -8,10 +8,8 @@ namespace
 /** The widths of a knob's frame. Players swap knobs of the same width, so there are few. */
 constexpr std::array widths{ 40, 56, 88 };
 
-/** The knob fills two thirds of its frame; shadow and scale have the rest. */
-float radiusIn (int width) { return 0.315f * (float) width; }
-
-constexpr int frames = 101;
+/** Enough for a slow turn to look smooth. */
+int framesFor (int width) { return width > 60 ? 81 : 101; }
 
 constexpr float scaleFrom = -150, scaleTo = 150;
 
@@ -28,7 +26,7 @@ void paintScale (Gallery& gallery, const juce::String& kind, int width)
 {
     const auto size = (float) width;
     const Place centre (size / 2, size / 2);
-    const auto inner = radiusIn (width) + 0.060f * size;
+    const auto inner = knobRadius (width) + 0.060f * size;
     Canvas canvas (size, size);
     const auto white = colour ("ffffff");
     for (int i = 0; i <= 10; ++i)
@@ -61,11 +59,11 @@ void paintStrip (Gallery& gallery, const KnobLook& look, int width)
     const auto size = (float) width;
     const Place centre (size / 2, size / 2);
     const auto name = stripName (look.name, width);
-    gallery.strip (name + "_E.r.filmstrip", width, width, frames,
-                   [&] (Canvas& canvas, float place) { look.paint (canvas, centre, radiusIn (width), place); });
+    gallery.strip (name + "_E.r.filmstrip", width, width, framesFor (width),
+                   [&] (Canvas& canvas, float place) { look.paint (canvas, centre, knobRadius (width), place); });
 
     Canvas thumbnail (size, size);
-    look.paint (thumbnail, centre, radiusIn (width), 0.62f);
+    look.paint (thumbnail, centre, knobRadius (width), 0.62f);
     gallery.picture (name + "_jcontrolfilmstrip_thumbnail.png", thumbnail, false);
 }
 } // namespace

@@ -1,6 +1,8 @@
 #include "paint/hardware.h"
 #include "paint/shared.h"
 
+#include <iostream>
+
 namespace
 {
 struct Lamp
@@ -27,6 +29,15 @@ void paintLamp (Gallery& gallery, const juce::String& name, Rgb glass, float siz
     gallery.picture ("ledbg_" + name + ".png", socket);
 }
 } // namespace
+
+Rgb lampGlass (const juce::String& name)
+{
+    for (const auto& lamp : lamps)
+        if (name == lamp.name)
+            return colour (lamp.glass);
+    std::cerr << "There is no lamp \"" << name << "\"\n";
+    std::exit (1);
+}
 
 Paintings paintLamps()
 {

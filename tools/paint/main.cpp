@@ -1,10 +1,12 @@
+#include "paint/faces.h"
 #include "paint/shared.h"
 
 #include <iostream>
 
 namespace
 {
-constexpr auto usage = R"(paint FOLDER   paints the pictures of all skins into a folder
+constexpr auto usage =
+    R"(paint FOLDER MODULES   paints the pictures of all skins, and a face for each module description, into a folder
 
 What hangs there already stays, unless the painter or its description has changed.
 )";
@@ -12,19 +14,24 @@ What hangs there already stays, unless the painter or its description has change
 
 int main (int argc, char** argv)
 {
-    if (argc != 2)
+    if (argc != 3)
     {
         std::cerr << usage;
         return 2;
     }
 
     Paintings all;
-    for (const auto& kind : { paintKnobs, paintSwitches, paintLamps, paintMeters, paintSymbols, makeTypefaces, paintPedalboard,
-                              paintTitleBar, paintBrowser })
+    for (const auto& kind : { paintKnobs, paintSwitches, paintLamps, paintMeters, paintSymbols, makeTypefaces,
+                              paintPedalboard, paintTitleBar, paintBrowser })
         for (auto& painting : kind())
             all.push_back (std::move (painting));
 
-    const auto count = hang (all, juce::File::getCurrentWorkingDirectory().getChildFile (juce::String (argv[1])));
+    const auto here = juce::File::getCurrentWorkingDirectory();
+    const auto devices = readDevices (here.getChildFile (juce::String (argv[2])));
+    for (auto& face : paintFaces (devices))
+        all.push_back (std::move (face));
+
+    const auto count = hang (all, here.getChildFile (juce::String (argv[1])));
     std::cout << count << " of " << all.size() << " painted\n";
     return 0;
 }

@@ -21,8 +21,9 @@ void paintGround (Gallery& gallery)
     Canvas canvas (750, 74);
     const auto whole = canvas.wholeArea();
     canvas.layEach (canvas.shape (rounded (whole, 0)), canvas.field (whole),
-                    [] (float, float y) -> Material
-                    { return { mix (colour ("24242a"), colour (ground), smoothStep (-8, 78, y)), 0, 1, 0.6f }; });
+                    [] (float, float y) -> Material {
+                        return { mix (colour ("24242a"), colour (ground), smoothStep (-8, 78, y)), 0, 1, 0.6f };
+                    });
     canvas.ink (canvas.shape (rounded (whole.withHeight (1), 0)), colour ("ffffff"), 0.045f);
     canvas.ink (canvas.shape (rounded (whole.withTop (73), 0)), {});
 
@@ -74,7 +75,9 @@ void paintTab (Gallery& gallery, const juce::String& name)
             layTab (canvas, canvas.wholeArea(), state);
             // The number of modules stands at the right.
             const auto label = placeLine (setLine (name, "Inter-SemiBold", 10), 27, 15.6f);
-            canvas.ink (canvas.shape (label), colour (state == State::on ? onInk : state == State::hover ? bright : text));
+            canvas.ink (canvas.shape (label), colour (state == State::on      ? onInk
+                                                      : state == State::hover ? bright
+                                                                              : text));
             gallery.picture ("TitleBar/" + name + ending, canvas);
         });
 }
@@ -104,8 +107,9 @@ void paintAddDevice (Gallery& gallery)
         const char* sign;
         float fill;
     };
-    for (const auto& look : { Look{ ".png", "3b3b45", "6a6a75", 0.010f }, Look{ "_Light.png", "8a8a90", "c9c9cc", 0.030f },
-                              Look{ "_Hover.png", teal, teal, 0.05f }, Look{ "_Focused.png", teal, onInk, 1 } })
+    for (const auto& look :
+         { Look{ ".png", "3b3b45", "6a6a75", 0.010f }, Look{ "_Light.png", "8a8a90", "c9c9cc", 0.030f },
+           Look{ "_Hover.png", teal, teal, 0.05f }, Look{ "_Focused.png", teal, onInk, 1 } })
     {
         Canvas canvas (112, 112);
         const Place centre (56, 56);
@@ -127,12 +131,13 @@ Paintings paintTitleBar()
                       { "shared", "add button", paintAddButton },
                       { "shared", "add device", paintAddDevice } };
     for (const auto* name : { "Stomps", "Amps", "Effects" })
-        result.push_back ({ "shared", juce::String ("tab ") + name, [name] (Gallery& gallery) { paintTab (gallery, name); } });
+        result.push_back (
+            { "shared", juce::String ("tab ") + name, [name] (Gallery& gallery) { paintTab (gallery, name); } });
     result.push_back ({ "shared", "signs of the title bar",
                         [] (Gallery& gallery)
                         {
-                            for (const auto* name : { "save", "clear", "gig", "options", "guide", "about", "previous",
-                                                      "next", "guitar" })
+                            for (const auto* name :
+                                 { "save", "clear", "gig", "options", "guide", "about", "previous", "next", "guitar" })
                                 gallery.text ("TitleBar/" + juce::String (name) + ".svg", iconAsSvg (name));
                         } });
     return result;

@@ -1,0 +1,160 @@
+#include "paint/device.h"
+
+#include <array>
+#include <iostream>
+
+namespace
+{
+/** Controls that many modules share, in the order in which players reach for them. */
+struct Known
+{
+    const char* name;
+    const char* label;
+    double from = 0, to = 1;
+    const char* unit = "";
+    const char* texts = "";
+};
+constexpr std::array known{
+    Known{ "WAH", "Wah" },
+    Known{ "PEDAL", "Pedal" },
+    Known{ "GAIN_PRIMARY", "Gain" },
+    Known{ "GAIN_SECONDARY", "Rhythm" },
+    Known{ "DRIVE", "Drive" },
+    Known{ "BASS", "Bass" },
+    Known{ "MID", "Middle" },
+    Known{ "TREBLE", "Treble" },
+    Known{ "TONE", "Tone" },
+    Known{ "PRESENCE", "Presence" },
+    Known{ "RESONANCE", "Resonance" },
+    Known{ "LEVEL", "Level" },
+    Known{ "MASTER_SECONDARY", "Rhythm vol" },
+    Known{ "MASTER", "Master" },
+    Known{ "OUTPUT_DB", "Output", -24, 24, "dB" },
+    Known{ "CHANNEL", "Lead", 0, 1, "", "Rhythm|Lead" },
+    Known{ "BRIGHT", "Bright", 0, 1, "", "Off|On" },
+    Known{ "BOOST", "Boost", 0, 1, "", "Off|On" },
+    Known{ "CRUNCH", "Crunch", 0, 1, "", "Clean|Crunch" },
+    Known{ "FAT", "Fat", 0, 1, "", "Off|On" },
+};
+
+size_t rankOf (const juce::String& name)
+{
+    // What nobody knows stands between the tone and the level.
+    constexpr size_t unknown = 10;
+    for (size_t i = 0; i < known.size(); ++i)
+        if (name == known[i].name)
+            return i <= unknown ? i : i + 1;
+    return unknown + 1;
+}
+
+Control makeControl (const juce::String& name)
+{
+    Control control;
+    control.name = name;
+    control.label = name.replaceCharacter ('_', ' ').toLowerCase();
+    for (const auto& one : known)
+        if (name == one.name)
+        {
+            control.label = one.label;
+            control.from = one.from;
+            control.to = one.to;
+            control.unit = one.unit;
+            control.texts = juce::StringArray::fromTokens (one.texts, "|", {});
+        }
+    return control;
+}
+
+/** A parameter's type is the small letter in front of its name; those of netlists have words. */
+bool isIntegerParameter (const juce::String& name, const juce::String& start)
+{
+    return start.startsWith ("int:") || name.startsWith ("SWITCH_") ||
+           ((name[0] == 'i' || name[0] == 'b') && juce::CharacterFunctions::isUpperCase (name[1]));
+}
+
+void setByHand (Control& control, const juce::XmlElement& xml)
+{
+    control.label = xml.getStringAttribute ("label", control.label);
+    control.from = xml.getDoubleAttribute ("from", control.from);
+    control.to = xml.getDoubleAttribute ("to", control.to);
+    control.unit = xml.getStringAttribute ("unit", control.unit);
+    control.look = xml.getStringAttribute ("look", control.look);
+    if (xml.hasAttribute ("texts"))
+        control.texts = juce::StringArray::fromTokens (xml.getStringAttribute ("texts"), "|", {});
+    if (xml.hasAttribute ("x"))
+        control.place = juce::Point<float> ((float) xml.getDoubleAttribute ("x"), (float) xml.getDoubleAttribute ("y"));
+}
+
+Device readDevice (const juce::XmlElement& xml, const juce::String& categories)
+{
+    Device device;
+    device.name = xml.getStringAttribute ("name");
+    device.description = xml.getStringAttribute ("description");
+    device.categories = juce::StringArray::fromTokens (xml.getStringAttribute ("categories", categories), ",", {});
+    device.categories.trim();
+    device.source = xml.toString();
+
+    const auto find = [&] (const juce::String& name) -> Control&
+    {
+        for (auto& control : device.controls)
+            if (control.name == name)
+                return control;
+        device.controls.push_back (makeControl (name));
+        return device.controls.back();
+    };
+    for (const auto* circuit : xml.getChildWithTagNameIterator ("circuit"))
+        if (const auto* map = circuit->getChildByName ("parametermap"))
+            for (int i = 0; i < map->getNumAttributes(); ++i)
+            {
+                const auto* values = circuit->getChildByName ("values");
+                const auto parameter = map->getAttributeName (i);
+                const auto start = values != nullptr ? values->getStringAttribute (parameter) : juce::String();
+                auto& control = find (map->getAttributeValue (i));
+                control.isInteger = control.isInteger || isIntegerParameter (parameter, start);
+            }
+    for (const auto* knob : xml.getChildWithTagNameIterator ("knob"))
+    {
+        auto& control = find (knob->getStringAttribute ("control"));
+        control.isInteger = isIntegerParameter (knob->getStringAttribute ("parameter"), {});
+        setByHand (control, *knob);
+    }
+
+    if (const auto* face = xml.getChildByName ("face"))
+    {
+        for (int i = 0; i < face->getNumAttributes(); ++i)
+            device.face.set (face->getAttributeName (i), face->getAttributeValue (i));
+        for (const auto* place : face->getChildWithTagNameIterator ("place"))
+            setByHand (find (place->getStringAttribute ("control")), *place);
+    }
+    std::stable_sort (device.controls.begin(), device.controls.end(),
+                      [] (const auto& a, const auto& b) { return rankOf (a.name) < rankOf (b.name); });
+    return device;
+}
+} // namespace
+
+bool Device::has (const juce::String& control) const
+{
+    return std::any_of (controls.begin(), controls.end(), [&] (const auto& one) { return one.name == control; });
+}
+
+std::vector<Device> readDevices (const juce::File& folder)
+{
+    std::vector<Device> devices;
+    auto files = folder.findChildFiles (juce::File::findFiles, false, "*.xml");
+    files.sort();
+    for (const auto& file : files)
+    {
+        const auto xml = juce::parseXML (file);
+        if (xml == nullptr)
+        {
+            std::cerr << file.getFullPathName() << " is no XML\n";
+            std::exit (1);
+        }
+        if (xml->hasTagName ("module"))
+            devices.push_back (readDevice (*xml, {}));
+        else
+            for (const auto* row : xml->getChildIterator())
+                if (row->hasAttribute ("UUID"))
+                    devices.push_back (readDevice (*row, xml->getStringAttribute ("categories")));
+    }
+    return devices;
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+
+#include <optional>
+#include <vector>
+
+/** One control of a module's front panel, as its description tells it. */
+struct Control
+{
+    juce::String name;  ///< in the parameter map
+    juce::String label; ///< what is printed below it
+    double from = 0, to = 1;
+    bool isInteger = false;
+    juce::StringArray texts; ///< what each setting of a switch means
+    juce::String unit;
+
+    // Set by hand where the rule isn't good enough.
+    std::optional<juce::Point<float>> place;
+    juce::String look;
+
+    bool isSwitch() const { return isInteger && to - from <= 2; }
+};
+
+/** A module that gets a face: a file of content/modules, or one row of such a file. */
+struct Device
+{
+    juce::String name, description;
+    juce::StringArray categories;
+    std::vector<Control> controls; ///< the most used first
+    juce::StringPairArray face;    ///< what its description says about its looks
+    juce::String source;           ///< the whole description, which tells when to paint anew
+
+    bool has (const juce::String& control) const;
+    juce::String look (const juce::String& attribute, const juce::String& otherwise) const
+    {
+        return face.getValue (attribute, otherwise);
+    }
+
+    /** A number that stays the same for a name: it chooses what the description leaves open. */
+    int pick (int count) const { return (int) ((juce::uint32) name.hashCode() % (juce::uint32) count); }
+};
+
+/** Reads all descriptions of a folder. Ends the program when one is no XML. */
+std::vector<Device> readDevices (const juce::File& folder);

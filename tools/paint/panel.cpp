@@ -1,0 +1,176 @@
+#include "paint/panel.h"
+
+#include "paint/hardware.h"
+#include "paint/knobs.h"
+#include "paint/lettering.h"
+
+#include <mutex>
+
+namespace
+{
+Area around (Place centre, int width, int height) { return Area ((float) width, (float) height).withCentre (centre); }
+
+void setRange (juce::XmlElement& element, const Control& control)
+{
+    element.setAttribute ("MapName", control.name);
+    const auto title = control.label.substring (0, 1).toUpperCase() + control.label.substring (1);
+    if (control.isInteger)
+    {
+        element.setAttribute ("iMin", (int) control.from);
+        element.setAttribute ("iMax", (int) control.to);
+        juce::StringArray texts;
+        for (int i = 0; i <= (int) control.to; ++i)
+            texts.add (title + ": " + (i < control.texts.size() ? control.texts[i] : juce::String (i)));
+        element.setAttribute ("tipformat_integer", texts.joinIntoString ("\n"));
+        return;
+    }
+    element.setAttribute ("fMin", control.from);
+    element.setAttribute ("fMax", control.to);
+    if (control.unit.isEmpty() && control.from == 0 && control.to == 1)
+    {
+        // As on the scale of an amplifier.
+        element.setAttribute ("fTipMin", 0);
+        element.setAttribute ("fTipMax", 10);
+    }
+    const auto unit = control.unit.isEmpty() ? juce::String() : " " + control.unit.replace ("%", "%%");
+    element.setAttribute ("tipformat", title + ": " + (control.to - control.from >= 200 ? "%.0f" : "%.1f") + unit);
+}
+} // namespace
+
+Panel::Panel (const juce::String& theView, int width, int height)
+    : canvas ((float) width, (float) height), view (theView), layout ("jControlPanel")
+{
+    layout.setAttribute ("cx", width);
+    layout.setAttribute ("cy", height);
+}
+
+juce::XmlElement& Panel::add (const juce::String& tag, Area area, std::function<void (Canvas&)> paint)
+{
+    auto* element = layout.createNewChildElement (tag);
+    element->setAttribute ("x", juce::roundToInt (area.getX()));
+    element->setAttribute ("y", juce::roundToInt (area.getY()));
+    if (!area.isEmpty())
+    {
+        element->setAttribute ("cx", juce::roundToInt (area.getWidth()));
+        element->setAttribute ("cy", juce::roundToInt (area.getHeight()));
+    }
+    if (paint != nullptr)
+        things.push_back (std::move (paint));
+    return *element;
+}
+
+void Panel::addLamp (Place centre, const juce::String& tint, bool isJewel, const juce::String& control, int litAt)
+{
+    const auto size = isJewel ? 64 : 36;
+    auto* lamp = new juce::XmlElement ("jControlLED");
+    lamp->setAttribute ("x", juce::roundToInt (centre.x - (float) size / 2));
+    lamp->setAttribute ("y", juce::roundToInt (centre.y - (float) size / 2));
+    lamp->setAttribute ("MapName", control);
+    lamp->setAttribute ("bg", (isJewel ? "led_jewel_" : "led_") + tint + ".png");
+    lamp->setAttribute ("iCondition1", litAt);
+    layout.insertChildElement (lamp, lamps++);
+    things.emplace_back (
+        [=] (Canvas& shown)
+        {
+            laySocket (shown, centre, (float) size / 8);
+            layLens (shown, centre, (float) size / 8, lampGlass (tint) * 2.4f, isJewel);
+            shown.shine (disc (shown, centre, (float) size / 8).grown (10).blurred (3), lampGlass (tint) * 1.5f);
+        });
+}
+
+void Panel::addKnob (const Control& control, Place centre, int width, const juce::String& look,
+                     const juce::String& scale, const juce::String& tint)
+{
+    auto& knob = add ("jControlFilmstrip", around (centre, width, width),
+                      [=] (Canvas& shown)
+                      {
+                          // Nobody leaves all knobs in the middle.
+                          const auto turned =
+                              0.3f + 0.5f * (float) ((juce::uint32) control.name.hashCode() % 100) / 100;
+                          findKnobLook (look).paint (shown, centre, knobRadius (width), turned);
+                      });
+    knob.setAttribute ("filmstrip_p", look + " " + juce::String (width));
+    if (scale != "none")
+    {
+        knob.setAttribute ("bg", scale + " " + juce::String (width) + ".bg");
+        knob.setAttribute ("colLabel", "ff" + tint);
+    }
+    setRange (knob, control);
+}
+
+void Panel::addBat (const Control& control, Place centre)
+{
+    auto& bat = add ("jControlFilmstrip", around (centre, 30, 44),
+                     [=] (Canvas& shown) { layBat (shown, centre.translated (0, -1), 24, 1); });
+    bat.setAttribute ("filmstrip_p", "Bat");
+    bat.setAttribute ("bClickToActivate", 1);
+    setRange (bat, control);
+}
+
+void Panel::addFootswitch (const Control& control, Place centre)
+{
+    auto& button = add ("jControlButton", around (centre, 44, 44),
+                        [=] (Canvas& shown) { layFootswitch (shown, centre.translated (0, -1.5f), 17, 1); });
+    button.setAttribute ("filmstrip_p", "Footswitch");
+    button.setAttribute ("bToggle", 1);
+    setRange (button, control);
+}
+
+void Panel::addPower (Place centre)
+{
+    auto& button = add ("jControlButton", around (centre, 30, 44),
+                        [=] (Canvas& shown) { layBat (shown, centre.translated (0, -1), 24, 1); });
+    button.setAttribute ("filmstrip_p", "Power Bat");
+    button.setAttribute ("bToggle", 1);
+    setRange (button, moduleSwitch());
+}
+
+float widthOfLabel (const juce::String& text, float size)
+{
+    static std::mutex mutex;
+    const std::scoped_lock lock (mutex);
+    static const auto typeface = makeTypeface ("Inter-Bold", "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"
+                                                             "0123456789 .,:-+/&'");
+    return juce::Font (typeface.get()).withHeight (size).getStringWidthFloat (text);
+}
+
+void Panel::addLabel (const juce::String& text, Place middleOfTop, float size, const juce::String& tint)
+{
+    const auto width = widthOfLabel (text, size);
+    auto& label =
+        add ("jControlTextLabel", { middleOfTop.x - width / 2, middleOfTop.y, 0, 0 },
+             [=] (Canvas& shown)
+             {
+                 const auto line = setLine (text, "Inter-Bold", size / 1.21f);
+                 shown.ink (shown.shape (placeLine (line, middleOfTop.x, middleOfTop.y + 0.8f * size)), colour (tint));
+             });
+    label.setAttribute ("cTopLabel", text);
+    label.setAttribute ("fLabelSize", size);
+    label.setAttribute ("colLabel", "ff" + tint);
+    label.setAttribute ("bUseInfo1", 1);
+}
+
+void Panel::write (Gallery& gallery, bool isPhoto)
+{
+    const auto background = view + (isPhoto ? ".jpg" : ".png");
+    if (isPhoto)
+        gallery.photo (background, canvas, juce::Colour (0xff13131b));
+    else
+        gallery.picture (background, canvas);
+    layout.setAttribute ("background", background);
+    gallery.text ("gui_" + view + ".xml", layout.toString (juce::XmlElement::TextFormat().withoutHeader()));
+
+    for (const auto& paint : things)
+        paint (canvas);
+    gallery.thumbnail (view + "_thumb.png", canvas);
+}
+
+Control moduleSwitch()
+{
+    Control control;
+    control.name = "MODULE_ENABLE";
+    control.label = "module";
+    control.isInteger = true;
+    control.texts = { "off", "on" };
+    return control;
+}

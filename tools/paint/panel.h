@@ -1,0 +1,45 @@
+#pragma once
+
+#include "paint/canvas.h"
+#include "paint/device.h"
+#include "paint/gallery.h"
+
+/** The front of a module: what is painted for good, and the controls on it, placed by their middle. */
+class Panel
+{
+public:
+    /** The name tells the view: "pedal" or "rack". */
+    Panel (const juce::String& view, int width, int height);
+
+    Canvas canvas; ///< the background
+
+    /** Lamps come first in a layout: they paint what lies behind them. */
+    void addLamp (Place centre, const juce::String& colour, bool isJewel, const juce::String& control, int litAt = 1);
+
+    void addKnob (const Control& control, Place centre, int width, const juce::String& look, const juce::String& scale,
+                  const juce::String& colour);
+    void addBat (const Control& control, Place centre);
+    void addFootswitch (const Control& control, Place centre);
+    void addPower (Place centre);
+
+    /** Text in a colour that the player may change. Its size is the height of a line. */
+    void addLabel (const juce::String& text, Place middleOfTop, float size, const juce::String& colour);
+
+    /** Any other control; the thumbnail shows it as the function paints it. */
+    juce::XmlElement& add (const juce::String& tag, Area area, std::function<void (Canvas&)> paint = {});
+
+    /** Writes the background, the layout and the thumbnail. A photo has no transparent places. */
+    void write (Gallery& gallery, bool isPhoto);
+
+private:
+    juce::String view;
+    juce::XmlElement layout;
+    int lamps = 0;
+    std::vector<std::function<void (Canvas&)>> things;
+};
+
+/** How wide the program writes a text in the bold letters of all skins. */
+float widthOfLabel (const juce::String& text, float size);
+
+/** The switch that every module has. */
+Control moduleSwitch();
