@@ -1,14 +1,14 @@
 #include "circuit/circuitinterface.h"
 
 #include "circuit/circuitresampler.h"
+#include "circuit/nomodule.h"
 #include "circuit/realtimereport.h"
 
 #include <algorithm>
 
 II_circuit::II_circuit (const circuitSetup& setup, bool usesDouble)
-    : isDouble (usesDouble), origin (setup),
-      engineAudioLock (setup.module != nullptr ? setup.module->getEngineAudioLock() : nullptr),
-      dialogReport (std::make_unique<realtimereport>())
+    : isDouble (usesDouble), origin (setup), module (setup.module != nullptr ? *setup.module : nomodule::getInstance()),
+      engineAudioLock (module.getEngineAudioLock()), dialogReport (std::make_unique<realtimereport>())
 {
     for (int i = 0; i < numPins; ++i)
     {
@@ -74,102 +74,4 @@ void II_circuit::processWithTestSweep()
     monoRoutine();
     if (testOutput >= 0 && getOutputPin (testOutput).test.isEnabled())
         out (testOutput).set (getOutputPin (testOutput).test.nextSweepSample());
-}
-
-// Module and engine
-
-void II_circuit::notifyModule()
-{
-    if (origin.module != nullptr)
-        origin.module->prepare (true, true);
-}
-
-void II_circuit::refreshModulePanel()
-{
-    if (origin.module != nullptr)
-        origin.module->refreshGUI();
-}
-
-void II_circuit::setModuleParameter (const juce::String& name, const juce::var& value, bool refreshView,
-                                     bool moduleLevel)
-{
-    if (origin.module == nullptr)
-        return;
-    if (moduleLevel)
-        origin.module->handleParameter (name, value, refreshView);
-    else
-        origin.module->setParameterOnAllCircuits (name, value, refreshView);
-}
-
-juce::var II_circuit::getModuleParameter (const juce::String& name)
-{
-    return origin.module != nullptr ? origin.module->getParameter (name) : juce::var();
-}
-
-juce::var II_circuit::getEngineValue (const juce::String& name)
-{
-    return origin.module != nullptr ? origin.module->getEngineValue (name) : juce::var();
-}
-
-void II_circuit::setEngineValue (const juce::String& name, const juce::var& value)
-{
-    if (origin.module != nullptr)
-        origin.module->setEngineValue (name, value);
-}
-
-genericlistener* II_circuit::getEngineListener()
-{
-    return origin.module != nullptr ? origin.module->getEngineListener() : nullptr;
-}
-
-void II_circuit::startFreeRunning()
-{
-    if (origin.module != nullptr)
-        origin.module->startFreeRunning();
-}
-
-void II_circuit::stopFreeRunning()
-{
-    if (origin.module != nullptr)
-        origin.module->stopFreeRunning();
-}
-
-void II_circuit::setSolo (bool shouldBeSolo)
-{
-    if (origin.module != nullptr)
-        origin.module->setSolo (shouldBeSolo);
-}
-
-bool II_circuit::createFolderModule (const juce::String& name)
-{
-    return origin.module != nullptr && origin.module->createFolderModule (name);
-}
-
-juce::Component* II_circuit::getGuiComponent()
-{
-    return origin.module != nullptr ? origin.module->getGuiParentComponent() : nullptr;
-}
-
-void II_circuit::customiseBackground (int index)
-{
-    if (origin.module != nullptr)
-        origin.module->customiseBackground (index);
-}
-
-void II_circuit::customiseControls (int index)
-{
-    if (origin.module != nullptr)
-        origin.module->customiseControls (index);
-}
-
-void II_circuit::customiseSkin (int index)
-{
-    if (origin.module != nullptr)
-        origin.module->customiseSkin (index);
-}
-
-void II_circuit::setTextAndVectorColour (juce::uint32 argb)
-{
-    if (origin.module != nullptr)
-        origin.module->setStateProperty ("text_and_vector_colour", juce::String::toHexString (argb));
 }

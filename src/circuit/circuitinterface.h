@@ -66,11 +66,10 @@ public:
     // Identity
     const juce::String& getTypeName() const { return origin.typeName; }
     int getInstanceIndex() const { return origin.instanceIndex; }
-    II_module* getModule() const { return origin.module; }
+    II_module* getModule() const { return &module; } ///< never null: without a module it answers that nothing is there
     jSimpleArchive* getUserData() const { return origin.archive; }
     virtual bool isDigital() const { return false; }
     virtual bool isSpiceCircuit() const { return false; }
-    virtual int countNetlistEntries() const { return 0; }
     void setSchematicPosition (schematicPosition newPosition) { schematicPlace = newPosition; }
     schematicPosition getSchematicPosition() const { return schematicPlace; }
 
@@ -85,8 +84,6 @@ public:
     virtual void initFromParameters() = 0; ///< takes the state from the parameters, without ramps
     virtual bool needsParameterReapply() const { return false; }
     virtual void reset() {} ///< silence in all memories
-    virtual double getMeasure() { return 1; }
-    virtual double updateMeasure() { return 1; }
 
     // Samples
     virtual processRoutine getProcessRoutine (bool mono) = 0;
@@ -175,23 +172,30 @@ public:
     void processWithTestBuffer();
     void processWithTestSweep();
 
-    // Module and engine. Without them these do nothing and answer void, false or null.
-    void notifyModule(); ///< prepares the module again
-    void refreshModulePanel();
-    void setModuleParameter (const juce::String& name, const juce::var& value, bool refreshView, bool moduleLevel);
-    juce::var getModuleParameter (const juce::String& name);
-    juce::var getEngineValue (const juce::String& name);
-    void setEngineValue (const juce::String& name, const juce::var& value);
-    genericlistener* getEngineListener();
-    void startFreeRunning();
-    void stopFreeRunning();
-    void setSolo (bool shouldBeSolo);
-    bool createFolderModule (const juce::String& name); ///< saves the module as a module preset of that name
-    juce::Component* getGuiComponent();                 ///< to parent dialogs on
-    void customiseBackground (int index);
-    void customiseControls (int index);
-    void customiseSkin (int index);
-    void setTextAndVectorColour (juce::uint32 argb);
+    // What circuits and their panels ask of the module most.
+    void notifyModule() { module.prepare (true, true); }
+    void refreshModulePanel() { module.refreshGUI(); }
+    void setModuleParameter (const juce::String& name, const juce::var& value, bool refreshView, bool moduleLevel)
+    {
+        moduleLevel ? module.handleParameter (name, value, refreshView)
+                    : module.setParameterOnAllCircuits (name, value, refreshView);
+    }
+    juce::var getModuleParameter (const juce::String& name) { return module.getParameter (name); }
+    juce::var getEngineValue (const juce::String& name) { return module.getEngineValue (name); }
+    void setEngineValue (const juce::String& name, const juce::var& value) { module.setEngineValue (name, value); }
+    genericlistener* getEngineListener() { return module.getEngineListener(); }
+    void startFreeRunning() { module.startFreeRunning(); }
+    void stopFreeRunning() { module.stopFreeRunning(); }
+    void setSolo (bool shouldBeSolo) { module.setSolo (shouldBeSolo); }
+    bool createFolderModule (const juce::String& name) { return module.createFolderModule (name); }
+    juce::Component* getGuiComponent() { return module.getGuiParentComponent(); } ///< to parent dialogs on
+    void customiseBackground (int index) { module.customiseBackground (index); }
+    void customiseControls (int index) { module.customiseControls (index); }
+    void customiseSkin (int index) { module.customiseSkin (index); }
+    void setTextAndVectorColour (juce::uint32 argb)
+    {
+        module.setStateProperty ("text_and_vector_colour", juce::String::toHexString (argb));
+    }
 
     // Dialogs while the circuit works for a long time. An attached dialog gets command messages 50 to 53 and then reads
     // what it shows with the two functions below; without one the editor shows its own.
@@ -238,10 +242,7 @@ protected:
 
 private:
     /** Taken around each access to the parameter tree. */
-    [[nodiscard]] optionallock lockState() const
-    {
-        return optionallock (origin.module != nullptr ? origin.module->getStateLock() : nullptr);
-    }
+    [[nodiscard]] optionallock lockState() const { return optionallock (module.getStateLock()); }
     circuitresampler& getResampler();
     juce::var transformed (const juce::String& name, const juce::var& raw);
 
@@ -249,6 +250,7 @@ private:
     std::array<outputPin, numPins> outputPins;
 
     circuitSetup origin;
+    II_module& module;
     juce::CriticalSection* engineAudioLock;
 
     NamePairs parameterMap;

@@ -1,7 +1,6 @@
 #include "circuit/circuitinterface.h"
 #include "circuit/parametertransformation.h"
 #include "common/numbers.h"
-#include "common/userdoor.h"
 
 #include <algorithm>
 
@@ -64,13 +63,7 @@ juce::var II_circuit::getParameterRaw (const juce::String& name)
 juce::var II_circuit::transformed (const juce::String& name, const juce::var& raw)
 {
     return transformParameter (getParameterTransformation (name), raw,
-                               [this] (const juce::String& message)
-                               {
-                                   if (origin.module != nullptr)
-                                       origin.module->showNotification (message);
-                                   else
-                                       notifyUser (message);
-                               });
+                               [this] (const juce::String& message) { module.showNotification (message); });
 }
 
 juce::var II_circuit::getParameter (const juce::String& name)
@@ -84,7 +77,7 @@ bool II_circuit::setParameter (const juce::String& name, const juce::var& value,
         return false;
 
     declareParameter (name, value, true);
-    if (origin.module == nullptr || !origin.module->isAudioStreaming())
+    if (!module.isAudioStreaming())
         return true;
     return parameterChanged (name, transform ? transformed (name, value) : value);
 }
@@ -138,7 +131,7 @@ bool II_circuit::setMappedParameter (const juce::String& externalName, const juc
         }
 
         declareParameter (parameter, newValue, true);
-        if (origin.module != nullptr && (origin.module->isAudioStreaming() || origin.module->notifiesAlways()))
+        if (module.isAudioStreaming() || module.notifiesAlways())
             needsRewire |= parameterChanged (parameter, transformed (parameter, newValue));
     }
     return needsRewire;

@@ -17,9 +17,9 @@ void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
         }
         dialogReport->post (realtimereport::dialogChanged);
     }
-    else if (origin.module != nullptr)
+    else
     {
-        origin.module->showRealtimeDialog (*this, texts);
+        module.showRealtimeDialog (*this, texts);
     }
 }
 
@@ -36,11 +36,11 @@ void II_circuit::setRealtimeProgress (const juce::String& id, const juce::String
         }
         dialogReport->post (realtimereport::rangeChanged);
     }
-    else if (origin.module != nullptr)
+    else
     {
         dialogReport->callsSinceUpdate = 0;
         dialogReport->header = header;
-        origin.module->showRealtimeProgress (id, header, 0, from, to, unit);
+        module.showRealtimeProgress (id, header, 0, from, to, unit);
     }
 }
 
@@ -58,9 +58,9 @@ void II_circuit::updateRealtimeProgress (const juce::String& id, double value, i
         }
         dialogReport->post (realtimereport::progressChanged);
     }
-    else if (origin.module != nullptr)
+    else
     {
-        origin.module->showRealtimeProgress (id, dialogReport->header, value, -1, -1, {});
+        module.showRealtimeProgress (id, dialogReport->header, value, -1, -1, {});
     }
 }
 
@@ -75,9 +75,9 @@ void II_circuit::showRealtimeMessage (const juce::String& id, const juce::String
         }
         dialogReport->post (realtimereport::messageArrived);
     }
-    else if (origin.module != nullptr)
+    else
     {
-        origin.module->showRealtimeMessage (id, text);
+        module.showRealtimeMessage (id, text);
     }
 }
 

@@ -87,12 +87,6 @@ void spicecircuit<T>::declareNetlistParameters()
 }
 
 template <typename T>
-int spicecircuit<T>::countNetlistEntries() const
-{
-    return this->getParameterTree().getNumProperties();
-}
-
-template <typename T>
 void spicecircuit<T>::initFromParameters()
 {
     reset();
@@ -107,12 +101,6 @@ void spicecircuit<T>::reset()
 {
     nominalModel.resetForSampleRate (this->sampleRate);
     sagModel.resetForSampleRate (this->sampleRate);
-}
-
-template <typename T>
-double spicecircuit<T>::updateMeasure()
-{
-    return fitErrorPeak = std::min (0.1 * fitError + 0.9 * fitErrorPeak, 100.0);
 }
 
 template <typename T>
@@ -133,11 +121,8 @@ processRoutine spicecircuit<T>::getProcessRoutine (bool mono)
 template <typename T>
 void spicecircuit<T>::refreshRoutine()
 {
-    if (auto* owner = this->getModule())
-    {
-        const auto lock = this->lockAudio();
-        owner->refreshProcessRoutine (*this);
-    }
+    const auto lock = this->lockAudio();
+    this->getModule()->refreshProcessRoutine (*this);
 }
 
 // Changes

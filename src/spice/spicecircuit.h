@@ -52,9 +52,6 @@ public:
     processRoutine getProcessRoutine (bool mono) override;
 
     bool isSpiceCircuit() const override { return true; }
-    int countNetlistEntries() const override;
-    double getMeasure() override { return fitError; }
-    double updateMeasure() override;
 
     // The steps of an analysis, for supplies and stages that add some of their own.
 
@@ -105,7 +102,6 @@ private:
     std::array<double, 8> outzCache; // ohms, -1 when not known
     bool usesSourceImpedance = false;
     bool measuringImpedance = false;
-    double fitError = 1, fitErrorPeak = 1;
     juce::String speakerImpedance; // as the next module described it last
 };
 

@@ -188,7 +188,7 @@ void spicecircuit<T>::sweepTubeStage (spiceStageModel<T>& model, double supplySc
 
     const bool hasGain = builtA != tableResult::noSlope && builtB != tableResult::noSlope;
     if (!hasGain && model.kind == powerStage)
-        notifyUser ((this->getModule() != nullptr ? this->getModule()->getDisplayText() : this->getTypeName()) +
+        notifyUser (this->getModule()->getDisplayText() +
                     ": The poweramp stage has zero gain. The bias is possibly incorrect for these tubes.");
     if (!hasGain && model.kind == tubeStage)
         notifyUser ("A gain stage has zero gain: " + this->getTypeName());

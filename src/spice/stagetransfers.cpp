@@ -53,24 +53,17 @@ void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, bool 
     if (model.hasInB)
         structureChanged = analyseFrom ("InB", model, smooth, paths) || structureChanged;
 
-    fitError = 0;
-    for (const auto& entry : pathFilters<T>)
-        if (const auto& filter = nominalModel.*entry.filter; !filter.referenceMagnitudes.empty())
-            fitError = std::max (fitError, filter.lastFitDeviation);
-    fitErrorPeak = std::max (fitErrorPeak, fitError);
-
     if (!structureChanged)
         return;
 
     // The crossfade needs the coefficients that it fades to, so the next change has to wait for it.
     refreshRoutine();
-    auto* owner = this->getModule();
     const auto isSettling = [&]
     {
         const auto lock = this->lockAudio();
         return model.pathFiltersSettling();
     };
-    for (int i = 0; i < 100 && owner != nullptr && owner->isAudioStreaming() && isSettling(); ++i)
+    for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() && isSettling(); ++i)
         juce::Thread::sleep (1);
 }
 
@@ -217,11 +210,8 @@ void spicecircuit<T>::preparePowerStage()
     }
     applySpeakerImpedance();
 
-    if (auto* owner = this->getModule())
-    {
-        owner->subscribeModuleMeta ("SpeakerImpedanceGen2");
-        owner->requestModuleMeta();
-    }
+    this->getModule()->subscribeModuleMeta ("SpeakerImpedanceGen2");
+    this->getModule()->requestModuleMeta();
     computeTransferFunctions (nominalModel, false, {});
 }
 

@@ -1,7 +1,6 @@
 #include "spice/variablescope.h"
 
 #include "common/foreignexpression.h"
-#include "common/userdoor.h"
 #include "spice/componentcodes.h"
 #include "spice/pottapers.h"
 
@@ -142,8 +141,5 @@ void notifyAbout (II_circuit& circuit, const juce::String& text)
         if (!memory->toldNotices.addIfNotAlreadyThere (text))
             return;
 
-    if (auto* module = circuit.getModule())
-        module->showNotification (text);
-    else
-        notifyUser (text);
+    circuit.getModule()->showNotification (text);
 }

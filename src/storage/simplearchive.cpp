@@ -1,11 +1,11 @@
 #include "storage/simplearchive.h"
 
 #include "common/atomicfile.h"
+#include "common/foreigntext.h"
+#include "common/foreignxml.h"
 #include "common/safepaths.h"
 #include "common/userdoor.h"
 #include "storage/archiveformat.h"
-#include "storage/foreigntext.h"
-#include "storage/foreignxml.h"
 #include "storage/simplearchivedirectory.h"
 #include "storage/valuetreefile.h"
 #include <atomic>

@@ -1,76 +1,101 @@
 #include "storage/valuetreefile.h"
 
-#include "storage/foreigntext.h"
+#include "common/foreignnames.h"
+#include "common/foreigntext.h"
 
 #include <algorithm>
 
 namespace
 {
-/** Deeper trees than any preset has; each level costs stack. */
-constexpr int deepestLevel = 200;
-
-juce::var readValue (juce::MemoryInputStream& input, int level)
+/** Reads what is there of a tree that ends too early. Trees beyond what any preset has are damaged as a whole: each
+    level costs stack, and each property of a node makes the next one slower. */
+class treereader
 {
-    constexpr char arrayMarker = 7;
+public:
+    explicit treereader (const juce::MemoryBlock& data) : input (data, false) {}
 
-    const auto start = input.getPosition();
-    const auto numBytes = input.readCompressedInt();
-    if (numBytes <= 0)
-        return {};
-
-    const auto end = input.getPosition() + numBytes;
-    if (end > input.getTotalLength())
+    juce::ValueTree read()
     {
-        input.setPosition (input.getTotalLength());
-        return {};
+        const auto tree = readTree (0);
+        return isBeyondReason ? juce::ValueTree() : tree;
     }
 
-    if (input.readByte() != arrayMarker)
-    {
-        input.setPosition (start);
-        const auto value = juce::var::readFromStream (input);
-        return value.isString() ? juce::var (readForeignText (value.toString())) : value;
-    }
+private:
+    static constexpr int deepestLevel = 200, mostProperties = 10000;
 
-    juce::Array<juce::var> elements;
-    for (int i = input.readCompressedInt(); i > 0 && !input.isExhausted() && level < deepestLevel; --i)
-        elements.add (readValue (input, level + 1));
+    bool goesOn() const { return !isBeyondReason && !input.isExhausted(); }
 
-    // Never back, whatever size the array gives itself: nested ones would be read over and over.
-    input.setPosition (std::max (end, input.getPosition()));
-    return elements;
-}
-
-juce::ValueTree readTree (juce::MemoryInputStream& input, int level)
-{
-    const auto type = readForeignText (input.readString());
-    if (type.isEmpty() || level > deepestLevel)
-        return {};
-
-    juce::ValueTree tree (type);
-    for (int i = input.readCompressedInt(); i > 0 && !input.isExhausted(); --i)
+    juce::String readName()
     {
         const auto name = readForeignText (input.readString());
-        if (name.isNotEmpty())
-            tree.setProperty (name, readValue (input, level + 1), nullptr);
+        isBeyondReason |= !names.add (name);
+        return isBeyondReason ? juce::String() : name;
     }
 
-    for (int i = input.readCompressedInt(); i > 0 && !input.isExhausted(); --i)
+    juce::var readValue (int level)
     {
-        const auto child = readTree (input, level + 1);
-        if (!child.isValid())
-            break;
-        tree.appendChild (child, nullptr);
+        constexpr char arrayMarker = 7;
+
+        const auto start = input.getPosition();
+        const auto numBytes = input.readCompressedInt();
+        if (numBytes <= 0)
+            return {};
+
+        const auto end = input.getPosition() + numBytes;
+        if (end > input.getTotalLength())
+        {
+            input.setPosition (input.getTotalLength());
+            return {};
+        }
+
+        if (input.readByte() != arrayMarker)
+        {
+            input.setPosition (start);
+            const auto value = juce::var::readFromStream (input);
+            return value.isString() ? juce::var (readForeignText (value.toString())) : value;
+        }
+
+        isBeyondReason |= level > deepestLevel;
+        juce::Array<juce::var> elements;
+        for (int i = input.readCompressedInt(); i > 0 && goesOn(); --i)
+            elements.add (readValue (level + 1));
+
+        // Never back, whatever size the array gives itself: nested ones would be read over and over.
+        input.setPosition (std::max (end, input.getPosition()));
+        return elements;
     }
-    return tree;
-}
+
+    juce::ValueTree readTree (int level)
+    {
+        isBeyondReason |= level > deepestLevel;
+        const auto type = readName();
+        if (type.isEmpty())
+            return {};
+
+        juce::ValueTree tree (type);
+        const int numProperties = input.readCompressedInt();
+        isBeyondReason |= numProperties > mostProperties;
+        for (int i = numProperties; i > 0 && goesOn(); --i)
+            if (const auto name = readName(); name.isNotEmpty())
+                tree.setProperty (name, readValue (level + 1), nullptr);
+
+        for (int i = input.readCompressedInt(); i > 0 && goesOn(); --i)
+        {
+            const auto child = readTree (level + 1);
+            if (!child.isValid())
+                break;
+            tree.appendChild (child, nullptr);
+        }
+        return tree;
+    }
+
+    mutable juce::MemoryInputStream input;
+    foreignnames names;
+    bool isBeyondReason = false;
+};
 } // namespace
 
-juce::ValueTree readValueTree (const juce::MemoryBlock& data)
-{
-    juce::MemoryInputStream input (data, false);
-    return readTree (input, 0);
-}
+juce::ValueTree readValueTree (const juce::MemoryBlock& data) { return treereader (data).read(); }
 
 juce::ValueTree readValueTree (const juce::File& file)
 {

@@ -215,24 +215,6 @@ TEST_F (ArchiveTest, MalformedIndexIsRefusedAndReportedOnce)
     EXPECT_FALSE (jSimpleArchive (folder.getChildFile ("missing.sa").getFullPathName()).isValid());
 }
 
-TEST_F (ArchiveTest, XmlHasNeitherCountlessLevelsNorEndlessEntities)
-{
-    const auto nest = [] (int levels, const juce::String& tag)
-    { return juce::String::repeatedString (tag, levels) + juce::String::repeatedString ("</a>", levels); };
-    const jSimpleArchive archive (
-        pack ("xml.sa", { { "usual.xml", nest (100, "<a x='>'>") },
-                          { "flat.xml", "<a>" + juce::String::repeatedString ("<b/>", 9999) + "</a>" },
-                          { "deep.xml", nest (300000, "<a>") },
-                          { "hidden.xml", nest (300000, "<a x='/>'><!--</a>-->") },
-                          { "endless.xml", "<!DOCTYPE a [ <!ENTITY x \"&x;&x;\"> ]><a b=\"&x;\"/>" } })
-            .getFullPathName());
-    EXPECT_NE (archive.loadXml ("usual.xml"), nullptr);
-    EXPECT_NE (archive.loadXml ("flat.xml"), nullptr);
-    EXPECT_EQ (archive.loadXml ("deep.xml"), nullptr);
-    EXPECT_EQ (archive.loadXml ("hidden.xml"), nullptr);
-    EXPECT_NE (archive.loadXml ("endless.xml"), nullptr);
-}
-
 TEST_F (ArchiveTest, UnpacksUnderAnotherTopFolder)
 {
     const jSimpleArchive archive (

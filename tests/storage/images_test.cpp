@@ -1,5 +1,6 @@
 #include "storage/images.h"
 
+#include "storage/foreignsvg.h"
 #include "storage/imagedecoder.h"
 #include "storage/simplearchivedirectory.h"
 #include "storagefixture.h"
@@ -83,6 +84,53 @@ TEST_F (ArchiveImagesTest, DrawsSvgAtTheScale)
                         "<rect width='5' height='5'/></g></clipPath><use id='u' xlink:href='#u'/>"
                         "<rect clip-path='url(#c)' width='9' height='9' fill='#ff0000'/></svg>");
     EXPECT_EQ (archive.loadImage ("loops").getPixelAt (5, 5), juce::Colours::red);
+}
+
+TEST_F (ArchiveImagesTest, DrawsWhatOtherProgramsExport)
+{
+    juce::Image blue (juce::Image::ARGB, 8, 8, true);
+    blue.clear (blue.getBounds(), juce::Colours::blue);
+    const auto png = encode (blue, juce::PNGImageFormat());
+    write ("export.svg",
+           "<svg width='40' height='10' xmlns:xlink='x'><style>.a, .b { fill: #ff0000 } .b{stroke:none}</style>"
+           "<rect class='b' width='10' height='10'/>"
+           "<rect x='10' width='10' height='10' style='fill:#00ff00; stroke:none'/>"
+           "<image x='20' width='10' height='10' xlink:href='data:image/png;base64," +
+               juce::Base64::toBase64 (png.getData(), png.getSize()) +
+               "'/>"
+               "<path d='M30 5 h10' style='stroke:#ffffff;stroke-width:10;stroke-dasharray:5,5'/></svg>");
+    const auto image = archive.loadImage ("export");
+    EXPECT_EQ (image.getPixelAt (5, 5), juce::Colours::red);
+    EXPECT_EQ (image.getPixelAt (15, 5), juce::Colours::lime);
+    EXPECT_EQ (image.getPixelAt (25, 5), juce::Colours::blue);
+    EXPECT_EQ (image.getPixelAt (32, 5), juce::Colours::white);
+    EXPECT_TRUE (image.getPixelAt (37, 5).isTransparent());
+}
+
+TEST_F (ArchiveImagesTest, SvgOfAStrangerEndsSoon)
+{
+    const auto repeat = [] (const char* text, int times) { return juce::String::repeatedString (text, times); };
+    const auto draw = [] (const juce::String& content)
+    { return parseForeignSvg ("<svg width='400' height='400' xmlns:xlink='x'>" + content + "</svg>") != nullptr; };
+
+    EXPECT_TRUE (draw ("<rect width='300' height='300' stroke='red' stroke-dasharray='0.00001,0.00001'/>"));
+    EXPECT_TRUE (draw ("<style>.a{stroke-dasharray:0.1;stroke:red}</style><g class='a'>" +
+                       repeat (("<path d='M0 0" + repeat (" h100 h-100", 2000) + "'/>").toRawUTF8(), 100) + "</g>"));
+    for (const auto* end : { "h", "V", "h ,", "v h\n" })
+        EXPECT_TRUE (draw (juce::String ("<path d='M0 0 L9 9 ") + end + "'/>")) << end;
+
+    // Copies of copies that no memory would hold.
+    EXPECT_FALSE (
+        draw ("<path id='p' d='M0 0" + repeat (" l1 1", 20000) + "'/>" + repeat ("<use xlink:href='#p'/>", 5000)));
+    EXPECT_FALSE (draw ("<clipPath id='c'>" + repeat ("<rect/>", 4000) + "</clipPath><g clip-path='url(#c)'>" +
+                        repeat ("<rect/>", 4000) + "</g>"));
+
+    // A picture file that the drawing names stays closed.
+    writeImage ("secret.png", 9, 9);
+    const auto named = parseForeignSvg ("<svg xmlns:xlink='x'><image xlink:href='" +
+                                            folder.getChildFile ("secret.png").getFullPathName() + "'/></svg>");
+    ASSERT_NE (named, nullptr);
+    EXPECT_EQ (named->getNumChildComponents(), 0);
 }
 
 TEST_F (ArchiveImagesTest, FilmstripKeepsWholeFrames)

@@ -1,3 +1,4 @@
+#include "common/foreignxml.h"
 #include "storage/valuetreefile.h"
 #include "storage/valuetreexml.h"
 
@@ -31,7 +32,7 @@ TEST (ValueTreeXml, EveryValueKeepsItsType)
     const auto tree = makeTree();
     const auto xml = valueTreeToXml (tree);
     ASSERT_NE (xml, nullptr);
-    EXPECT_TRUE (areEqual (valueTreeFromXml (*juce::parseXML (xml->toString())), tree)) << xml->toString();
+    EXPECT_TRUE (areEqual (valueTreeFromXml (*parseForeignXml (xml->toString())), tree)) << xml->toString();
 
     const auto* circuit = xml->getChildElement (0);
     EXPECT_EQ (circuit->getStringAttribute ("iSync"), "3");
@@ -41,8 +42,8 @@ TEST (ValueTreeXml, EveryValueKeepsItsType)
 TEST (ValueTreeXml, WhatPeopleWriteBecomesNumbers)
 {
     const auto tree =
-        valueTreeFromXml (*juce::parseXML ("<c iPos='2' bOn='1' R1='4.7e3' instname='12 inch' index='1' gain='+6' "
-                                           "name='Infinity'/>"));
+        valueTreeFromXml (*parseForeignXml ("<c iPos='2' bOn='1' R1='4.7e3' instname='12 inch' index='1' gain='+6' "
+                                            "name='Infinity'/>"));
     EXPECT_TRUE (tree["iPos"].isInt());
     EXPECT_TRUE (tree["bOn"].isBool());
     EXPECT_TRUE (tree["R1"].equalsWithSameType (4700.0));
@@ -70,13 +71,9 @@ TEST (ValueTreeFile, TakesWhatIsThereOfADamagedTree)
         readValueTree (damaged);
     }
 
-    // One name, then 2^31 - 1 children that aren't there; and children within children without end.
+    // One name, then 2^31 - 1 children that aren't there.
     const juce::uint8 manyChildren[] = { 'a', 0, 0, 4, 0xff, 0xff, 0xff, 0x7f };
     EXPECT_TRUE (readValueTree (juce::MemoryBlock (manyChildren, sizeof (manyChildren))).isValid());
-    juce::MemoryOutputStream deep;
-    for (int i = 0; i < 1000000; ++i)
-        deep.write ("a\0\0\1\1", 5);
-    EXPECT_TRUE (readValueTree (deep.getMemoryBlock()).isValid());
 
     // Lists within lists, each longer than the size that it gives.
     juce::MemoryOutputStream lists;
@@ -84,4 +81,34 @@ TEST (ValueTreeFile, TakesWhatIsThereOfADamagedTree)
     for (int i = 0; i < 60; ++i)
         lists.write ("\1\2\7\1\x7f", 5);
     EXPECT_TRUE (readValueTree (lists.getMemoryBlock()).isValid());
+}
+
+TEST (ValueTreeFile, WhatNoPresetHasIsDamagedAsAWhole)
+{
+    const auto nest = [] (int levels)
+    {
+        juce::MemoryOutputStream data;
+        for (int i = 1; i < levels; ++i)
+            data.write ("a\0\0\1\1", 5); // no properties, one child
+        data.write ("a\0\0\0", 4);
+        return readValueTree (data.getMemoryBlock());
+    };
+    EXPECT_TRUE (nest (200).isValid());
+    EXPECT_FALSE (nest (1000000).isValid());
+
+    const auto fill = [] (int nodes, int properties)
+    {
+        juce::ValueTree tree ("bank");
+        for (int n = 0; n < nodes; ++n)
+        {
+            juce::ValueTree child ("preset");
+            for (int i = 0; i < properties; ++i)
+                child.setProperty ("p" + juce::String (n * properties + i), i, nullptr);
+            tree.appendChild (child, nullptr);
+        }
+        return readValueTree (writeValueTree (tree)).isValid();
+    };
+    EXPECT_TRUE (fill (1, 9000));
+    EXPECT_FALSE (fill (1, 10001));
+    EXPECT_FALSE (fill (20, 1000));
 }

@@ -1,4 +1,5 @@
 #include "common/atomicfile.h"
+#include "common/foreignxml.h"
 #include "storage/simplearchive.h"
 #include "storage/simplearchivecreate.h"
 #include "storage/valuetreefile.h"
@@ -36,10 +37,10 @@ juce::Result unpackArchive (const juce::File& file, const juce::File& folder)
 
 juce::Result xmlToTree (const juce::File& source, const juce::File& target)
 {
-    juce::XmlDocument document (source);
-    const auto xml = document.getDocumentElement();
+    juce::String error;
+    const auto xml = parseForeignXml (source, &error);
     return xml != nullptr ? writeFileAtomically (target, writeValueTree (valueTreeFromXml (*xml)))
-                          : juce::Result::fail (source.getFullPathName() + ": " + document.getLastParseError());
+                          : juce::Result::fail (source.getFullPathName() + ": " + error);
 }
 
 juce::Result treeToXml (const juce::File& source, const juce::File& target)

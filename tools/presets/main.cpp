@@ -2,6 +2,7 @@
 // saved.
 
 #include "common/atomicfile.h"
+#include "common/foreignxml.h"
 #include "common/userdoor.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
@@ -172,10 +173,10 @@ void buildBank (const juce::File& source, const juce::File& folder)
     if (!getSharedFolder().isDirectory())
         throw failure ("There is no folder " + getSharedFolder().getFullPathName());
 
-    juce::XmlDocument document (source);
-    const auto bank = document.getDocumentElement();
+    juce::String error;
+    const auto bank = parseForeignXml (source, &error);
     if (bank == nullptr || !bank->hasTagName ("bank"))
-        throw failure (source.getFullPathName() + " describes no bank. " + document.getLastParseError());
+        throw failure (source.getFullPathName() + " describes no bank. " + error);
 
     jAudioProcessor processor;
     juce::StringArray order;

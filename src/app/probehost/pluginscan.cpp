@@ -1,6 +1,7 @@
 #include "app/probehost/pluginscan.h"
 
 #include "common/atomicfile.h"
+#include "common/foreignxml.h"
 #include <iostream>
 
 namespace
@@ -103,7 +104,7 @@ void pluginscan::scanForPluginType (const juce::String& type, options chosen)
 
     const auto crashFile = scannerFolder.getChildFile (type + "_crashed_64bit.txt");
     const auto listFile = scannerFolder.getChildFile (type + "_plugins_64bit.xml");
-    auto list = juce::parseXML (listFile);
+    auto list = parseForeignXml (listFile);
     blacklistCrashed (list, crashFile, listFile);
 
     juce::KnownPluginList known;

@@ -1,6 +1,7 @@
 #include "app/standalone/app.h"
 
 #include "common/atomicfile.h"
+#include "common/foreignxml.h"
 #include "common/userdoor.h"
 #include "engine/core/engine.h"
 #include "storage/sharedfolder.h"
@@ -74,7 +75,7 @@ void theApp::loadLastState()
 
 void theApp::openDevices()
 {
-    auto saved = juce::parseXML (getDevicesFile());
+    auto saved = parseForeignXml (getDevicesFile());
     if (saved != nullptr && !saved->hasTagName ("DEVICESETUP"))
         saved = nullptr;
 

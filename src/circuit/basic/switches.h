@@ -35,8 +35,7 @@ protected:
     void changeOver (int newIndex)
     {
         index = newIndex;
-        if (auto* module = this->getModule())
-            module->requestRewire (*this);
+        this->getModule()->requestRewire (*this);
     }
 
     int index = 0;

@@ -77,10 +77,7 @@ bool filterchain<T, N, Order>::parameterChanged (const juce::String& name, const
 
     const auto lock = this->lockAudio();
     if (isSwitch)
-    {
-        if (auto* owner = this->getModule())
-            owner->refreshProcessRoutine (*this);
-    }
+        this->getModule()->refreshProcessRoutine (*this);
     else if (setting == "ctype")
         this->sections[(size_t) section].setType (value.toString());
     else if (setting == "freq")

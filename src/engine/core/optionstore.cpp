@@ -1,6 +1,7 @@
 #include "engine/core/optionstore.h"
 
 #include "audio/irnormalization.h"
+#include "common/foreignxml.h"
 #include "storage/sharedfolder.h"
 #include <atomic>
 
@@ -17,7 +18,7 @@ void setIgnoreOldActProfiles (bool shouldIgnore) { ignoreOldActProfiles = should
 
 void readOptionsFile()
 {
-    const auto options = juce::parseXML (getSharedFolder().getChildFile ("K5_options.xml"));
+    const auto options = parseForeignXml (getSharedFolder().getChildFile ("K5_options.xml"));
     if (options == nullptr || !options->hasTagName ("options"))
         return;
 

@@ -1,10 +1,11 @@
 #include "engine/matching/actsettings.h"
 
+#include "common/foreignxml.h"
 #include "storage/sharedfolder.h"
 
 std::unique_ptr<juce::XmlElement> readActSettings (const juce::String& name)
 {
-    const auto file = juce::parseXML (getSharedFolder().getChildFile ("K5_act.xml"));
+    const auto file = parseForeignXml (getSharedFolder().getChildFile ("K5_act.xml"));
     if (file == nullptr || !file->getTagName().equalsIgnoreCase ("act"))
         return nullptr;
 

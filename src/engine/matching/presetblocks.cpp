@@ -78,6 +78,8 @@ presetfault readPresetBlocks (const juce::MemoryBlock& source, std::vector<prese
             return presetfault::damagedTree;
 
         block.tree = readValueTree (tree);
+        if (!block.tree.isValid() && tree != writeValueTree ({}))
+            return presetfault::damagedTree;
         blocks.push_back (std::move (block));
     }
     return following == 0 ? presetfault::none : presetfault::incomplete;

@@ -1,7 +1,7 @@
 #include "circuit/circuitregistry.h"
+#include "common/foreignxml.h"
 #include "common/userdoor.h"
 #include "engine/modules/jcmodule.h"
-#include "storage/foreignxml.h"
 
 namespace
 {

@@ -59,11 +59,8 @@ void composite_convolution<T>::applyParameters()
                     engine.loadFile (file.getFullPathName(), static_cast<float> (this->sampleRate / factor), false, -1,
                                      nullptr, blockSize, normalise);
 
-    if (auto* module = this->getModule())
-    {
-        const auto lock = this->lockAudio();
-        module->refreshProcessRoutine (*this);
-    }
+    const auto lock = this->lockAudio();
+    this->getModule()->refreshProcessRoutine (*this);
 }
 
 template <typename T>

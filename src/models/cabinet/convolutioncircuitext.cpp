@@ -122,12 +122,10 @@ void convolution_circuit_ext<T>::loadCabinetAndMike (bool fadeIn)
         setFade (fadeIn);
     }
 
-    if (auto* module = this->getModule())
-    {
-        module->setModuleMeta ("SpeakerImpedanceGen2", meta.has_value() ? meta->speakerImpedance : juce::String());
-        const auto lock = this->lockAudio();
-        module->refreshProcessRoutine (*this);
-    }
+    this->getModule()->setModuleMeta ("SpeakerImpedanceGen2",
+                                      meta.has_value() ? meta->speakerImpedance : juce::String());
+    const auto lock = this->lockAudio();
+    this->getModule()->refreshProcessRoutine (*this);
 }
 
 template <typename T>
