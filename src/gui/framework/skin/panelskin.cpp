@@ -1,5 +1,6 @@
 // How a panel reads its skin.
 
+#include "common/foreignxml.h"
 #include "gui/framework/lookandfeel/glasspanel.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"
 #include "gui/framework/skin/controlbuilder.h"
@@ -7,7 +8,6 @@
 #include "gui/framework/skin/jcontrolpanel.h"
 #include "gui/framework/skin/sharedpictures.h"
 #include "gui/framework/skin/skinlimits.h"
-#include "storage/foreignxml.h"
 #include "storage/presetmanager.h"
 #include "storage/sharedfolder.h"
 
