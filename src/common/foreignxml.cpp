@@ -87,7 +87,7 @@ private:
     {
         for (int open = 1; open > 0; ++position)
         {
-            position = xml.find_first_of ("<>", position);
+            position = std::min (xml.find_first_of ("<>", position), xml.size());
             if (isAtEnd())
                 throw damage{ "the document type doesn't end" };
             open += xml[position] == '<' ? 1 : -1;

@@ -86,8 +86,7 @@ TEST (ForeignExpression, EndlessOnesAreAnError)
         const auto value = parseForeignExpression (text, error).evaluate();
         return error.isEmpty() ? juce::String (value) : error;
     };
-    EXPECT_EQ (evaluate ("(1 + 2) * 4"), "12.0");
-    EXPECT_EQ (evaluate (repeat ("(", 450) + "5" + repeat (")", 450)), "5.0");
-    EXPECT_EQ (evaluate (repeat ("(", 100000) + "5" + repeat (")", 100000)),
-               "the expression is too long");
+    EXPECT_EQ (evaluate ("(1 + 2) * 4"), "12");
+    EXPECT_EQ (evaluate (repeat ("(", 450) + "5" + repeat (")", 450)), "5");
+    EXPECT_EQ (evaluate (repeat ("(", 100000) + "5" + repeat (")", 100000)), "the expression is too long");
 }
