@@ -1,14 +1,13 @@
 #include "circuit/circuitinterface.h"
 
 #include "circuit/circuitresampler.h"
-#include "circuit/nomodule.h"
 #include "circuit/realtimereport.h"
 
 #include <algorithm>
 
 II_circuit::II_circuit (const circuitSetup& setup, bool usesDouble)
-    : isDouble (usesDouble), origin (setup), module (setup.module != nullptr ? *setup.module : nomodule::getInstance()),
-      engineAudioLock (module.getEngineAudioLock()), dialogReport (std::make_unique<realtimereport>())
+    : isDouble (usesDouble), origin (setup), engineAudioLock (setup.module->getEngineAudioLock()),
+      dialogReport (std::make_unique<realtimereport>())
 {
     for (int i = 0; i < numPins; ++i)
     {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "circuit/genericlistener.h"
-#include "circuit/moduleinterface.h"
+#include "circuit/nomodule.h"
 #include "circuit/pins.h"
 #include "circuit/processroutine.h"
 #include "common/optionallock.h"
@@ -18,14 +18,14 @@ class circuitresampler;
 class jSimpleArchive;
 class realtimereport;
 
-/** What a circuit is created with. The module and the archive outlive the circuit; both may be null. */
+/** What a circuit is created with. The module and the archive outlive the circuit; the archive may be null. */
 struct circuitSetup
 {
     juce::String typeName{};                 ///< the registered name
     int instanceIndex = 0;                   ///< unique within the module
     juce::ValueTree parameters{ "circuit" }; ///< part of the module's state, shared with it
     jSimpleArchive* archive = nullptr;       ///< the module's archive
-    II_module* module = nullptr;
+    II_module* module = &nomodule::getInstance();
 };
 
 /** A place in the module's schematic. */
@@ -66,7 +66,7 @@ public:
     // Identity
     const juce::String& getTypeName() const { return origin.typeName; }
     int getInstanceIndex() const { return origin.instanceIndex; }
-    II_module* getModule() const { return &module; } ///< never null: without a module it answers that nothing is there
+    II_module* getModule() const { return origin.module; } ///< never null
     jSimpleArchive* getUserData() const { return origin.archive; }
     virtual bool isDigital() const { return false; }
     virtual bool isSpiceCircuit() const { return false; }
@@ -173,28 +173,31 @@ public:
     void processWithTestSweep();
 
     // What circuits and their panels ask of the module most.
-    void notifyModule() { module.prepare (true, true); }
-    void refreshModulePanel() { module.refreshGUI(); }
+    void notifyModule() { getModule()->prepare (true, true); }
+    void refreshModulePanel() { getModule()->refreshGUI(); }
     void setModuleParameter (const juce::String& name, const juce::var& value, bool refreshView, bool moduleLevel)
     {
-        moduleLevel ? module.handleParameter (name, value, refreshView)
-                    : module.setParameterOnAllCircuits (name, value, refreshView);
+        moduleLevel ? getModule()->handleParameter (name, value, refreshView)
+                    : getModule()->setParameterOnAllCircuits (name, value, refreshView);
     }
-    juce::var getModuleParameter (const juce::String& name) { return module.getParameter (name); }
-    juce::var getEngineValue (const juce::String& name) { return module.getEngineValue (name); }
-    void setEngineValue (const juce::String& name, const juce::var& value) { module.setEngineValue (name, value); }
-    genericlistener* getEngineListener() { return module.getEngineListener(); }
-    void startFreeRunning() { module.startFreeRunning(); }
-    void stopFreeRunning() { module.stopFreeRunning(); }
-    void setSolo (bool shouldBeSolo) { module.setSolo (shouldBeSolo); }
-    bool createFolderModule (const juce::String& name) { return module.createFolderModule (name); }
-    juce::Component* getGuiComponent() { return module.getGuiParentComponent(); } ///< to parent dialogs on
-    void customiseBackground (int index) { module.customiseBackground (index); }
-    void customiseControls (int index) { module.customiseControls (index); }
-    void customiseSkin (int index) { module.customiseSkin (index); }
+    juce::var getModuleParameter (const juce::String& name) { return getModule()->getParameter (name); }
+    juce::var getEngineValue (const juce::String& name) { return getModule()->getEngineValue (name); }
+    void setEngineValue (const juce::String& name, const juce::var& value)
+    {
+        getModule()->setEngineValue (name, value);
+    }
+    genericlistener* getEngineListener() { return getModule()->getEngineListener(); }
+    void startFreeRunning() { getModule()->startFreeRunning(); }
+    void stopFreeRunning() { getModule()->stopFreeRunning(); }
+    void setSolo (bool shouldBeSolo) { getModule()->setSolo (shouldBeSolo); }
+    bool createFolderModule (const juce::String& name) { return getModule()->createFolderModule (name); }
+    juce::Component* getGuiComponent() { return getModule()->getGuiParentComponent(); } ///< to parent dialogs on
+    void customiseBackground (int index) { getModule()->customiseBackground (index); }
+    void customiseControls (int index) { getModule()->customiseControls (index); }
+    void customiseSkin (int index) { getModule()->customiseSkin (index); }
     void setTextAndVectorColour (juce::uint32 argb)
     {
-        module.setStateProperty ("text_and_vector_colour", juce::String::toHexString (argb));
+        getModule()->setStateProperty ("text_and_vector_colour", juce::String::toHexString (argb));
     }
 
     // Dialogs while the circuit works for a long time. An attached dialog gets command messages 50 to 53 and then reads
@@ -242,7 +245,7 @@ protected:
 
 private:
     /** Taken around each access to the parameter tree. */
-    [[nodiscard]] optionallock lockState() const { return optionallock (module.getStateLock()); }
+    [[nodiscard]] optionallock lockState() const { return optionallock (getModule()->getStateLock()); }
     circuitresampler& getResampler();
     juce::var transformed (const juce::String& name, const juce::var& raw);
 
@@ -250,7 +253,6 @@ private:
     std::array<outputPin, numPins> outputPins;
 
     circuitSetup origin;
-    II_module& module;
     juce::CriticalSection* engineAudioLock;
 
     NamePairs parameterMap;

@@ -63,7 +63,7 @@ juce::var II_circuit::getParameterRaw (const juce::String& name)
 juce::var II_circuit::transformed (const juce::String& name, const juce::var& raw)
 {
     return transformParameter (getParameterTransformation (name), raw,
-                               [this] (const juce::String& message) { module.showNotification (message); });
+                               [this] (const juce::String& message) { getModule()->showNotification (message); });
 }
 
 juce::var II_circuit::getParameter (const juce::String& name)
@@ -77,7 +77,7 @@ bool II_circuit::setParameter (const juce::String& name, const juce::var& value,
         return false;
 
     declareParameter (name, value, true);
-    if (!module.isAudioStreaming())
+    if (!getModule()->isAudioStreaming())
         return true;
     return parameterChanged (name, transform ? transformed (name, value) : value);
 }
@@ -131,7 +131,7 @@ bool II_circuit::setMappedParameter (const juce::String& externalName, const juc
         }
 
         declareParameter (parameter, newValue, true);
-        if (module.isAudioStreaming() || module.notifiesAlways())
+        if (getModule()->isAudioStreaming() || getModule()->notifiesAlways())
             needsRewire |= parameterChanged (parameter, transformed (parameter, newValue));
     }
     return needsRewire;

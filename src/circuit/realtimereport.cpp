@@ -19,7 +19,7 @@ void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
     }
     else
     {
-        module.showRealtimeDialog (*this, texts);
+        getModule()->showRealtimeDialog (*this, texts);
     }
 }
 
@@ -40,7 +40,7 @@ void II_circuit::setRealtimeProgress (const juce::String& id, const juce::String
     {
         dialogReport->callsSinceUpdate = 0;
         dialogReport->header = header;
-        module.showRealtimeProgress (id, header, 0, from, to, unit);
+        getModule()->showRealtimeProgress (id, header, 0, from, to, unit);
     }
 }
 
@@ -60,7 +60,7 @@ void II_circuit::updateRealtimeProgress (const juce::String& id, double value, i
     }
     else
     {
-        module.showRealtimeProgress (id, dialogReport->header, value, -1, -1, {});
+        getModule()->showRealtimeProgress (id, dialogReport->header, value, -1, -1, {});
     }
 }
 
@@ -77,7 +77,7 @@ void II_circuit::showRealtimeMessage (const juce::String& id, const juce::String
     }
     else
     {
-        module.showRealtimeMessage (id, text);
+        getModule()->showRealtimeMessage (id, text);
     }
 }
 
