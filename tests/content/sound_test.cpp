@@ -299,7 +299,7 @@ TEST (StarterEffects, CompanderSqueezesOrPullsApart)
 TEST (StarterEffects, EchoComesInItsTimeAndAgain)
 {
     Player delay (renderoptions::source::module, "Footfall", rate,
-                  { { "TIME", 0.1 }, { "FEEDBACK", 1 }, { "MIX", 1 } });
+                  { { "DELAY", 109 }, { "FEEDBACK", 1 }, { "MIX", 1 } });
     std::vector<float> signal (96000);
     signal[60000] = 1;
     signal = delay.play (signal);
@@ -311,12 +311,12 @@ TEST (StarterEffects, EchoComesInItsTimeAndAgain)
 
 TEST (StarterEffects, WahGoesOffAtTheToe)
 {
-    Player wah (renderoptions::source::module, "Magpie Wah", rate, { { "WAH", 0.2 } });
+    Player wah (renderoptions::source::module, "Magpie Wah", rate, { { "PEDAL", 0.2 } });
     const double on = measure (wah, 2000, 0.1).first;
-    wah.set ({ { "WAH", 1 } });
+    wah.set ({ { "PEDAL", 1 } });
     EXPECT_NEAR (measure (wah, 2000, 0.1).first, 0.1, 0.001) << "the pedal is bypassed";
-    wah.set ({ { "WAH", 0.2 } });
+    wah.set ({ { "PEDAL", 0.2 } });
     EXPECT_NEAR (measure (wah, 2000, 0.1).first, 0.1, 0.001);
-    wah.set ({ { "WAH", 1 }, { "WAH", 0.2 } });
+    wah.set ({ { "PEDAL", 1 }, { "PEDAL", 0.2 } });
     EXPECT_NEAR (measure (wah, 2000, 0.1).first, on, 0.001);
 }

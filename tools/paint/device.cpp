@@ -129,6 +129,8 @@ Device readDevice (const juce::XmlElement& xml, const juce::XmlElement& family)
             }
     for (const auto* knob : xml.getChildWithTagNameIterator ("knob"))
     {
+        if (!knob->hasAttribute ("control"))
+            continue; // a setting that stays
         auto& control = find (knob->getStringAttribute ("control"));
         control.isInteger = isIntegerParameter (knob->getStringAttribute ("parameter"), {});
         setByHand (control, *knob);
