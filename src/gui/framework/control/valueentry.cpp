@@ -2,18 +2,17 @@
 
 namespace
 {
-constexpr int editorWidth = 64, editorMargin = 4;
-
 juce::String toText (double number) { return juce::String ((float) number); }
 } // namespace
 
 TEcustomcomponent::TEcustomcomponent (double from, double to, std::shared_ptr<double> v, double guiScale)
     : CustomComponent (false), low (std::min (from, to)), high (std::max (from, to)), value (std::move (v)),
-      initialValue (*value), label ("Set value (" + toText (from) + " - " + toText (to) + "):")
+      initialValue (*value), scale (guiScale), label ("Set value (" + toText (from) + " - " + toText (to) + "):")
 {
-    editor.setFont (juce::Font ((float) (12 * guiScale)));
+    editor.setFont (juce::Font ((float) (12 * scale)));
     editor.setInputRestrictions (10, "+-0123456789.");
     editor.setJustification (juce::Justification::centred);
+    editor.setIndents (4, 0); // the lines of a menu are too low for margins
     editor.setText (toText (initialValue), false);
     editor.addListener (this);
     addAndMakeVisible (editor);
@@ -22,12 +21,13 @@ TEcustomcomponent::TEcustomcomponent (double from, double to, std::shared_ptr<do
 void TEcustomcomponent::getIdealSize (int& width, int& height)
 {
     getLookAndFeel().getIdealPopupMenuItemSize (label, false, 0, width, height);
-    width = 176;
+    width = (int) (176 * scale);
 }
 
 void TEcustomcomponent::resized()
 {
-    editor.setBounds (getWidth() - editorWidth - editorMargin, 0, editorWidth, getHeight());
+    const auto width = (int) (64 * scale), margin = (int) (4 * scale);
+    editor.setBounds (getWidth() - width - margin, 0, width, getHeight());
 }
 
 void TEcustomcomponent::paint (juce::Graphics& g)
@@ -41,8 +41,7 @@ void TEcustomcomponent::paint (juce::Graphics& g)
         findColour (isItemHighlighted() ? juce::PopupMenu::highlightedTextColourId : juce::PopupMenu::textColourId));
     g.setFont (getLookAndFeel().getPopupMenuFont());
     const auto x = getHeight() * 5 / 4;
-    g.drawFittedText (label, x, 0, editor.getX() - editorMargin - x, getHeight(), juce::Justification::centredLeft, 1,
-                      0.5f);
+    g.drawFittedText (label, x, 0, editor.getX() - 4 - x, getHeight(), juce::Justification::centredLeft, 1, 0.5f);
 }
 
 void TEcustomcomponent::textEditorReturnKeyPressed (juce::TextEditor&)

@@ -20,7 +20,7 @@ private:
 
     const double low, high;
     const std::shared_ptr<double> value;
-    const double initialValue;
+    const double initialValue, scale;
     const juce::String label;
     juce::TextEditor editor;
 };
