@@ -18,8 +18,7 @@ circuitTypeRegistry& registerAllStages()
         for (auto* family :
              { registerIoCircuits, registerTsPedalCircuits, registerToneStackCircuits, registerTubeStageCircuits,
                registerPowerStageCircuits, registerGuvPedalCircuits, registerChorusPedalStageCircuits,
-               registerVcl2DriverCircuit, registerWahAndBbdPedalStageCircuits, registerPedalStageCircuits,
-               registerNoiseGateAndPhaserCircuits })
+               registerWahAndBbdPedalStageCircuits, registerPedalStageCircuits, registerNoiseGateAndPhaserCircuits })
             family (circuitTypeRegistry::getInstance());
         return true;
     }();

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <juce_core/juce_core.h>
-#include <map>
 #include <stdexcept>
 #include <vector>
 
@@ -16,7 +15,7 @@ struct drawoptions
 {
     juce::File skin, sharedFolder, picture;
     double scale = 1.0;
-    std::map<juce::String, juce::var> values;
+    juce::NamedValueSet values;
     juce::StringArray steps, questions;
     bool showTime = false;
 

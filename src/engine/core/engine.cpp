@@ -42,11 +42,12 @@ void jcEngine::prepare()
         return;
 
     const engineoperation operation (locks);
-    path.prepare (rate, { settings.get ("compression_threshold"), settings.get ("compression_gain_db"),
-                          settings.get ("compression_amount"), settings.get ("compression_bass_hz"),
-                          settings.get ("compression_attack_ms") });
+    path.prepare (rate);
+    path.compressor.prepare (rate, settings.get ("compression_enable"),
+                             { settings.get ("compression_threshold"), settings.get ("compression_gain_db"),
+                               settings.get ("compression_amount"), settings.get ("compression_bass_hz"),
+                               settings.get ("compression_attack_ms") });
     chains.forEachModule ([] (jcModule& module) { module.reprepare(); });
-    chains.prepare();
     applyAllSettings();
     path.settle();
 }
@@ -63,8 +64,6 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
     cpuLoad.blockBegins();
     {
         const juce::ScopedLock busy (locks.busy);
-        if (std::exchange (locks.interrupted, false))
-            path.cut();
         const auto at = [] (auto* channel, int offset) { return channel != nullptr ? channel + offset : nullptr; };
         for (int offset = 0; offset < count; offset += signalpath::longestBlock)
         {
@@ -187,8 +186,6 @@ void jcEngine::deliverPendingChanges()
         chains.forEachModule ([] (jcModule& module) { module.deliverSwitchNews(); });
     }
 
-    if (path.takeStoppedModules())
-        chains.renewStoppedModules();
     path.audition.removeFinished();
     recoverSound();
     for (auto* trim : { &path.inputTrim, &path.outputTrim })
@@ -214,6 +211,7 @@ void jcEngine::recoverSound()
     {
         lastRecoveryMs = now;
         prepare();
+        path.isBroken = false;
     }
 }
 

@@ -7,7 +7,7 @@
 void enginenoisegate::configure (double a, double sampleRate)
 {
     enabled = sampleRate > 0.0 && a >= 0.005;
-    if (!enabled) // it fades out as it is
+    if (sampleRate <= 0.0)
         return;
 
     static constexpr breakpoint closedDb[] = {
@@ -31,7 +31,7 @@ void enginenoisegate::reset()
 
 void enginenoisegate::process (float* samples, int count, int channel)
 {
-    if (samples == nullptr)
+    if (!enabled || samples == nullptr)
         return;
 
     auto [envelope, previous] = followers[(size_t) channel];

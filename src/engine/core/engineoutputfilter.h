@@ -1,8 +1,7 @@
 #pragma once
 
 #include "dsp/genfilter.h"
-#include "engine/modules/stereobuffer.h"
-#include <atomic>
+#include <array>
 
 /** The equaliser behind the chains: a high-pass, two shelves, three bells and a low-pass. */
 class engineoutputfilter
@@ -14,14 +13,13 @@ public:
 
     // Under the audio lock
     void setEnabled (bool shouldFilter) { enabled = shouldFilter; }
-    bool isEnabled() const { return enabled; }
     void setSampleRate (double sampleRate);
     void setFrequency (int band, double hz);
     /** The first and the last band have no gain. */
     void setGain (int band, double dB);
-    void process (stereobuffer& block, int count);
+    void process (float* samples, int count, int channel);
 
 private:
-    std::atomic<bool> enabled{ false };
+    bool enabled = false;
     std::array<genfilter<float>, bandCount> bands;
 };

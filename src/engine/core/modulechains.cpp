@@ -18,17 +18,16 @@ juce::String modulechains::getSubChainName (int chain, int subChain)
 std::unique_ptr<jcModule> modulechains::place (std::unique_ptr<jcModule> module, int chain, int subChain, int index,
                                                bool replace)
 {
-    auto placed = std::make_unique<placedmodule> (std::move (module));
+    std::unique_ptr<jcModule> replaced;
     const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
     auto& list = getList (chain, subChain);
     const auto position = index < 0 ? list.size() : std::min ((size_t) index, list.size());
-    const bool isReplaced = replace && position < list.size();
-    if (isReplaced)
-        list[position].swap (placed);
+    if (replace && position < list.size())
+        replaced = std::exchange (list[position], std::move (module));
     else
-        list.insert (list.begin() + (std::ptrdiff_t) position, std::move (placed));
-    changed();
-    return isReplaced ? placed->release() : nullptr;
+        list.insert (list.begin() + (std::ptrdiff_t) position, std::move (module));
+    rebuildRunLists();
+    return replaced;
 }
 
 std::vector<std::unique_ptr<jcModule>> modulechains::take (const jcModule* module)
@@ -44,15 +43,14 @@ std::vector<std::unique_ptr<jcModule>> modulechains::take (const jcModule* modul
     auto& list = getList (chain, subChain);
     for (size_t i = list.size(); i-- > 0;)
     {
-        const auto& other = list[i]->get();
-        const bool isMarkerOfGroup = group >= 0 && other.getSplitRole() != 0 && other.splitPlace.group == group;
-        if (&other == module || isMarkerOfGroup)
+        const bool isMarkerOfGroup = group >= 0 && list[i]->getSplitRole() != 0 && list[i]->splitPlace.group == group;
+        if (list[i].get() == module || isMarkerOfGroup)
         {
-            taken.push_back (list[i]->release());
+            taken.push_back (std::move (list[i]));
             list.erase (list.begin() + (std::ptrdiff_t) i);
         }
     }
-    changed();
+    rebuildRunLists();
     return taken;
 }
 
@@ -63,9 +61,9 @@ std::vector<std::unique_ptr<jcModule>> modulechains::takeAll()
     for (auto& chain : subChains)
         for (auto& list : chain)
             for (; !list.empty(); list.pop_back())
-                taken.push_back (list.back()->release());
+                taken.push_back (std::move (list.back()));
     absentModules.clear();
-    changed();
+    rebuildRunLists();
     return taken;
 }
 
@@ -80,7 +78,7 @@ void modulechains::move (int chain, int subChain, int from, int to)
         std::rotate (first + from, first + from + 1, first + to);
     else
         std::rotate (first + to, first + from, first + std::min (from + 1, (int) list.size()));
-    changed();
+    rebuildRunLists();
 }
 
 bool modulechains::setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled)
@@ -88,28 +86,25 @@ bool modulechains::setSubChainEnabled (int chain, int subChain, bool shouldBeEna
     const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
     if (std::exchange (enabled[(size_t) chain][(size_t) subChain], shouldBeEnabled) == shouldBeEnabled)
         return false;
-    changed();
+    rebuildRunLists();
     return true;
 }
 
-/** Works out what blocks want to know. */
-void modulechains::changed()
+/** The caller holds the audio lock and that of the chains. */
+void modulechains::rebuildRunLists()
 {
     anyModuleTakesChainInput = false;
-    for (size_t chain = 0; chain < chainCount; ++chain)
+    for (int chain = 0; chain < chainCount; ++chain)
     {
-        bool isSplit = false;
-        for (size_t sub = 0; sub < subChainCount; ++sub)
-        {
-            const bool beginsSplit = isSplit;
-            for (const auto& placed : subChains[chain][sub])
-            {
-                const int role = placed->get().getSplitRole();
-                isSplit = role == 0 ? isSplit : role != 7;
-                anyModuleTakesChainInput |= placed->get().takesChainInput();
-            }
-            cutSplits[chain][sub] = beginsSplit || isSplit;
-        }
+        auto& runList = runLists[(size_t) chain];
+        runList.clear();
+        for (int subChain = 0; subChain < subChainCount; ++subChain)
+            if (isSubChainEnabled (chain, subChain))
+                for (const auto& module : getList (chain, subChain))
+                {
+                    runList.push_back (module.get());
+                    anyModuleTakesChainInput |= module->takesChainInput();
+                }
     }
 }
 
@@ -136,15 +131,14 @@ void modulechains::assignSplitBranches()
 jcModule* modulechains::getModule (int chain, int subChain, int index) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
-    return index >= 0 && index < getModuleCount (chain, subChain)
-               ? &getSubChain (chain, subChain)[(size_t) index]->get()
-               : nullptr;
+    return index >= 0 && index < getModuleCount (chain, subChain) ? getList (chain, subChain)[(size_t) index].get()
+                                                                  : nullptr;
 }
 
 int modulechains::getModuleCount (int chain, int subChain) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
-    return isPlace (chain, subChain) ? (int) getSubChain (chain, subChain).size() : 0;
+    return isPlace (chain, subChain) ? (int) getList (chain, subChain).size() : 0;
 }
 
 bool modulechains::findModule (const jcModule* module, int& chain, int& subChain, int& index) const
@@ -170,10 +164,10 @@ bool modulechains::hasSpeakerModule (int chain, int subChain) const
     const juce::ScopedLock chainsLock (locks.chains);
     if (!isPlace (chain, subChain))
         return false;
-    const auto& list = getSubChain (chain, subChain);
+    const auto& list = getList (chain, subChain);
     return std::any_of (list.begin(), list.end(),
-                        [] (const auto& placed)
-                        { return moduleCatalogue::getInstance().hasCategory (placed->get().getUuid(), "Speakers"); });
+                        [] (const auto& module)
+                        { return moduleCatalogue::getInstance().hasCategory (module->getUuid(), "Speakers"); });
 }
 
 bool modulechains::isSplitBranchStart (int chain, int subChain, int index) const
@@ -192,41 +186,23 @@ bool modulechains::isSubChainEnabled (int chain, int subChain) const
 bool modulechains::areBothChainsUsed() const
 {
     const juce::ScopedLock chainsLock (locks.chains);
-    return isChainUsed (0) && isChainUsed (1);
-}
-
-bool modulechains::isChainUsed (int chain) const
-{
-    for (int sub = 0; sub < subChainCount; ++sub)
-        if (isSwitchedOn (chain, sub) && !getSubChain (chain, sub).empty())
-            return true;
-    return false;
+    return !runLists[0].empty() && !runLists[1].empty();
 }
 
 std::vector<jcModule*> modulechains::getPlayingModules() const
 {
-    std::vector<jcModule*> modules;
     const juce::ScopedLock chainsLock (locks.chains);
-    for (int chain = 0; chain < chainCount; ++chain)
-        for (int sub = 0; sub < subChainCount; ++sub)
-            if (isSwitchedOn (chain, sub))
-                for (const auto& placed : getSubChain (chain, sub))
-                    modules.push_back (&placed->get());
+    auto modules = runLists[0];
+    modules.insert (modules.end(), runLists[1].begin(), runLists[1].end());
     return modules;
-}
-
-placedmodule* modulechains::findPlace (const jcModule* module) const
-{
-    placedmodule* found = nullptr;
-    const juce::ScopedLock chainsLock (locks.chains);
-    forEachPlace ([&] (placedmodule& placed) { found = &placed.get() == module ? &placed : found; });
-    return found;
 }
 
 void modulechains::wakeAll()
 {
     const juce::ScopedLock chainsLock (locks.chains);
-    forEachModule ([] (jcModule& module) { module.wake(); });
+    for (const auto& list : runLists)
+        for (auto* module : list)
+            module->wake();
 }
 
 std::vector<std::pair<jcModule*, jcModule*>> modulechains::getNeighbours (const jcModule* wanted) const
@@ -238,31 +214,11 @@ std::vector<std::pair<jcModule*, jcModule*>> modulechains::getNeighbours (const 
         for (const auto& list : chain)
             for (size_t i = 0; i < list.size(); ++i)
             {
-                auto* const later = i + 1 < list.size() ? &list[i + 1]->get() : nullptr;
+                auto* const later = i + 1 < list.size() ? list[i + 1].get() : nullptr;
                 if (isKnown ? later == wanted : &list != &chain[2])
-                    pairs.emplace_back (&list[i]->get(), later);
+                    pairs.emplace_back (list[i].get(), later);
             }
     return pairs;
-}
-
-// Playing
-
-void modulechains::prepare()
-{
-    const juce::ScopedLock audio (locks.audio);
-    forEachPlace ([] (placedmodule& placed) { placed.prepare(); });
-}
-
-void modulechains::renewStoppedModules()
-{
-    const juce::ScopedLock analysis (locks.analysis);
-    std::vector<placedmodule*> places;
-    {
-        const juce::ScopedLock chainsLock (locks.chains);
-        forEachPlace ([&] (placedmodule& placed) { places.push_back (&placed); });
-    }
-    for (auto* placed : places)
-        placed->renew();
 }
 
 // Presets
@@ -294,8 +250,8 @@ std::vector<presetblock> modulechains::describe() const
         const juce::ScopedLock chainsLock (locks.chains);
         for (size_t chain = 0; chain < chainCount; ++chain)
             for (size_t sub = 0; sub < subChainCount; ++sub)
-                for (const auto& placed : subChains[chain][sub])
-                    lists[chain][sub].push_back (&placed->get());
+                for (const auto& module : subChains[chain][sub])
+                    lists[chain][sub].push_back (module.get());
     }
 
     // Circuits may need the audio lock to tell their state, which comes before that of the chains.

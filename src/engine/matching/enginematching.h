@@ -3,7 +3,6 @@
 #include "dsp/genfilter.h"
 #include "engine/matching/frequencymatcher.h"
 #include "engine/matching/presetblocks.h"
-#include "engine/modules/stereobuffer.h"
 
 /** One of the two places where the engine makes a sound like another: behind its input, where it gives the player's
     instrument another character, and behind the chains, for the preset as a whole. Both record what they hear to learn
@@ -57,10 +56,8 @@ public:
     void restore (const presetblock& block, double sampleRate);
 
     // The audio thread
-    /** Takes what plays while it is recorded. `right` may be null. */
-    void record (const float* left, const float* right, int count) { matcher.record (left, right, count); }
-    /** Corrects the sound. */
-    void process (stereobuffer& block, int count);
+    /** Corrects the sound or, while it is recorded, leaves it as it is. `right` may be null. */
+    void process (float* left, float* right, int count);
 
 private:
     struct Tone;

@@ -35,13 +35,16 @@ juce::Component* jcModule::getGuiParentComponent()
     return editor == nullptr ? nullptr : &editor->getComponent();
 }
 
-/** Circuits ask for it on whatever thread a change reaches them. */
-void jcModule::refreshGUI() { refresher.isDue = true; }
+void jcModule::refreshGUI()
+{
+    if (moduleGui != nullptr)
+        moduleGui->refreshControls();
+}
 
 void jcModule::viewrefresher::timerCallback()
 {
-    if (isDue.exchange (false) && module.moduleGui != nullptr)
-        module.moduleGui->refreshControls();
+    if (isDue.exchange (false))
+        module.refreshGUI();
 }
 
 void jcModule::customiseBackground (int index)

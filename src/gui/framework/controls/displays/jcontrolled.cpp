@@ -1,0 +1,185 @@
+#include "gui/framework/controls/displays/jcontrolled.h"
+
+#include "gui/framework/controls/displays/expressionvalue.h"
+#include "gui/framework/lookandfeel/imageoperations.h"
+#include "gui/framework/skin/controlbuilder.h"
+
+#include <cmath>
+
+namespace
+{
+constexpr int pollTimer = 7437, pollMs = 98, pulseTimer = 7443, pulseMs = 25;
+
+void drawCentred (juce::Image& destination, const juce::Image& source)
+{
+    drawImageOver (destination, source, source.getBounds().withCentre (destination.getBounds().getCentre()));
+}
+
+juce::Image blur (const juce::Image& source, float size, float radius)
+{
+    auto result = source.createCopy();
+    juce::ImageConvolutionKernel kernel (std::max (3, (int) size | 1));
+    kernel.createGaussianBlur (std::max (0.5f, radius));
+    kernel.applyToImage (result, source, source.getBounds());
+    return result;
+}
+} // namespace
+
+void jControlLED::setImages (const juce::Image& led, const juce::Image& socket, float brightness)
+{
+    setTipFormat ({});
+    setTipTexts ({});
+    if (!led.isValid())
+        return;
+    amount = brightness;
+    socketImage = socket;
+    ledImage = led;
+    litLedImage = led.createCopy();
+    saturateImage (litLedImage, 3 * amount);
+    brightenByBrightness (litLedImage, 4 * amount);
+    glow = halo = lit = unlit = {};
+    light = 1.0;
+    setSize (led.getWidth(), led.getHeight());
+    invalidate();
+    startTimer (pollTimer, pollMs);
+}
+
+void jControlLED::setGlow (float newGlow, float newHalo)
+{
+    glowAmount = newGlow;
+    haloAmount = newHalo;
+    lit = unlit = {};
+    invalidate();
+}
+
+void jControlLED::setCondition (int value)
+{
+    litValue = value;
+    expression.clear();
+    auto& mapping = getMapping();
+    mapping.isInteger = true;
+    mapping.iMin = 0;
+    mapping.iMax = 1000000;
+    if (!mapping.value.isInt())
+        mapping.value = 500000;
+}
+
+void jControlLED::setExpression (const juce::String& text)
+{
+    expression = text;
+    light = 0;
+    auto& mapping = getMapping();
+    mapping.isInteger = false;
+    mapping.fMin = -1000000;
+    mapping.fMax = 100000;
+    mapping.value = 0.0;
+}
+
+void jControlLED::setPulse (double rate)
+{
+    pulseRate = rate;
+    if (pulseRate >= 0.01)
+        startTimer (pulseTimer, pulseMs);
+    else
+    {
+        stopTimer (pulseTimer);
+        pulse = 1.0;
+    }
+}
+
+bool jControlLED::hitTest (int x, int y)
+{
+    return ledImage.getBounds().contains (x, y) && ledImage.getPixelAt (x, y).getFloatAlpha() > 0.9f;
+}
+
+void jControlLED::moved()
+{
+    lit = unlit = {};
+    jControl::moved();
+}
+
+void jControlLED::onTimer (int timerId)
+{
+    if (timerId == pollTimer)
+        poll();
+    else if (timerId == pulseTimer)
+    {
+        pulse = 0.5 - 0.5 * std::cos (pulsePhase);
+        pulsePhase += pulseRate * 0.157;
+        if (light > 0)
+            invalidate();
+    }
+}
+
+void jControlLED::poll()
+{
+    juce::var answer;
+    if (!askListener (getMapName(), answer))
+        return;
+
+    double newLight = 0;
+    if (expression.isEmpty())
+    {
+        setValue (getMapName(), answer);
+        newLight = (int) getMapping().value == litValue ? 1.0 : 0.0;
+    }
+    else
+        newLight = juce::jlimit (0.0, 1.0, evaluateSkinExpression (expression, answer));
+
+    if (std::abs (newLight - light) >= (expression.isEmpty() ? 0.01 : 0.002))
+    {
+        light = newLight;
+        invalidate();
+    }
+}
+
+void jControlLED::drawGlow()
+{
+    const auto k = (float) getWidth() / 33.0f;
+    auto coloured = ledImage.createCopy();
+    saturateImage (coloured, amount * 10);
+    scaleImageColour (coloured, amount * 2);
+    auto centred = createBlankImage (getWidth(), getHeight());
+    drawCentred (centred, coloured);
+    glow = blur (centred, k * 15, k * 3);
+    halo = blur (glow, k * 15, k * 7);
+}
+
+void jControlLED::drawLitAndUnlit()
+{
+    unlit = getPictureBehind();
+    drawCentred (unlit, socketImage);
+    lit = unlit.createCopy();
+    drawCentred (unlit, ledImage);
+    drawCentred (lit, litLedImage);
+    blendAddModulated (lit, halo, haloAmount);
+    blendAdd (lit, glow, glowAmount);
+}
+
+void jControlLED::renderControl()
+{
+    controlImage.clear (controlImage.getBounds());
+    if (!ledImage.isValid())
+        return;
+    if (!glow.isValid())
+        drawGlow();
+    if (!lit.isValid())
+        drawLitAndUnlit();
+    crossfadeImagesOver (controlImage, lit, unlit, isEnabled() ? (float) (pulse * light) : 0.0f);
+}
+
+jControl* buildLED (controlbuilder& skin)
+{
+    auto& led = skin.add<jControlLED>();
+    const auto name = skin.getText ("bg");
+    led.setImages (skin.loadImage (name), skin.loadImage (name.replace ("led_", "ledbg_")),
+                   (float) skin.getNumber ("fAmount", 1.0));
+    led.setGlow ((float) skin.getNumber ("mindegree", 1.0), (float) skin.getNumber ("maxdegree", 1.0));
+    if (skin.xml.hasAttribute ("cTopLabel"))
+        led.setExpression (skin.getText ("cTopLabel", "X"));
+    else
+        led.setCondition (skin.getInt ("iCondition1", 1));
+    led.setPulse (skin.getNumber ("fHz", 0.0));
+    led.setTopLeftPosition (skin.getPosition());
+    return &led;
+}

@@ -1,0 +1,103 @@
+#include "gui/framework/controls/displays/jcontrolneedledisplay.h"
+
+#include "gui/framework/lookandfeel/imageoperations.h"
+#include "gui/framework/skin/controlbuilder.h"
+
+#include <cmath>
+
+void jControlNeedleDisplay::setImages (const pictures& newPictures)
+{
+    images = newPictures;
+    baseLayer = frontLayer = {};
+    setRefreshInterval (25);
+    invalidate();
+}
+
+void jControlNeedleDisplay::setGeometry (const geometry& newGeometry)
+{
+    const auto scale = (float) getGuiScaling (this);
+    needle = newGeometry;
+    needle.originX *= scale;
+    needle.originY *= scale;
+    needle.length *= scale;
+}
+
+void jControlNeedleDisplay::setDynamics (float newSpeed, float newDamping)
+{
+    speed = juce::jlimit (0.1f, 10.0f, newSpeed);
+    damping = juce::jlimit (0.9f, 0.999f, newDamping);
+}
+
+void jControlNeedleDisplay::moved()
+{
+    baseLayer = frontLayer = {}; // the lamp shines on what stands in the middle
+    jControl::moved();
+}
+
+void jControlNeedleDisplay::drawLayers()
+{
+    baseLayer = createBlankImage (getWidth(), getHeight());
+    drawImageOver (baseLayer, images.background);
+    drawImageOver (baseLayer, images.overlay);
+
+    frontLayer = createBlankImage (getWidth(), getHeight());
+    const auto glow = std::sqrt (std::max (0.0f, 1.0f - std::abs (getHorizontalCentrePercent() - 50.0f) * 0.02f));
+    juce::Graphics g (frontLayer);
+    g.setOpacity (glow);
+    g.drawImageAt (images.glow, 0, 0);
+    g.setOpacity (1.0f);
+    g.drawImageAt (images.scale, 0, 0);
+    g.drawImageAt (images.glass, 0, 0);
+}
+
+void jControlNeedleDisplay::moveNeedle()
+{
+    const auto now = juce::Time::getMillisecondCounterHiRes();
+    const auto passed = lastFrame < 0 || now - lastFrame > 10000 ? 1.0 : now - lastFrame;
+    lastFrame = now;
+
+    const auto target = getNormalisedValue();
+    velocity = (velocity + (target - position) * passed * 0.01 * speed) * std::pow (damping, passed);
+    position = juce::jlimit (0.0, 1.0, position + velocity);
+    isAtRest = std::abs (target - position) < 0.0005 && std::abs (velocity) < 0.0001;
+}
+
+void jControlNeedleDisplay::renderControl()
+{
+    if (!baseLayer.isValid())
+        drawLayers();
+    moveNeedle();
+
+    controlImage = baseLayer.createCopy();
+    const auto angle =
+        juce::degreesToRadians (needle.lowDegrees + (float) position * (needle.highDegrees - needle.lowDegrees));
+    const juce::Point origin (needle.originX, needle.originY);
+    const auto tip = origin.translated (std::sin (angle) * needle.length, -std::cos (angle) * needle.length);
+    if (lastTip.isOrigin())
+        lastTip = tip;
+
+    const auto thin = (float) getWidth() / 128.0f;
+    const auto thickness = thin + tip.getDistanceFrom (lastTip) / 3.0f;
+    lastTip = tip;
+
+    juce::Graphics g (controlImage);
+    g.setColour (juce::Colours::black.withAlpha (juce::jlimit (0.0f, 1.0f, thin / thickness)));
+    g.drawLine ({ origin, tip }, thickness);
+    g.setOpacity (1.0f);
+    g.drawImageAt (frontLayer, 0, 0);
+}
+
+jControl* buildNeedleDisplay (controlbuilder& skin)
+{
+    auto& display = skin.add<jControlNeedleDisplay>();
+    const auto load = [&skin] (const char* layer) { return skin.loadImage (skin.getText ("bg") + layer + ".png"); };
+    const auto get = [&skin] (const char* attribute, double fallback)
+    { return (float) skin.getNumber (attribute, fallback); };
+    const jControlNeedleDisplay::pictures images = { load ("_0"), load ("_1"), load ("_2"), load ("_3"), load ("_4") };
+    display.setImages (images);
+    display.setGeometry ({ get ("origox", 60), get ("origoy", 87), get ("needlelength", 40), get ("mindegree", 40),
+                           get ("maxdegree", 135) });
+    display.setDynamics (get ("fAmount", 1), get ("fAmount2", 0.99));
+    display.setBounds (skin.getBoundsOrSize (images.background.getWidth(), images.background.getHeight()));
+    return &display;
+}

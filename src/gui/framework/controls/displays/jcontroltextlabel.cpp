@@ -1,0 +1,81 @@
+#include "gui/framework/controls/displays/jcontroltextlabel.h"
+
+#include "gui/framework/skin/controlbuilder.h"
+#include "storage/images.h"
+
+#include <cmath>
+
+void jControlTextLabel::setText (const textproperties_jcontrol& newStyle)
+{
+    style = newStyle;
+    if (getRefreshInterval() > 0)
+        setTipFormat ("%s");
+    fitToText();
+}
+
+void jControlTextLabel::setFixedSize (int width, int height)
+{
+    fixedWidth = width;
+    fixedHeight = height;
+    fitToText();
+}
+
+void jControlTextLabel::setOpacity (float newOpacity)
+{
+    opacity = juce::jlimit (0.0f, 1.0f, newOpacity);
+    invalidate();
+}
+
+void jControlTextLabel::fitToText()
+{
+    const auto letters = style.getFont();
+    setSize (fixedWidth > 0 ? fixedWidth : (int) std::ceil (letters.getStringWidthFloat (style.text)),
+             fixedHeight > 0 ? fixedHeight : (int) std::ceil (letters.getHeight()));
+    invalidate();
+}
+
+void jControlTextLabel::valueChanged()
+{
+    const auto& value = getMapping().value;
+    if (getRefreshInterval() < 1 || value.isVoid())
+        return;
+    const auto text = value.toString().upToFirstOccurrenceOf ("^", false, false);
+    if (text != style.text)
+    {
+        style.text = text;
+        fitToText();
+    }
+}
+
+void jControlTextLabel::renderControl()
+{
+    const int finer = properties.bOversample ? 2 : 1;
+    auto picture = createBlankImage (getWidth() * finer, getHeight() * finer);
+    {
+        juce::Graphics g (picture);
+        const auto letters = style.getFont();
+        g.setFont (letters.withHeight (letters.getHeight() * (float) finer));
+        g.setColour (style.colour.withMultipliedAlpha (opacity));
+        g.drawText (style.text, picture.getBounds(),
+                    isTextCentred ? juce::Justification::centredTop : juce::Justification::topLeft, true);
+    }
+    controlImage = finer > 1 ? scaleImage (picture, 1.0 / finer) : picture;
+}
+
+jControl* buildTextLabel (controlbuilder& skin)
+{
+    skin.applyLabelColourOverride();
+    auto& label = skin.add<jControlTextLabel>();
+    textproperties_jcontrol style;
+    style.text = skin.getText ("cTopLabel");
+    style.height = skin.getNumber ("fLabelSize", 0.0);
+    style.horizontalScale = skin.getNumber ("fLabelSizeHorizScale", 1.0);
+    style.colour = skin.getColour ("colLabel", "ff000000");
+    style.typeface = skin.loadTypeface (skin.getFlag ("bUseInfo1", false));
+    style.guiScale = skin.archive != nullptr ? skin.archive->getScale() : 1.0;
+    label.setFixedSize (skin.getInt ("cx", 0), skin.getInt ("cy", 0));
+    label.setOpacity ((float) skin.getNumber ("fAmount", 1.0));
+    label.setText (style);
+    label.setTopLeftPosition (skin.getPosition());
+    return &label;
+}

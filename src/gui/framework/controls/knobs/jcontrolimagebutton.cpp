@@ -1,0 +1,152 @@
+#include "gui/framework/controls/knobs/jcontrolimagebutton.h"
+
+#include "gui/framework/skin/controlbuilder.h"
+#include "storage/foreignsvg.h"
+#include "storage/images.h"
+
+namespace
+{
+constexpr int pressTimer = 999, pressMs = 250;
+}
+
+jControlImageButton::jControlImageButton()
+{
+    setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    setClickValue (1);
+}
+
+void jControlImageButton::setClickValue (int value)
+{
+    clickValue = value;
+    auto& mapping = getMapping();
+    if (!mapping.isInteger)
+        mapping = { .name = mapping.name, .value = 0, .isInteger = true, .iMin = -1000, .iMax = 1000 };
+    invalidate();
+}
+
+void jControlImageButton::setImages (const juce::Image& normalImage, const juce::Image& hoverImage,
+                                     const juce::Image& pressedImage, const juce::Image& overlay)
+{
+    images[normal] = normalImage.isValid() ? normalImage : createBlankImage (getWidth(), getHeight());
+    images[hovered] = hoverImage.isValid() ? hoverImage : images[normal];
+    images[pressed] = pressedImage.isValid() ? pressedImage : images[hovered];
+    disabledOverlay = overlay.isValid() ? overlay : images[normal];
+    drawing = nullptr;
+    setSize (images[normal].getWidth(), images[normal].getHeight());
+    invalidate();
+}
+
+void jControlImageButton::setSvg (const juce::String& svg, const drawingcolours& newColours, int width, int height)
+{
+    drawing = parseForeignSvg (svg);
+    drawnColour = juce::Colours::black;
+    colours = newColours;
+    setSize (width, height);
+    invalidate();
+}
+
+void jControlImageButton::setOpacity (float newOpacity)
+{
+    opacity = juce::jlimit (0.0f, 1.0f, newOpacity);
+    invalidate();
+}
+
+void jControlImageButton::setToggleMode (bool shouldToggle)
+{
+    isToggle = shouldToggle;
+    invalidate();
+}
+
+jControlImageButton::state jControlImageButton::getState() const
+{
+    if (isPressed || (isToggle && (bool) getMapping().value))
+        return pressed;
+    return isHovered ? hovered : normal;
+}
+
+juce::Image jControlImageButton::drawSvg (juce::Colour colour)
+{
+    auto image = createBlankImage (getWidth(), getHeight());
+    if (drawing != nullptr)
+    {
+        drawing->replaceColour (drawnColour, colour);
+        drawnColour = colour;
+        juce::Graphics g (image);
+        drawing->drawWithin (g, image.getBounds().toFloat(), juce::RectanglePlacement::centred, 1.0f);
+    }
+    return image;
+}
+
+void jControlImageButton::renderControl()
+{
+    controlImage.clear (controlImage.getBounds());
+    const auto now = getState();
+    const juce::Colour byState[] = { colours.normal, colours.hover, colours.pressed };
+    const auto image = drawing != nullptr ? drawSvg (byState[now]) : images[now];
+
+    juce::Graphics g (controlImage);
+    g.setOpacity (opacity);
+    g.drawImage (image, getLocalBounds().toFloat());
+    if (!isEnabled() && drawing == nullptr)
+        g.drawImage (disabledOverlay, getLocalBounds().toFloat());
+}
+
+//==== The mouse ====
+void jControlImageButton::setState (bool& flag, bool value)
+{
+    if (flag == value || getMapName().isEmpty())
+        return;
+    flag = value;
+    invalidate();
+}
+
+void jControlImageButton::onMouseMove (const juce::MouseEvent&) { setState (isHovered, true); }
+void jControlImageButton::onMouseExit (const juce::MouseEvent&) { setState (isHovered, false); }
+
+void jControlImageButton::onMouseDown (const juce::MouseEvent&)
+{
+    if (getMapName().isEmpty())
+        return;
+    auto& value = getMapping().value;
+    value = isToggle ? juce::var (!(bool) value) : juce::var (clickValue);
+    isPressed = true;
+    invalidate();
+    startTimer (pressTimer, pressMs);
+}
+
+void jControlImageButton::onTimer (int timerId)
+{
+    if (timerId != pressTimer)
+        return;
+    stopTimer (pressTimer);
+    isPressed = false;
+    invalidate();
+    sendValue();
+}
+
+//==== Skins ====
+jControl* buildImageButton (controlbuilder& skin)
+{
+    auto& button = skin.add<jControlImageButton>();
+    const auto name = skin.getText ("bg");
+    if (name.endsWith (".svg") && skin.archive != nullptr)
+    {
+        const auto getColour = [&skin] (const char* attribute)
+        { return juce::Colour::fromString (skin.getText (attribute)); };
+        const auto bounds = skin.getBounds();
+        button.setSvg (skin.archive->loadFileAsString (name),
+                       { getColour ("svgNormalColour"), getColour ("svgHoverColour"), getColour ("svgFocusColour") },
+                       bounds.getWidth(), bounds.getHeight());
+    }
+    else
+    {
+        const auto load = [&skin] (const char* attribute)
+        { return skin.loadImage (skin.getText (attribute), skin.getBackgroundScale()); };
+        button.setImages (load ("bg"), load ("bgHover"), load ("bgFocused"), load ("bgDisabled"));
+    }
+    button.setOpacity ((float) skin.getNumber ("fAmount", 1.0));
+    button.setClickValue (skin.getInt ("iMomentaryButtonValue", 1));
+    button.setTopLeftPosition (skin.getPosition());
+    button.setToggleMode (skin.getFlag ("bToggle", false));
+    return &button;
+}
