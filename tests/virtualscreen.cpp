@@ -46,7 +46,7 @@ bool virtualscreen::start (const std::string& display)
     server = fork();
     if (server == 0)
     {
-        prctl (PR_SET_PDEATHSIG, SIGKILL); // also when the program crashes
+        prctl (PR_SET_PDEATHSIG, SIGTERM); // also when the program crashes
         close (ends[0]);
         if (freopen ("/dev/null", "w", stderr) == nullptr)
             _exit (1);
@@ -56,8 +56,11 @@ bool virtualscreen::start (const std::string& display)
     }
 
     close (ends[1]);
-    char answer;
-    const auto isReady = read (ends[0], &answer, 1) == 1;
+    // It ends with a new line. A server that can't tell all of it gives up.
+    char answer = 0;
+    while (answer != '\n' && read (ends[0], &answer, 1) == 1)
+        continue;
+    const auto isReady = answer == '\n';
     close (ends[0]);
     if (isReady)
         setenv ("DISPLAY", display.c_str(), 1);
@@ -70,7 +73,7 @@ virtualscreen::~virtualscreen()
 {
     if (server > 0)
     {
-        kill (server, SIGKILL);
+        kill (server, SIGTERM); // it takes its files with it
         waitpid (server, nullptr, 0);
     }
 }

@@ -18,7 +18,8 @@ circuitTypeRegistry& registerAllStages()
         for (auto* family :
              { registerIoCircuits, registerTsPedalCircuits, registerToneStackCircuits, registerTubeStageCircuits,
                registerPowerStageCircuits, registerGuvPedalCircuits, registerChorusPedalStageCircuits,
-               registerWahAndBbdPedalStageCircuits, registerPedalStageCircuits, registerNoiseGateAndPhaserCircuits })
+               registerVcl2DriverCircuit, registerWahAndBbdPedalStageCircuits, registerPedalStageCircuits,
+               registerNoiseGateAndPhaserCircuits })
             family (circuitTypeRegistry::getInstance());
         return true;
     }();

@@ -9,38 +9,68 @@
 #include "virtualscreen.h"
 
 #include <iostream>
+#include <map>
 #include <optional>
+#include <time.h>
 
 namespace
 {
+/** The work of this thread so far, in milliseconds: other programs don't count. */
+double getWorkTime()
+{
+    timespec time{};
+    clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
+    return (double) time.tv_sec * 1000.0 + (double) time.tv_nsec / 1.0e6;
+}
+
 /** Keeps what the controls say, and answers what they ask. */
 class drawnpanel : public jControlPanel
 {
 public:
-    drawnpanel (juce::Component& window, const jSimpleArchive& skin, const juce::NamedValueSet& startValues)
-        : jControlPanel (&window, &skin), values (startValues)
+    drawnpanel (juce::Component& window, const jSimpleArchive& skin, std::map<juce::String, juce::var> startValues)
+        : jControlPanel (&window, &skin), values (std::move (startValues))
     {
     }
 
+    bool isMoving = false; ///< everything that is only shown gets new values all the time
+    int frames = 0;        ///< how often the panel was painted, or a part of it
+
     void say (const juce::String& message, const juce::var& name, const juce::var& value, const juce::var&) override
     {
-        if (message == "jControl" && name.toString().isNotEmpty())
-            values.set (name.toString(), value);
+        if (message == "jControl")
+            values[name.toString()] = value;
     }
 
     juce::var ask (const juce::String& message, const juce::var& name, const juce::var&, const juce::var&) override
     {
-        return message == "jControl" && name.toString().isNotEmpty() ? values[name.toString()] : juce::var();
+        if (message != "jControl")
+            return {};
+        if (isMoving)
+            if (const auto* control = findControl (name.toString()); control != nullptr && control->isDisplayOnly())
+                return getMovingValue (*control);
+        const auto value = values.find (name.toString());
+        return value != values.end() ? value->second : juce::var();
     }
+
+    void paintOverBackground (juce::Graphics&) override { ++frames; }
 
     juce::String describe (const juce::String& name) const
     {
-        const auto value = values.contains (name) ? values[name] : getValue (name);
-        return name + "=" + value.toString();
+        const auto value = values.find (name);
+        return name + "=" + (value != values.end() ? value->second : getValue (name)).toString();
     }
 
 private:
-    juce::NamedValueSet values;
+    static juce::var getMovingValue (const jControl& control)
+    {
+        const auto now = (int) (juce::Time::getMillisecondCounter() % 1000);
+        const auto& mapping = control.getMapping();
+        if (mapping.value.isInt())
+            return now / 100 % 2 == 0 ? control.getProperties().iCondition1 : mapping.iMin;
+        return mapping.fMin == mapping.fMax ? now / 1000.0 : control.denormaliseValue (now / 1000.0);
+    }
+
+    std::map<juce::String, juce::var> values;
 };
 
 class drawing
@@ -102,23 +132,24 @@ public:
 
     void measure()
     {
-        const auto all = measureFrames (
-            [] (jControl& control, int)
-            {
-                control.markStale();
-                return true;
-            });
-        const auto moving = measureFrames (
-            [] (jControl& control, int frame)
-            {
-                const auto& mapping = control.getMapping();
-                const auto isMoving = control.isDisplayOnly() && mapping.name.isNotEmpty() && mapping.value.isDouble();
-                if (isMoving)
-                    control.setValue (mapping.name, control.denormaliseValue (frame % 10 / 10.0));
-                return isMoving;
-            });
-        std::cout << juce::String (all, 2) << " ms for everything, " << juce::String (moving, 2)
-                  << " ms for a frame of what moves" << std::endl;
+        constexpr int times = 20;
+        const auto start = getWorkTime();
+        for (int i = 0; i < times; ++i)
+        {
+            for (auto* control : panel->getControls())
+                control->markStale();
+            look();
+        }
+        const auto all = (getWorkTime() - start) / times;
+
+        panel->isMoving = true;
+        wait (500);
+        const auto startMoving = getWorkTime();
+        panel->frames = 0;
+        wait (2000);
+        const auto moving = (getWorkTime() - startMoving) / std::max (1, panel->frames);
+        std::cout << juce::String (all, 2) << " ms to draw everything anew, " << juce::String (moving, 2)
+                  << " ms for each of " << panel->frames / 2 << " frames a second" << std::endl;
     }
 
 private:
@@ -127,28 +158,6 @@ private:
         if (auto* control = panel->findControl (name))
             return *control;
         throw drawerror ("No control has the map name " + name + ".");
-    }
-
-    /** Lets change (control, frame) alter the controls, and draws where it says that it did. */
-    template <typename function>
-    double measureFrames (function change)
-    {
-        constexpr int frames = 50;
-        auto screen = juce::Image (juce::Image::RGB, window.getWidth(), window.getHeight(), true);
-        auto total = 0.0;
-        for (int frame = 0; frame < frames; ++frame)
-        {
-            const auto start = juce::Time::getMillisecondCounterHiRes();
-            juce::RectangleList<int> dirty;
-            for (auto* control : panel->getControls())
-                if (change (*control, frame))
-                    dirty.add (control->getBounds());
-            juce::Graphics g (screen);
-            if (!dirty.isEmpty() && g.reduceClipRegion (dirty))
-                window.paintEntireComponent (g, true);
-            total += juce::Time::getMillisecondCounterHiRes() - start;
-        }
-        return total / frames;
     }
 
     jSimpleArchiveDirectory archive;

@@ -11,8 +11,8 @@ say and answers what they ask, beginning with --set: 1 is a whole number, 1.0 a 
 Steps run in order. NAME is a control's map name, and the mouse goes to the middle of it:
   "press NAME"   "move DX DY"   "release"   "click NAME"   "double NAME"   "right NAME"   "wheel NAME UP"   "wait MS"
 
---get prints NAME=VALUE. --time prints the milliseconds that it takes to draw everything anew, and one frame in which
-all meters, needles and lamps get new values.
+--get prints NAME=VALUE. --time prints how many milliseconds of work it is to draw everything anew, and to draw a frame
+while all meters, needles and lamps move.
 )";
 
 namespace
@@ -52,10 +52,10 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
             o.scale = value.getDoubleValue();
         else if (option == "--set")
         {
-            if (!juce::Identifier::isValidIdentifier (value.upToFirstOccurrenceOf ("=", false, false)))
+            if (value.indexOfChar ('=') < 1)
                 throw drawerror ("--set takes NAME=VALUE.");
-            o.values.set (value.upToFirstOccurrenceOf ("=", false, false),
-                          readValue (value.fromFirstOccurrenceOf ("=", false, false)));
+            o.values[value.upToFirstOccurrenceOf ("=", false, false)] =
+                readValue (value.fromFirstOccurrenceOf ("=", false, false));
         }
         else if (option == "--do")
             o.steps.add (value);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_core/juce_core.h>
+#include <map>
 #include <stdexcept>
 #include <vector>
 
@@ -15,7 +16,7 @@ struct drawoptions
 {
     juce::File skin, sharedFolder, picture;
     double scale = 1.0;
-    juce::NamedValueSet values;
+    std::map<juce::String, juce::var> values;
     juce::StringArray steps, questions;
     bool showTime = false;
 

@@ -29,12 +29,19 @@ constexpr std::array known{
     Known{ "LEVEL", "Level" },
     Known{ "MASTER_SECONDARY", "Rhythm vol" },
     Known{ "MASTER", "Master" },
-    Known{ "OUTPUT_DB", "Output", -24, 24, "dB" },
     Known{ "CHANNEL", "Lead", 0, 1, "", "Rhythm|Lead" },
     Known{ "BRIGHT", "Bright", 0, 1, "", "Off|On" },
     Known{ "BOOST", "Boost", 0, 1, "", "Off|On" },
     Known{ "CRUNCH", "Crunch", 0, 1, "", "Clean|Crunch" },
     Known{ "FAT", "Fat", 0, 1, "", "Off|On" },
+    Known{ "MICROPHONE_DISTANCE", "Distance", 0.5, 12, "inches" },
+    Known{ "MICROPHONE_DB", "Mic level", -24, 12, "dB" },
+    Known{ "MICROPHONE_OFF_AXIS", "Angle", 0, 1, "", "On axis|Off axis" },
+    Known{ "PROXIMITY", "Proximity", 0, 1, "", "Off|On" },
+    Known{ "PORT", "Port" },
+    Known{ "HORN", "Horn", 0, 1, "", "Off|On" },
+    Known{ "HORN_DB", "Horn level", -24, 6, "dB" },
+    Known{ "OUTPUT_DB", "Output", -24, 24, "dB" },
 };
 
 size_t rankOf (const juce::String& name)
@@ -67,7 +74,8 @@ Control makeControl (const juce::String& name)
 /** A parameter's type is the small letter in front of its name; those of netlists have words. */
 bool isIntegerParameter (const juce::String& name, const juce::String& start)
 {
-    return start.startsWith ("int:") || name.startsWith ("SWITCH_") ||
+    return start.startsWith ("int:") || name.startsWith ("SWITCH_") || name == "mike_offaxis" ||
+           name == "USE_PROXIMITY_EFFECT" ||
            ((name[0] == 'i' || name[0] == 'b') && juce::CharacterFunctions::isUpperCase (name[1]));
 }
 
@@ -84,12 +92,20 @@ void setByHand (Control& control, const juce::XmlElement& xml)
         control.place = juce::Point<float> ((float) xml.getDoubleAttribute ("x"), (float) xml.getDoubleAttribute ("y"));
 }
 
-Device readDevice (const juce::XmlElement& xml, const juce::String& categories)
+/** What a face says; a family's own face says it for all its members. */
+void readFace (Device& device, const juce::XmlElement& face)
+{
+    for (int i = 0; i < face.getNumAttributes(); ++i)
+        device.face.set (face.getAttributeName (i), face.getAttributeValue (i));
+}
+
+Device readDevice (const juce::XmlElement& xml, const juce::XmlElement& family)
 {
     Device device;
     device.name = xml.getStringAttribute ("name");
     device.description = xml.getStringAttribute ("description");
-    device.categories = juce::StringArray::fromTokens (xml.getStringAttribute ("categories", categories), ",", {});
+    device.categories = juce::StringArray::fromTokens (
+        xml.getStringAttribute ("categories", family.getStringAttribute ("categories")), ",", {});
     device.categories.trim();
     device.source = xml.toString();
 
@@ -120,10 +136,14 @@ Device readDevice (const juce::XmlElement& xml, const juce::String& categories)
         setByHand (control, *knob);
     }
 
+    if (const auto* face = family.getChildByName ("face"); face != nullptr && &family != &xml)
+    {
+        readFace (device, *face);
+        device.source << face->toString();
+    }
     if (const auto* face = xml.getChildByName ("face"))
     {
-        for (int i = 0; i < face->getNumAttributes(); ++i)
-            device.face.set (face->getAttributeName (i), face->getAttributeValue (i));
+        readFace (device, *face);
         for (const auto* place : face->getChildWithTagNameIterator ("place"))
             setByHand (find (place->getStringAttribute ("control")), *place);
     }
@@ -152,11 +172,11 @@ std::vector<Device> readDevices (const juce::File& folder)
             std::exit (1);
         }
         if (xml->hasTagName ("module"))
-            devices.push_back (readDevice (*xml, {}));
+            devices.push_back (readDevice (*xml, *xml));
         else
             for (const auto* row : xml->getChildIterator())
                 if (row->hasAttribute ("UUID"))
-                    devices.push_back (readDevice (*row, xml->getStringAttribute ("categories")));
+                    devices.push_back (readDevice (*row, *xml));
     }
     return devices;
 }

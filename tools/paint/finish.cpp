@@ -32,8 +32,8 @@ Finish satin (const FinishPlace& place)
 Finish hammered (const FinishPlace& place)
 {
     const auto colour = place.colour;
-    auto height = *Texture (place, 1.5f, 1.5f, 0).field;
-    height.change ([] (float value) { return -0.42f * std::pow (std::abs (value), 0.7f); });
+    auto height = *Texture (place, 1.15f, 1.15f, 0).field;
+    height.change ([] (float value) { return -0.24f * std::pow (std::abs (value), 0.7f); });
     const auto clouds = Texture (place, 1.2f, 1.2f, 1);
     return { height.blurred (0.25f),
              [=] (float x, float y) -> Material {

@@ -129,30 +129,23 @@ void layLens (Canvas& canvas, Place centre, float radius, Rgb tint, bool cut)
 
 void layFootswitch (Canvas& canvas, Place centre, float radius, float pressed)
 {
-    // Washer, nut, then the button on its bushing.
-    canvas.standOn (disc (canvas, centre, radius), radius * 0.10f);
-    layRound (canvas, centre, radius, steel(),
-              [&] (float r) { return 0.05f * radius * roundEdge (radius - r, 0.05f * radius); });
-    layNut (canvas, centre, 0.94f * radius, 0);
+    layNut (canvas, centre, 1.04f * radius, 0);
 
-    const auto bushing = 0.70f * radius;
-    canvas.standOn (disc (canvas, centre, bushing), radius * 0.16f);
+    // The bushing ends in a bevel above the nut, and the button moves in it.
+    const auto bushing = 0.74f * radius, button = 0.62f * radius;
+    canvas.standOn (disc (canvas, centre, bushing), radius * 0.20f);
     layRound (canvas, centre, bushing, steel(),
-              [&] (float r)
-              {
-                  // The thread ends in a bevel.
-                  return 0.12f * radius * roundEdge (bushing - r, 0.10f * radius);
-              });
+              [&] (float r) { return 0.20f * radius * roundEdge (bushing - r, 0.13f * radius); });
+    canvas.ink (disc (canvas, centre, button + 0.035f * radius), colour ("0c0c0e"));
 
-    const auto button = (0.57f - 0.015f * pressed) * radius;
-    const auto raised = 1 - 0.62f * pressed;
-    canvas.shadow (disc (canvas, centre, button + 0.03f * radius), 0, 0.03f * radius, 0.7f);
-    canvas.standOn (disc (canvas, centre, button), radius * 0.42f * raised);
+    canvas.standOn (disc (canvas, centre, button), radius * (0.30f - 0.22f * pressed));
     layRound (canvas, centre, button, chrome(),
               [&] (float r)
               {
+                  // A dome with a straight side.
                   const auto x = r / button;
-                  return radius * (0.30f * std::sqrt (std::max (0.0f, 1 - 0.93f * x * x)) - 0.10f * x * x * x * x);
+                  return radius * (0.34f * std::sqrt (std::max (0.0f, 1 - 0.80f * x * x)) +
+                                   0.10f * roundEdge (button - r, 0.10f * button));
               });
 }
 
@@ -197,4 +190,28 @@ void layBat (Canvas& canvas, Place centre, float length, float lean)
         });
     canvas.shadow (cover, 0.13f * length, 0.05f * length, 0.5f);
     canvas.lay (cover, height, chrome());
+}
+
+void layPush (Canvas& canvas, Place centre, Rgb light, bool isOn)
+{
+    const auto frame = Area (28, 17).withCentre (centre), cap = Area (24, 13).withCentre (centre);
+    juce::Path outer, inner;
+    outer.addRoundedRectangle (frame, 3);
+    inner.addRoundedRectangle (cap, 2);
+    canvas.ink (canvas.shape (outer), colour ("08080a"));
+    const auto cover = canvas.shape (inner);
+    if (!isOn)
+        canvas.standOn (cover, 2.4f);
+    canvas.layEach (cover, cover.rounded (2.2f, isOn ? 1.0f : 1.7f),
+                    [&] (float x, float y) -> Material
+                    {
+                        // The lamp sits behind the middle of the cap.
+                        const auto far = std::hypot ((x - centre.x) / 13, (y - centre.y) / 8);
+                        const auto lamp = std::exp (-1.6f * far * far);
+                        if (isOn)
+                            return { mix (light * 0.55f, light, lamp), 0, 0.3f, 0.5f, 0, 0, 0.15f + 0.35f * lamp };
+                        return { mix (colour ("303237"), light, 0.035f), 0, 0.35f };
+                    });
+    if (isOn)
+        canvas.shine (cover.grown (3).blurred (1.6f), light * 0.12f);
 }

@@ -39,3 +39,6 @@ void layFootswitch (Canvas& canvas, Place centre, float radius, float pressed);
 
 /** A bat switch that leans up (1), stands in the middle (0) or leans down (-1). */
 void layBat (Canvas& canvas, Place centre, float length, float lean);
+
+/** A push button that lights up from inside. */
+void layPush (Canvas& canvas, Place centre, Rgb light, bool isOn);

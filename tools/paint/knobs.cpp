@@ -14,8 +14,8 @@ Material turnedMetal (Rgb colour, float x, float y, float seed)
 {
     const auto radius = std::hypot (x, y) + 1e-4f;
     const auto groove = std::sin (radius * 23 + seed) + std::sin (radius * 41 + 2 * seed);
-    const auto spread = 0.40f + 0.03f * groove;
-    return { colour * (1 + 0.02f * groove), 1, 0.16f, 1, spread * x / radius, spread * y / radius };
+    const auto spread = 0.52f + 0.035f * groove;
+    return { colour * (1.22f + 0.02f * groove), 1, 0.12f, 1, spread * x / radius, spread * y / radius };
 }
 
 /** A knob from the lathe: a skirt, a grip with flutes and a cap, each as wide as a part of the whole. */
@@ -37,7 +37,7 @@ constexpr std::array turnedKnobs{
     Turned{ "Skirt", "17181a", 0, 0.22f, 0.34f, 20, 0.045f, 0.47f, "dcdee1", "efeadc", 0.60f, 0.97f, 0.034f },
     Turned{ "Spun", "c9ccd0", 1, 0.24f, 0, 56, 0.028f, 0.74f, "dcdfe2", "17130f", 0.30f, 0.72f, 0.042f },
     Turned{ "Brass", "c99a4a", 1, 0.24f, 0, 56, 0.028f, 0.70f, "e0b465", "20140a", 0.28f, 0.68f, 0.042f },
-    Turned{ "Rubber", "202124", 0, 0.55f, 0, 9, 0.085f, 0, "", "f2eee2", 0.34f, 0.93f, 0.045f },
+    Turned{ "Rubber", "222326", 0, 0.42f, 0, 9, 0.085f, 0, "", "f2eee2", 0.34f, 0.93f, 0.045f },
     Turned{ "Gold Cap", "141312", 0, 0.16f, 0.16f, 36, 0.030f, 0.60f, "d9b160", "141312", 0.26f, 0.58f, 0.036f },
     Turned{ "Ivory", "e9dfc6", 0, 0.26f, 0.30f, 16, 0.050f, 0, "", "3a2417", 0.12f, 0.96f, 0.034f },
     Turned{ "Amber", "26282c", 0, 0.42f, 0.12f, 30, 0.026f, 0.62f, "febf3a", "1b1410", 0.18f, 0.58f, 0.050f },
@@ -83,7 +83,8 @@ void paintTurned (const Turned& look, Canvas& canvas, juce::Point<float> centre,
             if (look.cap > 0)
                 h -= 0.035f * smoothStep (look.cap + 0.02f, look.cap - 0.02f, r);
             else
-                h += 0.05f * std::sqrt (std::max (0.0f, 1 - r * r));
+                h += look.skirt > 0 ? 0.05f * std::sqrt (std::max (0.0f, 1 - r * r))
+                                    : -0.10f * smoothStep (0.72f, 0.30f, r);
             const auto along = x * s - y * c, beside = std::abs (x * c + y * s);
             if (beside < look.markWidth * 1.6f && along > look.markFrom && along < look.markTo)
                 h -= 0.02f * smoothStep (look.markWidth * 1.6f, look.markWidth * 0.8f, beside);

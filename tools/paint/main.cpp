@@ -21,13 +21,13 @@ int main (int argc, char** argv)
     }
 
     Paintings all;
-    for (const auto& kind : { paintKnobs, paintSwitches, paintLamps, paintMeters, paintSymbols, makeTypefaces,
-                              paintPedalboard, paintTitleBar, paintBrowser })
+    for (const auto& kind : { paintKnobs, paintSwitches, paintTreadles, paintLamps, paintMeters, paintSymbols,
+                              paintMicrophones, makeTypefaces, paintPedalboard, paintTitleBar, paintBrowser })
         for (auto& painting : kind())
             all.push_back (std::move (painting));
 
     const auto here = juce::File::getCurrentWorkingDirectory();
-    const auto devices = readDevices (here.getChildFile (juce::String (argv[2])));
+    auto devices = readDevices (here.getChildFile (juce::String (argv[2])));
     for (auto& face : paintFaces (devices))
         all.push_back (std::move (face));
 

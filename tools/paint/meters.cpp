@@ -156,6 +156,12 @@ Paintings paintMeters()
     add ("Meter upright", [] (Gallery& gallery) { paintLights (gallery, "Meter Upright", 120, 12, true, 24); });
     add ("Meter short", [] (Gallery& gallery) { paintLights (gallery, "Meter Short", 60, 10, true, 12); });
     add ("Meter across", [] (Gallery& gallery) { paintLights (gallery, "Meter Across", 160, 12, false, 32); });
+    add ("Meters of the title bar",
+         [] (Gallery& gallery)
+         {
+             paintLights (gallery, "TitleBar/Input", 60, 9, false, 14);
+             paintLights (gallery, "TitleBar/Output", 128, 9, false, 30);
+         });
     add ("Needle", paintNeedleMeter);
     return result;
 }

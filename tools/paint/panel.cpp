@@ -3,6 +3,7 @@
 #include "paint/hardware.h"
 #include "paint/knobs.h"
 #include "paint/lettering.h"
+#include "paint/treadle.h"
 
 #include <mutex>
 
@@ -98,6 +99,19 @@ void Panel::addKnob (const Control& control, Place centre, int width, const juce
     setRange (knob, control);
 }
 
+void Panel::addTreadle (const Control& control, Place centre)
+{
+    const auto half = Area ((float) treadleWidth, (float) treadleHalf).withCentre (centre);
+    for (const auto isToe : { true, false })
+    {
+        auto& part = add (
+            "jControlFilmstrip", half.translated (0, (isToe ? -0.5f : 0.5f) * (float) treadleHalf),
+            isToe ? std::function<void (Canvas&)>() : [=] (Canvas& shown) { layTreadle (shown, centre, 0.7f); });
+        part.setAttribute ("filmstrip_p", isToe ? "Treadle Toe" : "Treadle Heel");
+        setRange (part, control);
+    }
+}
+
 void Panel::addBat (const Control& control, Place centre)
 {
     auto& bat = add ("jControlFilmstrip", around (centre, 30, 44),
@@ -121,6 +135,15 @@ void Panel::addPower (Place centre)
     auto& button = add ("jControlButton", around (centre, 30, 44),
                         [=] (Canvas& shown) { layBat (shown, centre.translated (0, -1), 24, 1); });
     button.setAttribute ("filmstrip_p", "Power Bat");
+    button.setAttribute ("bToggle", 1);
+    setRange (button, moduleSwitch());
+}
+
+void Panel::addPush (Place centre)
+{
+    auto& button = add ("jControlButton", around (centre, 34, 24),
+                        [=] (Canvas& shown) { layPush (shown, centre.translated (0, -1), colour ("f4f1e6"), true); });
+    button.setAttribute ("filmstrip_p", "Push White");
     button.setAttribute ("bToggle", 1);
     setRange (button, moduleSwitch());
 }

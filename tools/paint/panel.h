@@ -18,9 +18,13 @@ public:
 
     void addKnob (const Control& control, Place centre, int width, const juce::String& look, const juce::String& scale,
                   const juce::String& colour);
+    void addTreadle (const Control& control, Place centre);
     void addBat (const Control& control, Place centre);
     void addFootswitch (const Control& control, Place centre);
+
+    /** The module's own switch: a bat, or a push button that lights up. */
     void addPower (Place centre);
+    void addPush (Place centre);
 
     /** Text in a colour that the player may change. Its size is the height of a line. */
     void addLabel (const juce::String& text, Place middleOfTop, float size, const juce::String& colour);

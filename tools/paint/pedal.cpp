@@ -5,6 +5,8 @@
 #include "paint/panel.h"
 #include "paint/prints.h"
 
+#include <iostream>
+
 namespace
 {
 constexpr float height = 288;
@@ -12,132 +14,199 @@ constexpr float height = 288;
 /** The case inside its panel; the rest is for the shadow. */
 Area caseOf (float width) { return { 6, 3, width - 12, 275 }; }
 
-/** One row of knobs. */
-struct Row
+/** The outline of a case, seen from above. */
+juce::Path outlineOf (const juce::String& shape, Area box)
 {
-    int knobs;
-    float y;
-    int width; ///< of a knob's frame
-};
-
-/** How a number of knobs is laid out on a pedal. */
-std::vector<Row> rowsFor (int knobs)
-{
-    switch (knobs)
+    juce::Path path;
+    const auto left = box.getX(), right = box.getRight(), top = box.getY(), bottom = box.getBottom(),
+               middle = box.getCentreX();
+    if (shape == "box")
+        path.addRoundedRectangle (box, 8);
+    else if (shape == "soap")
+        path.addRoundedRectangle (box, 26);
+    else if (shape == "cut")
     {
-        case 0:
-            return {};
-        case 1:
-            return { { 1, 66, 88 } };
-        case 2:
-            return { { 2, 54, 56 } };
-        case 3:
-            return { { 3, 50, 56 } };
-        case 4:
-            return { { 4, 46, 40 } };
-        case 5:
-            return { { 3, 38, 40 }, { 2, 86, 40 } };
-        case 6:
-            return { { 3, 38, 40 }, { 3, 86, 40 } };
-        default:
-            return { { (knobs + 1) / 2, 38, 40 }, { knobs / 2, 86, 40 } };
+        // The corners sawn off.
+        constexpr float corner = 17;
+        path.startNewSubPath (left + corner, top);
+        for (const auto& point :
+             { Place (right - corner, top), Place (right, top + corner), Place (right, bottom - corner),
+               Place (right - corner, bottom), Place (left + corner, bottom), Place (left, bottom - corner),
+               Place (left, top + corner) })
+            path.lineTo (point);
+        path.closeSubPath();
+        path = path.createPathWithRoundedCorners (3);
     }
+    else if (shape == "wedge" || shape == "shoulders" || shape == "waist")
+    {
+        // Narrower at the top, rounded like a bottle, or drawn in at the middle.
+        const auto in = shape == "wedge" ? 13.0f : 0.0f, waist = shape == "waist" ? 9.0f : 0.0f;
+        const auto round = shape == "shoulders" ? 46.0f : 9.0f;
+        path.startNewSubPath (left + in + round, top);
+        path.lineTo (right - in - round, top);
+        path.quadraticTo (right - in, top, right - in, top + round);
+        path.cubicTo (right - waist * 1.4f - in * 0.6f, box.getCentreY() - 40, right - waist * 1.4f - in * 0.3f,
+                      box.getCentreY() + 40, right, bottom - 9);
+        path.quadraticTo (right, bottom, right - 9, bottom);
+        path.lineTo (left + 9, bottom);
+        path.quadraticTo (left, bottom, left, bottom - 9);
+        path.cubicTo (left + waist * 1.4f + in * 0.3f, box.getCentreY() + 40, left + waist * 1.4f + in * 0.6f,
+                      box.getCentreY() - 40, left + in, top + round);
+        path.quadraticTo (left + in, top, left + in + round, top);
+        path.closeSubPath();
+    }
+    else if (shape == "arch")
+    {
+        path.startNewSubPath (left, bottom - 8);
+        path.lineTo (left, top + 34);
+        path.quadraticTo (left + 4, top, middle, top);
+        path.quadraticTo (right - 4, top, right, top + 34);
+        path.lineTo (right, bottom - 8);
+        path.quadraticTo (right, bottom, right - 8, bottom);
+        path.lineTo (left + 8, bottom);
+        path.quadraticTo (left, bottom, left, bottom - 8);
+        path.closeSubPath();
+    }
+    else
+    {
+        std::cerr << "There is no shape \"" << shape << "\", but these: arch box cut shoulders soap waist wedge\n";
+        std::exit (1);
+    }
+    return path;
 }
 
-struct Plan
+constexpr float labelSize = 9.6f;
+
+/** One row of knobs and the room of each, which a long label may need. */
+struct Row
 {
-    std::vector<const Control*> knobs, switches;
-    std::vector<Row> rows;
-    float width = 158;
+    std::vector<const Control*> knobs;
+    int size; ///< of a knob's frame
+
+    float roomFor (const Control& control) const
+    {
+        const auto least = size == 56 ? 47.0f : size == 40 ? 38.0f : 90.0f;
+        return std::max (least, widthOfLabel (control.label.toUpperCase(), labelSize) + 5);
+    }
+    float width() const
+    {
+        float total = 0;
+        for (const auto* knob : knobs)
+            total += roomFor (*knob);
+        return total;
+    }
+    float height() const { return size == 88 ? 98.0f : size == 56 ? 66.0f : 50.0f; }
 };
 
-Plan makePlan (const Device& device)
+/** Up to three large knobs stand in one row, more are smaller and stand in two. */
+std::vector<Row> makeRows (const std::vector<const Control*>& knobs)
 {
-    Plan plan;
-    for (const auto& control : device.controls)
-        (control.isSwitch() ? plan.switches : plan.knobs).push_back (&control);
-    plan.rows = rowsFor ((int) plan.knobs.size());
-    const auto most = plan.rows.empty() ? 0 : plan.rows.front().knobs;
-    const auto isRow = plan.rows.size() == 1;
-    plan.width = std::max (158.0f, 20 + (float) most * (isRow && most > 3 ? 46.0f : 44.0f));
-    if (plan.switches.size() > 2)
-        plan.width = std::max (plan.width, 70 + 46 * (float) plan.switches.size());
-    return plan;
+    const auto count = knobs.size();
+    if (count == 0)
+        return {};
+    if (count == 1)
+        return { { knobs, 88 } };
+    if (count <= 3)
+        return { { knobs, 56 } };
+    const auto half = knobs.begin() + (std::ptrdiff_t) ((count + 1) / 2);
+    return { { { knobs.begin(), half }, 40 }, { { half, knobs.end() }, 40 } };
+}
+
+/** Letters that fill the room they get, in the middle. */
+void layName (Canvas& canvas, const Device& device, Area room, Rgb ink)
+{
+    const auto subtitle = device.look ("subtitle", {}).toUpperCase();
+    const auto below = subtitle.isEmpty() ? 0.0f : 15.0f;
+    auto letters = setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")),
+                            device.look ("size", "38").getFloatValue());
+    auto bounds = letters.getBounds();
+    const auto factor =
+        std::min ({ 1.0f, room.getWidth() / bounds.getWidth(), (room.getHeight() - below) / bounds.getHeight() });
+    letters.applyTransform (juce::AffineTransform::scale (factor));
+    bounds = letters.getBounds();
+    const auto centre = room.getCentre().translated (0, -below / 2);
+    letters.applyTransform (
+        juce::AffineTransform::translation (centre - bounds.getCentre())
+            .rotated (juce::degreesToRadians (device.look ("tilt", "0").getFloatValue()), centre.x, centre.y));
+    canvas.ink (canvas.shape (letters), ink, 0.96f);
+    if (subtitle.isNotEmpty())
+        canvas.ink (canvas.shape (placeLine (setLine (subtitle, "Inter-Bold", 7.4f, 1.7f), centre.x,
+                                             centre.y + bounds.getHeight() / 2 + 14)),
+                    ink, 0.94f);
 }
 } // namespace
 
 void paintPedal (Gallery& gallery, const Device& device)
 {
-    const auto plan = makePlan (device);
-    const auto seed = device.pick (1000);
-    const auto body = colour (device.look ("colour", "5a5d63"));
-    const auto inkName = device.look ("ink", "f4efe2");
-    const auto ink = colour (inkName), accent = colour (device.look ("accent", inkName));
-    const auto box = caseOf (plan.width);
-    const auto middle = box.getCentreX();
+    std::vector<const Control*> knobs, switches;
+    for (const auto& control : device.controls)
+        (control.isSwitch() ? switches : knobs).push_back (&control);
+    const auto rows = makeRows (knobs);
+    auto width = switches.size() > 2 ? 74 + 46 * (float) switches.size() : 158.0f;
+    for (const auto& row : rows)
+        width = std::max (width, std::ceil (row.width()) + 17);
 
-    Panel panel ("pedal", (int) plan.width, (int) height);
+    Panel panel ("pedal", (int) width, (int) height);
     auto& canvas = panel.canvas;
-    juce::Path outline;
-    outline.addRoundedRectangle (box, device.look ("corner", "8").getFloatValue());
-    const auto cover = canvas.shape (outline);
+    const auto box = caseOf (width);
+    const auto middle = box.getCentreX();
+    const auto shape = device.look ("shape", "box");
+    const auto body = colour (device.look ("colour", "5a5d63"));
+    const auto cover = canvas.shape (outlineOf (shape, box));
     canvas.shadow (cover, 4, 3, 0.55f);
     canvas.shadow (cover, 1, 0.8f, 0.4f);
-    layCase (canvas, cover, 5.5f, 5, makeFinish (device.look ("finish", "lacquer"), { canvas, box, body, body, seed }),
-             0.12f);
+    layCase (canvas, cover, 5.5f, 5,
+             makeFinish (device.look ("finish", "lacquer"), { canvas, box, body, body, device.pick (1000) }), 0.12f);
 
-    // Knobs with their labels take the upper part, the name the middle, the switch the lower one.
-    const auto twoRows = plan.rows.size() > 1;
-    const auto nameTop = plan.rows.empty() ? 60.0f : plan.rows.back().y + (float) plan.rows.back().width * 0.42f + 24;
-    const Area name (box.getX() + 10, nameTop, box.getWidth() - 20, twoRows ? 46.0f : 184 - nameTop);
-    layPrint (canvas, cover, device.look ("print", "none"), { box, name, (float) seed * 0.01f }, accent,
-              colour (device.look ("second", inkName)));
+    // The switch is at the bottom; above it stand the knobs and the name, one or the other on top.
+    constexpr float top = 12, bottom = 190;
+    float knobsHeight = 0;
+    for (const auto& row : rows)
+        knobsHeight += row.height();
+    const auto nameFirst = device.look ("order", {}) == "name first";
+    const auto free = bottom - top - knobsHeight;
+    const auto air = std::clamp ((free - 44) / 4, 0.0f, 10.0f);
+    const auto knobsTop = nameFirst ? bottom - knobsHeight - air : top + air;
+    const Area name (box.getX() + 12, nameFirst ? top + 5 : knobsTop + knobsHeight + 5, box.getWidth() - 24,
+                     free - air - 10);
 
-    const auto word = device.look ("word", device.name), subtitle = device.look ("subtitle", {});
-    auto size = device.look ("size", "34").getFloatValue();
-    auto lettering = setLine (word, letteringFont (device.look ("font", "plain")), size);
-    if (const auto room = name.getWidth() - 4; lettering.getBounds().getWidth() > room)
+    const auto inkName = device.look ("ink", "f4efe2"), accent = device.look ("accent", inkName);
+    layPrint (canvas, cover, device.look ("print", "none"),
+              { box, name, nameFirst ? bottom : name.getBottom(), (float) device.pick (1000) * 0.01f }, colour (accent),
+              colour (device.look ("second", accent)));
+    layName (canvas, device, name.reduced (0, 4), colour (inkName));
+    if (shape == "box" || shape == "waist")
+        for (const auto x : { box.getX() + 9, box.getRight() - 9 })
+            for (const auto y : { box.getY() + 9, box.getBottom() - 9 })
+                layScrew (canvas, { x, y }, 3.1f, x * 1.7f + y);
+
+    panel.addLamp ({ middle, 204 }, device.look ("lamp", "red"), false, "MODULE_ENABLE");
+    panel.addFootswitch (moduleSwitch(), { middle, 241 });
+
+    auto y = knobsTop;
+    for (const auto& row : rows)
     {
-        const auto factor = room / lettering.getBounds().getWidth();
-        lettering.applyTransform (juce::AffineTransform::scale (factor));
-        size *= factor;
-    }
-    const auto baseline = name.getCentreY() + size * (subtitle.isEmpty() ? 0.33f : 0.16f);
-    lettering = placeLine (lettering, middle, baseline);
-    const auto tilt = juce::degreesToRadians (device.look ("tilt", "0").getFloatValue());
-    lettering.applyTransform (juce::AffineTransform::rotation (tilt, middle, baseline - size / 3));
-    canvas.ink (canvas.shape (lettering), ink, 0.96f);
-    if (subtitle.isNotEmpty())
-        canvas.ink (canvas.shape (
-                        placeLine (setLine (subtitle.toUpperCase(), "Inter-Bold", 7.4f, 1.7f), middle, baseline + 17)),
-                    ink, 0.94f);
-
-    constexpr float inset = 9;
-    for (const auto x : { box.getX() + inset, box.getRight() - inset })
-        for (const auto y : { box.getY() + inset, box.getBottom() - inset })
-            layScrew (canvas, { x, y }, 3.1f, x * 1.7f + y);
-
-    panel.addLamp ({ middle, 203 }, device.look ("lamp", "red"), false, "MODULE_ENABLE");
-    panel.addFootswitch (moduleSwitch(), { middle, 240 });
-
-    const auto look = device.look ("knob", "Skirt"), scale = device.look ("scale", "none");
-    size_t next = 0;
-    for (const auto& row : plan.rows)
-        for (int i = 0; i < row.knobs; ++i)
+        const auto space = std::min (18.0f, (box.getWidth() - 6 - row.width()) / (float) row.knobs.size());
+        auto x = middle - (row.width() + space * (float) row.knobs.size()) / 2;
+        for (const auto* control : row.knobs)
         {
-            const auto& control = *plan.knobs[next++];
-            const auto step = std::min ((box.getWidth() - 6) / (float) row.knobs, 62.0f);
-            const Place at (middle + ((float) i - (float) (row.knobs - 1) / 2) * step, row.y);
-            panel.addKnob (control, at, row.width, look, scale, inkName);
-            panel.addLabel (control.label.toUpperCase(), { at.x, at.y + (float) row.width * 0.42f }, 9.6f, inkName);
+            const auto room = row.roomFor (*control) + space;
+            const Place at (x + room / 2, y + 0.42f * (float) row.size);
+            x += room;
+            panel.addKnob (*control, at, row.size, device.look ("knob", "Skirt"), device.look ("scale", "none"),
+                           inkName);
+            panel.addLabel (control->label.toUpperCase(), { at.x, at.y + 0.40f * (float) row.size + 1 }, labelSize,
+                            inkName);
         }
-    for (size_t i = 0; i < plan.switches.size(); ++i)
+        y += row.height();
+    }
+    for (size_t i = 0; i < switches.size(); ++i)
     {
-        const auto& control = *plan.switches[i];
         const auto side = i % 2 == 0 ? -1.0f : 1.0f;
-        const Place at (middle + side * (44.0f + 40 * (float) (i / 2)), 212);
-        panel.addBat (control, at);
-        panel.addLabel (control.label.toUpperCase(), { at.x, at.y + 22 }, 9.6f, inkName);
+        const Place at (middle + side * (45 + 44 * (float) (i / 2)), 218);
+        panel.addBat (*switches[i], at);
+        panel.addLabel (switches[i]->label.toUpperCase(), { at.x, at.y + 22 }, labelSize,
+                        device.look ("switchink", inkName));
     }
     panel.write (gallery, false);
 }

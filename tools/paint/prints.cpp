@@ -54,7 +54,7 @@ juce::Path curve (float from, float to, Function&& yAt)
 /** Two rules above and below the name. */
 void rules (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     const auto left = area.getX() + 11, right = area.getRight() - 11;
     for (const auto y : { name.getY(), name.getBottom() })
         press.line (lineOf ({ left, y }, { right, y }), 1.2f, press.ink);
@@ -64,10 +64,10 @@ void rules (Press& press)
 /** Waves that roll in from the bottom. */
 void waves (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     for (int i = 0; i < 9; ++i)
     {
-        const auto y = name.getBottom() + 8 + 9.5f * (float) i;
+        const auto y = calm + 8 + 9.5f * (float) i;
         const auto height = 2.2f + 0.55f * (float) i;
         press.line (curve (area.getX(), area.getRight(),
                            [&] (float x) {
@@ -80,7 +80,7 @@ void waves (Press& press)
 /** A sun that stands behind the name. */
 void rays (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     const Place sun (area.getCentreX(), name.getBottom() + 6);
     for (int i = 0; i < 18; ++i)
     {
@@ -98,7 +98,7 @@ void rays (Press& press)
 /** Rings that spread from a drop. */
 void rings (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     const Place drop (area.getCentreX(), area.getBottom() - 50);
     for (int i = 2; i < 13; ++i)
     {
@@ -112,10 +112,10 @@ void rings (Press& press)
 /** Mountains, one range behind the other. */
 void ridges (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     for (int i = 0; i < 4; ++i)
     {
-        const auto level = name.getBottom() + 14 + 19 * (float) i;
+        const auto level = calm + 14 + 19 * (float) i;
         const auto part = (float) i / 3;
         auto range = curve (area.getX(), area.getRight(),
                             [&] (float x)
@@ -134,7 +134,7 @@ void ridges (Press& press)
 /** Racing stripes, aslant. */
 void stripes (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     const auto slant = 0.42f * area.getHeight();
     for (const auto& [offset, width, isSecond] :
          { std::tuple (0.0f, 15.0f, false), std::tuple (20.0f, 5.0f, true), std::tuple (30.0f, 2.0f, false) })
@@ -153,29 +153,28 @@ void stripes (Press& press)
 /** The lower part in another colour. */
 void split (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     juce::Path lower;
-    lower.startNewSubPath (area.getX(), name.getBottom() + 4);
-    lower.lineTo (area.getRight(), name.getBottom() - 12);
+    lower.startNewSubPath (area.getX(), calm + 4);
+    lower.lineTo (area.getRight(), calm - 12);
     lower.lineTo (area.getRight(), area.getBottom());
     lower.lineTo (area.getX(), area.getBottom());
     lower.closeSubPath();
     press.fill (lower, press.second, 0.97f);
-    press.line (lineOf ({ area.getX(), name.getBottom() + 4 }, { area.getRight(), name.getBottom() - 12 }), 1.6f,
-                press.ink);
+    press.line (lineOf ({ area.getX(), calm + 4 }, { area.getRight(), calm - 12 }), 1.6f, press.ink);
 }
 
 /** Dots of a coarse print that get smaller towards the top. */
 void dots (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     juce::Path all;
     constexpr float step = 6.2f;
     int row = 0;
-    for (auto y = area.getBottom(); y > name.getBottom() + 2; y -= step * 0.866f, ++row)
+    for (auto y = area.getBottom(); y > calm + 2; y -= step * 0.866f, ++row)
         for (auto x = area.getX() + (row % 2 != 0 ? step / 2 : 0); x < area.getRight() + step; x += step)
         {
-            const auto part = (y - name.getBottom()) / (area.getBottom() - name.getBottom());
+            const auto part = (y - calm) / (area.getBottom() - calm);
             const auto r = 3.3f * std::sqrt (std::max (0.0f, part));
             all.addEllipse (x - r, y - r, 2 * r, 2 * r);
         }
@@ -185,8 +184,8 @@ void dots (Press& press)
 /** A plain that runs towards a horizon. */
 void horizon (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
-    const auto top = name.getBottom() + 5, height = area.getBottom() - top;
+    const auto& [area, name, calm, seed] = press.place;
+    const auto top = calm + 5, height = area.getBottom() - top;
     for (int i = 0; i < 9; ++i)
     {
         const auto y = top + height * std::pow ((float) i / 9, 1.9f);
@@ -202,7 +201,7 @@ void horizon (Press& press)
 /** A flash. */
 void flash (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     const auto x = area.getCentreX(), y = name.getBottom() + 3;
     juce::Path bolt;
     bolt.startNewSubPath (x + 58, y - 86);
@@ -217,15 +216,15 @@ void flash (Press& press)
 /** Bands of three tones around a bend, as the seventies had them. */
 void bands (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     for (int i = 0; i < 3; ++i)
     {
         const auto gap = 8.5f * (float) i;
         juce::Path band;
-        band.startNewSubPath (area.getX() - 5, name.getBottom() + 10 + gap);
-        band.lineTo (area.getRight() - 52 + 0.4f * gap, name.getBottom() + 10 + gap);
-        band.quadraticTo (area.getRight() - 22 - gap, name.getBottom() + 10 + gap, area.getRight() - 22 - gap,
-                          name.getBottom() + 44 + gap * 0.4f);
+        band.startNewSubPath (area.getX() - 5, calm + 10 + gap);
+        band.lineTo (area.getRight() - 52 + 0.4f * gap, calm + 10 + gap);
+        band.quadraticTo (area.getRight() - 22 - gap, calm + 10 + gap, area.getRight() - 22 - gap,
+                          calm + 44 + gap * 0.4f);
         band.lineTo (area.getRight() - 22 - gap, area.getBottom() + 5);
         press.line (band, 6.6f, mix (press.ink, press.second, (float) i / 2), 0.95f);
     }
@@ -234,7 +233,7 @@ void bands (Press& press)
 /** Stars, and the lines by which somebody remembered them. */
 void stars (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     Place last;
     for (int i = 0; i < 34; ++i)
     {
@@ -242,11 +241,13 @@ void stars (Press& press)
                    b = std::abs (std::sin (78.23f * (float) i + seed) * 9375.4f);
         const Place at (area.getX() + 8 + (area.getWidth() - 16) * (a - std::floor (a)),
                         area.getY() + 8 + (area.getHeight() - 16) * (b - std::floor (b)));
+        if (name.contains (at))
+            continue;
         const auto size = i % 7 == 0 ? 1.9f : i % 3 == 0 ? 1.1f : 0.65f;
         juce::Path star;
         star.addStar (at, 4, size * 0.42f, size * 2.1f, seed);
         press.fill (star, i % 7 == 0 ? press.second : press.ink);
-        if (i % 7 == 0 && i > 0)
+        if (i % 7 == 0 && i > 0 && !name.intersects (juce::Line<float> (last, at)))
             press.line (lineOf (last, at), 0.45f, press.ink, 0.55f);
         if (i % 7 == 0)
             last = at;
@@ -256,7 +257,7 @@ void stars (Press& press)
 /** A frame with notched corners around everything. */
 void frame (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     const auto inner = area.reduced (6.5f);
     const auto notched = [] (Area a, float notch)
     {
@@ -280,7 +281,7 @@ void frame (Press& press)
 /** Feathers of a wing below the name. */
 void feathers (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     for (int i = 0; i < 8; ++i)
     {
         const auto angle = 0.32f + 0.155f * (float) i;
@@ -289,8 +290,7 @@ void feathers (Press& press)
         feather.startNewSubPath (0, 0);
         feather.cubicTo (length * 0.3f, -7, length * 0.8f, -6.5f, length, 0);
         feather.cubicTo (length * 0.75f, 5.5f, length * 0.3f, 4.5f, 0, 0);
-        feather.applyTransform (
-            juce::AffineTransform::rotation (angle).translated (area.getX() + 14, name.getBottom() + 8));
+        feather.applyTransform (juce::AffineTransform::rotation (angle).translated (area.getX() + 14, calm + 8));
         press.fill (feather, mix (press.ink, press.second, (float) i / 7), 0.9f);
     }
 }
@@ -298,8 +298,8 @@ void feathers (Press& press)
 /** A pulse that runs across a screen. */
 void pulse (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
-    const auto middle = name.getBottom() + 26;
+    const auto& [area, name, calm, seed] = press.place;
+    const auto middle = calm + 26;
     for (int i = 0; i < 3; ++i)
         press.line (curve (area.getX(), area.getRight(),
                            [&] (float x)
@@ -313,7 +313,7 @@ void pulse (Press& press)
 /** Squares in two tones, like the floor of a diner. */
 void checks (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     constexpr float size = 12;
     juce::Path squares;
     for (int row = 0; row < 3; ++row)
@@ -329,7 +329,7 @@ void checks (Press& press)
 /** Traces of a circuit board. */
 void traces (Press& press)
 {
-    const auto& [area, name, seed] = press.place;
+    const auto& [area, name, calm, seed] = press.place;
     for (int i = 0; i < 9; ++i)
     {
         const auto x = area.getX() + 14 + (area.getWidth() - 28) * (float) i / 8;
@@ -339,7 +339,7 @@ void traces (Press& press)
         trace.startNewSubPath (x, area.getBottom());
         trace.lineTo (x, bend);
         trace.lineTo (x + side, bend - 9);
-        trace.lineTo (x + side, name.getBottom() + 12 + 4.0f * (float) (i % 3));
+        trace.lineTo (x + side, calm + 12 + 4.0f * (float) (i % 3));
         press.line (trace, 1.3f, press.ink, 0.85f);
         juce::Path pad;
         pad.addEllipse (Area (5, 5).withCentre (trace.getCurrentPosition()));

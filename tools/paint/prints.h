@@ -2,15 +2,16 @@
 
 #include "paint/canvas.h"
 
-/** What is printed on a case besides its letters, within an area. The free part is where the name stands: prints leave
-   it calm. An unknown name ends the program with the names that there are. */
+/** Where a print goes: over the whole case, around the name, or below everything that must be read. */
 struct PrintPlace
 {
     Area area, name;
+    float calm = 0; ///< no picture above this height
     float seed = 0;
 };
 
-/** Prints in one ink and, where the print has two, a second one. */
+/** What is printed on a case besides its letters, in two inks. An unknown name ends the program with all that there
+ * are. */
 void layPrint (Canvas& canvas, const Field& within, const juce::String& print, const PrintPlace& place, Rgb ink,
                Rgb second);
 

@@ -5,9 +5,11 @@
 // The pictures that all skins share, each kind in a file of its own.
 Paintings paintKnobs();
 Paintings paintSwitches();
+Paintings paintTreadles();
 Paintings paintLamps();
 Paintings paintMeters();
 Paintings paintSymbols();
+Paintings paintMicrophones();
 Paintings makeTypefaces();
 
 // Those of the editor's views.

@@ -22,11 +22,14 @@ Rgb studio (float x, float y, float roughness)
     const auto softBox = lamp (x + 0.20f, 0.50f, soft) * lamp (y + 0.52f, 0.27f, soft);
     const auto strip = lamp (x + 0.80f, 0.09f, soft) * lamp (y - 0.10f, 0.60f, soft);
     const auto window = lamp (x - 0.86f, 0.06f, soft) * lamp (y + 0.05f, 0.45f, soft);
-    const auto wall = smoothStep (1, -1, y), floor = smoothStep (0.15f, 0.95f, y);
+    // The wall glows above, the table below, and between them it is dark. Straight up there is a pale ceiling.
+    const auto wall = smoothStep (0.05f - 0.3f * roughness, -0.95f, y),
+               table = smoothStep (0.40f - 0.4f * roughness, 0.95f, y);
+    const auto ceiling = smoothStep (0.50f + 0.5f * roughness, 0.05f, std::hypot (x, y));
 
-    return Rgb{ 0.10f, 0.104f, 0.112f } + Rgb{ 0.20f, 0.20f, 0.205f } * wall + Rgb{ 2.5f, 2.46f, 2.40f } * softBox +
-           Rgb{ 1.10f, 1.14f, 1.22f } * strip + Rgb{ 0.45f, 0.50f, 0.60f } * window +
-           Rgb{ 0.10f, 0.092f, 0.080f } * floor;
+    return Rgb{ 0.060f, 0.063f, 0.070f } + Rgb{ 0.30f, 0.30f, 0.31f } * wall + Rgb{ 0.19f, 0.18f, 0.165f } * table +
+           Rgb{ 0.26f, 0.265f, 0.28f } * ceiling + Rgb{ 2.6f, 2.56f, 2.50f } * softBox +
+           Rgb{ 1.10f, 1.14f, 1.22f } * strip + Rgb{ 0.45f, 0.50f, 0.60f } * window;
 }
 
 struct Normal

@@ -70,30 +70,9 @@ void paintSlide (Gallery& gallery)
                    });
 }
 
-/** A push button that lights up from inside. */
 void paintPush (Gallery& gallery, const juce::String& name, Rgb light)
 {
-    paintButton (gallery, name, 34, 24,
-                 [&] (Canvas& canvas, bool isOn)
-                 {
-                     const Area frame (3, 2.5f, 28, 17), cap (5, 4.5f, 24, 13);
-                     canvas.ink (canvas.shape (plate (frame, 3)), colour ("08080a"));
-                     const auto cover = canvas.shape (plate (cap, 2));
-                     if (!isOn)
-                         canvas.standOn (cover, 2.4f);
-                     const auto height = cover.rounded (2.2f, isOn ? 1.0f : 1.7f);
-                     const auto middle = cap.getCentre();
-                     canvas.layEach (cover, height,
-                                     [&] (float x, float y) -> Material
-                                     {
-                                         const auto far = std::hypot ((x - middle.x) / 12, (y - middle.y) / 7);
-                                         if (isOn)
-                                             return { light, 0, 0.3f, 0.8f, 0, 0, 0.9f * std::exp (-far * far) };
-                                         return { mix (colour ("3a3c41"), light, 0.10f), 0, 0.35f };
-                                     });
-                     if (isOn)
-                         canvas.shine (cover.grown (3).blurred (1.6f), light * 0.25f);
-                 });
+    paintButton (gallery, name, 34, 24, [&] (Canvas& canvas, bool isOn) { layPush (canvas, { 17, 11 }, light, isOn); });
 }
 
 /** The cap of a fader, with a line across that shows its place. */

@@ -22,7 +22,7 @@ void paintGround (Gallery& gallery)
     const auto whole = canvas.wholeArea();
     canvas.layEach (canvas.shape (rounded (whole, 0)), canvas.field (whole),
                     [] (float, float y) -> Material {
-                        return { mix (colour ("24242a"), colour (ground), smoothStep (-8, 78, y)), 0, 1, 0.6f };
+                        return { mix (colour ("24242a"), colour (ground), smoothStep (-8, 78, y)), 0, 1, 0 };
                     });
     canvas.ink (canvas.shape (rounded (whole.withHeight (1), 0)), colour ("ffffff"), 0.045f);
     canvas.ink (canvas.shape (rounded (whole.withTop (73), 0)), {});
@@ -63,7 +63,7 @@ void layTab (Canvas& canvas, Area area, State state)
         }
     }
     else
-        canvas.ink (cover, colour ("ffffff"), state == State::hover ? 0.040f : 0.016f);
+        canvas.ink (cover, colour ("ffffff"), state == State::hover ? 0.14f : 0.07f);
 }
 
 void paintTab (Gallery& gallery, const juce::String& name)
@@ -89,7 +89,7 @@ void paintAddButton (Gallery& gallery)
         {
             Canvas canvas (26, 24);
             const auto cover = canvas.shape (rounded (canvas.wholeArea(), 4));
-            canvas.ink (cover, colour (teal), state == State::off ? 0.035f : state == State::hover ? 0.09f : 1.0f);
+            canvas.ink (cover, colour (teal), state == State::off ? 0.16f : state == State::hover ? 0.30f : 1.0f);
             auto plus = icon ("add");
             plus.applyTransform (juce::AffineTransform::scale (0.70f).translated (4.6f, 3.6f));
             canvas.ink (canvas.shape (plus), colour (state == State::on ? onInk : teal));

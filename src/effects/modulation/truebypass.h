@@ -43,6 +43,8 @@ public:
             const auto lock = this->lockAudio();
             wetGain = readWetGain();
         }
+        if (isToggle)
+            this->refreshModulePanel(); // nobody touched the switch on it
         return false;
     }
 

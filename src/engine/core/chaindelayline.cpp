@@ -21,6 +21,15 @@ void chaindelayline::setDelayMs (double delayMs)
     target = (int) std::clamp (delayMs * rate * 0.001, 1.0, std::max (length - 1.0, 1.0));
 }
 
+void chaindelayline::restart()
+{
+    for (auto& c : channels)
+    {
+        c.samples.fill (0.0f);
+        c.delay = (float) target;
+    }
+}
+
 void chaindelayline::process (float* samples, int count, int channel)
 {
     if (length < 2)

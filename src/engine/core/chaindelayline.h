@@ -11,6 +11,8 @@ public:
     /** Empty, and standing at no delay at all: it glides to the wanted one. */
     void prepare (double sampleRate, double maximumMs, double delayMs);
     void setDelayMs (double delayMs);
+    /** Empty, and where it shall be. */
+    void restart();
     void process (float* samples, int count, int channel);
 
 private:

@@ -1,49 +1,80 @@
 #include "engine/core/chainplayer.h"
 
-chainplayer::chainplayer (int longestBlock)
+chainplayer::chainplayer (const modulechains& modulesToPlay, int longestBlock) : chains (modulesToPlay)
 {
-    splitSource.allocate (longestBlock);
+    for (auto* buffer : { &dry, &splitSource, &room.dry, &room.other })
+        buffer->allocate (longestBlock);
     for (auto& branch : branches)
         branch.allocate (longestBlock);
 }
 
-void chainplayer::play (const std::vector<jcModule*>& modules, stereobuffer& block, int count, int channels,
-                        const rules& r)
+void chainplayer::prepare (double sampleRate)
 {
-    stereobuffer* current = &block;
-    bool isSplit = false;
+    for (size_t chain = 0; chain < fades.size(); ++chain)
+        for (size_t sub = 0; sub < fades[chain].size(); ++sub)
+        {
+            fades[chain][sub].prepare (sampleRate);
+            fades[chain][sub].jumpTo (chains.isSwitchedOn ((int) chain, (int) sub));
+        }
+}
 
-    for (auto* module : modules)
+void chainplayer::play (int chain, stereobuffer& block, int count, int channels, const rules& r)
+{
+    way w{ &block, false };
+    for (int sub = 0; sub < modulechains::subChainCount; ++sub)
     {
-        const bool plays = r.solo != nullptr ? module == r.solo : module->isActive (r.isMatched);
-        const int role = r.solo != nullptr ? 0 : module->getSplitRole();
+        auto& fade = fades[(size_t) chain][(size_t) sub];
+        const bool isOn = chains.isSwitchedOn (chain, sub);
+        fade.set (isOn);
+        if (fade.isFading() && chains.isSplitCut (chain, sub))
+        {
+            fade.jumpTo (isOn);
+            isCut = true;
+        }
+        if (fade.isOff())
+            continue;
+
+        const bool isFading = fade.isFading();
+        if (isFading)
+            fade.begin (block, dry, count);
+        playSubChain (chains.getSubChain (chain, sub), w, block, count, channels, r);
+        if (isFading)
+            fade.end (block, dry, count);
+    }
+}
+
+void chainplayer::playSubChain (const modulechains::subchain& modules, way& w, stereobuffer& block, int count,
+                                int channels, const rules& r)
+{
+    for (const auto& placed : modules)
+    {
+        auto& module = placed->get();
+        const bool plays = r.solo != nullptr ? &module == r.solo : module.isActive (r.isMatched);
+        const int role = r.solo != nullptr ? 0 : module.getSplitRole();
 
         // The markers of a split lead the sound on its way even while they are switched off.
         if (role == 7)
         {
-            if (!isSplit)
-                openSplit (*current, count);
-            mergeBranches (*module, plays, count, channels);
+            if (!w.isSplit)
+                openSplit (*w.current, count);
+            for (auto& branch : branches)
+                branch.setChannels (channels, count);
+            placed->play (plays, branches[0], { &branches[1], &branches[2], &branches[3], &branches[4] }, count,
+                          channels, room);
             block.copyFrom (branches[0], count);
-            current = &block;
-            isSplit = false;
+            w = { &block, false };
             continue;
         }
         if (role >= 2)
         {
-            if (role == 2 || !isSplit)
-                openSplit (*current, count);
-            isSplit = true;
-            current = &branches[(size_t) role - 2];
-            current->copyFrom (splitSource, count);
+            if (role == 2 || !w.isSplit)
+                openSplit (*w.current, count);
+            w = { &branches[(size_t) role - 2], true };
+            w.current->copyFrom (splitSource, count);
         }
-        if (!plays)
-            continue;
 
-        const int width = std::min (module->getChannelsInUse(), channels);
-        current->setChannels (width, count);
-        module->processBlock (*current, module->takesChainInput() ? r.chainInput : nullptr, nullptr, nullptr, nullptr,
-                              count, width, false);
+        placed->play (plays, *w.current, { module.takesChainInput() ? r.chainInput : nullptr }, count,
+                      std::min (module.getChannelsInUse(), channels), room);
     }
 }
 
@@ -56,11 +87,14 @@ void chainplayer::openSplit (const stereobuffer& source, int count)
         branches[i].silence (count);
 }
 
-void chainplayer::mergeBranches (jcModule& merge, bool plays, int count, int channels)
+bool chainplayer::finishBlock (int count)
 {
-    for (auto& branch : branches)
-        branch.setChannels (channels, count);
-    if (plays)
-        merge.processBlock (branches[0], &branches[1], &branches[2], &branches[3], &branches[4], count, channels,
-                            false);
+    bool isAnyStopped = false;
+    chains.forEachPlace ([&] (placedmodule& placed) { isAnyStopped |= placed.finishBlock (count, room); });
+    return isAnyStopped;
+}
+
+void chainplayer::cut()
+{
+    chains.forEachPlace ([] (placedmodule& placed) { placed.cut(); });
 }

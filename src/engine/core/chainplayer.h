@@ -1,12 +1,15 @@
 #pragma once
 
-#include "engine/modules/jcmodule.h"
+#include "engine/core/modulechains.h"
 
-/** Leads the sound through the modules of a chain, and through the branches of its splits. */
+/** Leads the sound through the modules of the chains, and through the branches of their splits. Whatever is switched
+    there fades. */
 class chainplayer
 {
 public:
-    explicit chainplayer (int longestBlock);
+    chainplayer (const modulechains& modulesToPlay, int longestBlock);
+
+    void prepare (double sampleRate);
 
     struct rules
     {
@@ -16,12 +19,31 @@ public:
     };
 
     /** In place. `channels` is the width of the rig, 1 or 2. */
-    void play (const std::vector<jcModule*>& modules, stereobuffer& block, int count, int channels, const rules& r);
+    void play (int chain, stereobuffer& block, int count, int channels, const rules& r);
+    /** Once at the end of each block, also when no chain was played. Modules that nobody hears ring out. True when one
+       of them was stopped and has to be renewed. */
+    bool finishBlock (int count);
+
+    /** What plays next doesn't continue what played last. */
+    void cut();
+    /** True once after the way of the sound has changed where nothing could fade. */
+    bool takeCut() { return std::exchange (isCut, false); }
 
 private:
-    void openSplit (const stereobuffer& source, int count);
-    void mergeBranches (jcModule& merge, bool plays, int count, int channels);
+    struct way
+    {
+        stereobuffer* current;
+        bool isSplit;
+    };
 
-    stereobuffer splitSource;
+    void playSubChain (const modulechains::subchain& modules, way& w, stereobuffer& block, int count, int channels,
+                       const rules& r);
+    void openSplit (const stereobuffer& source, int count);
+
+    const modulechains& chains;
+    std::array<std::array<stagefade, modulechains::subChainCount>, modulechains::chainCount> fades;
+    bool isCut = false;
+    stereobuffer dry, splitSource;
     std::array<stereobuffer, 5> branches;
+    placedmodule::workroom room;
 };

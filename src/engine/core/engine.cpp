@@ -42,12 +42,11 @@ void jcEngine::prepare()
         return;
 
     const engineoperation operation (locks);
-    path.prepare (rate);
-    path.compressor.prepare (rate, settings.get ("compression_enable"),
-                             { settings.get ("compression_threshold"), settings.get ("compression_gain_db"),
-                               settings.get ("compression_amount"), settings.get ("compression_bass_hz"),
-                               settings.get ("compression_attack_ms") });
+    path.prepare (rate, { settings.get ("compression_threshold"), settings.get ("compression_gain_db"),
+                          settings.get ("compression_amount"), settings.get ("compression_bass_hz"),
+                          settings.get ("compression_attack_ms") });
     chains.forEachModule ([] (jcModule& module) { module.reprepare(); });
+    chains.prepare();
     applyAllSettings();
     path.settle();
 }
@@ -64,6 +63,8 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
     cpuLoad.blockBegins();
     {
         const juce::ScopedLock busy (locks.busy);
+        if (std::exchange (locks.interrupted, false))
+            path.cut();
         const auto at = [] (auto* channel, int offset) { return channel != nullptr ? channel + offset : nullptr; };
         for (int offset = 0; offset < count; offset += signalpath::longestBlock)
         {
@@ -186,6 +187,8 @@ void jcEngine::deliverPendingChanges()
         chains.forEachModule ([] (jcModule& module) { module.deliverSwitchNews(); });
     }
 
+    if (path.takeStoppedModules())
+        chains.renewStoppedModules();
     path.audition.removeFinished();
     recoverSound();
     for (auto* trim : { &path.inputTrim, &path.outputTrim })
@@ -211,7 +214,6 @@ void jcEngine::recoverSound()
     {
         lastRecoveryMs = now;
         prepare();
-        path.isBroken = false;
     }
 }
 

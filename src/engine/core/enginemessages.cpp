@@ -105,7 +105,7 @@ private:
                         if (juce::String (s.name).matchesWildcard ("outputfilter_?_??", true))
                             engine.resetEngineProperty (s.name);
                 });
-        setting ("compression_enable", [] (e engine, v on) { engine.path.compressor.setEnabled (isOn (on)); });
+        setting ("compression_enable", [] (e engine, v on) { engine.path.isCompressorOn = isOn (on); });
         setting ("compression_threshold", [] (e engine, v x) { engine.path.compressor.setThreshold (x); });
         setting ("compression_gain_db", [] (e engine, v dB) { engine.path.compressor.setGainDb ((float) level (dB)); });
         setting ("compression_amount", [] (e engine, v x) { engine.path.compressor.setAmount (x); });

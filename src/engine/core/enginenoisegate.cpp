@@ -7,7 +7,7 @@
 void enginenoisegate::configure (double a, double sampleRate)
 {
     enabled = sampleRate > 0.0 && a >= 0.005;
-    if (sampleRate <= 0.0)
+    if (!enabled) // it fades out as it is
         return;
 
     static constexpr breakpoint closedDb[] = {
@@ -31,7 +31,7 @@ void enginenoisegate::reset()
 
 void enginenoisegate::process (float* samples, int count, int channel)
 {
-    if (!enabled || samples == nullptr)
+    if (samples == nullptr)
         return;
 
     auto [envelope, previous] = followers[(size_t) channel];

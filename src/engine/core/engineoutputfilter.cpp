@@ -56,19 +56,20 @@ void engineoutputfilter::setGain (int index, double dB)
     }
 }
 
-void engineoutputfilter::process (float* samples, int count, int channel)
+void engineoutputfilter::process (stereobuffer& block, int count)
 {
-    if (!enabled || samples == nullptr)
-        return;
-
-    for (int index : runOrder)
+    for (int channel = 0; channel < block.channelsInUse; ++channel)
     {
-        auto& band = bands[(size_t) index];
-        if (bandKinds[index].firstOrder)
-            for (int i = 0; i < count; ++i)
-                samples[i] = band.onePoleStep (samples[i], channel);
-        else
-            for (int i = 0; i < count; ++i)
-                samples[i] = band.processSample (samples[i], channel);
+        float* const samples = block.getChannels()[(size_t) channel];
+        for (int index : runOrder)
+        {
+            auto& band = bands[(size_t) index];
+            if (bandKinds[index].firstOrder)
+                for (int i = 0; i < count; ++i)
+                    samples[i] = band.onePoleStep (samples[i], channel);
+            else
+                for (int i = 0; i < count; ++i)
+                    samples[i] = band.processSample (samples[i], channel);
+        }
     }
 }

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "dsp/genfilter.h"
-#include <array>
+#include "engine/modules/stereobuffer.h"
+#include <atomic>
 
 /** The equaliser behind the chains: a high-pass, two shelves, three bells and a low-pass. */
 class engineoutputfilter
@@ -13,13 +14,14 @@ public:
 
     // Under the audio lock
     void setEnabled (bool shouldFilter) { enabled = shouldFilter; }
+    bool isEnabled() const { return enabled; }
     void setSampleRate (double sampleRate);
     void setFrequency (int band, double hz);
     /** The first and the last band have no gain. */
     void setGain (int band, double dB);
-    void process (float* samples, int count, int channel);
+    void process (stereobuffer& block, int count);
 
 private:
-    bool enabled = false;
+    std::atomic<bool> enabled{ false };
     std::array<genfilter<float>, bandCount> bands;
 };

@@ -91,6 +91,7 @@ void jcEngine::composePreset (const std::vector<presetblock>& blocks, const juce
     for (auto& [record, created] : modules)
         if (placeModule (std::move (created), -1, false) == nullptr)
             chains.keepAbsentModule (*record);
+    path.settle();
     presetApplying = false;
 }
 

@@ -3,35 +3,64 @@
 #include <algorithm>
 #include <array>
 
-/** Takes the click out of the silence that an operation needs: what played last dies away within 3 ms instead of
-    stopping dead, and the sound comes back as gently. Channels may be null. */
+/** Joins two pieces of sound that have nothing to do with each other: what played last dies away while the next one
+   comes in, so that nothing clicks. Channels may be null. */
 class gapsmoother
 {
 public:
+    /** Nothing has played yet, and what comes first begins at once. */
+    void prepare (double sampleRate)
+    {
+        length = std::max ((int) (seconds * sampleRate), 1);
+        position = length;
+        hasPlayed = false;
+    }
+
+    /** What comes next doesn't continue what played last. */
+    void cut()
+    {
+        if (!hasPlayed)
+            return;
+        rest = last;
+        position = 0;
+    }
+
+    /** What comes next comes out of silence. */
+    void fadeIn()
+    {
+        rest = {};
+        position = 0;
+    }
+
     void fillGap (float* const* channels, int count)
     {
         for (size_t c = 0; c < last.size(); ++c)
             if (channels[c] != nullptr)
-                for (int i = 0; i < count; ++i)
-                    channels[c][i] = last[c] * std::max (0.0f, 1.0f - (float) (position + i) / length);
-        position = std::min (position + count, (int) length);
+                std::fill_n (channels[c], count, 0.0f);
+        followSound (channels, count);
     }
 
     void followSound (float* const* channels, int count)
     {
+        const int fading = std::min (count, length - position);
         for (size_t c = 0; c < last.size(); ++c)
-            if (channels[c] != nullptr)
+            if (float* const samples = channels[c]; samples != nullptr)
             {
-                for (int i = 0; i < std::min (count, position); ++i)
-                    channels[c][i] *= 1.0f - (float) (position - i) / length;
-                last[c] = channels[c][count - 1];
+                for (int i = 0; i < fading; ++i)
+                {
+                    const float gain = (float) (position + i + 1) / (float) length;
+                    samples[i] = rest[c] + (samples[i] - rest[c]) * gain;
+                }
+                last[c] = samples[count - 1];
             }
-        position = std::max (position - count, 0);
+        position += fading;
+        hasPlayed = true;
     }
 
 private:
-    static constexpr float length = 128.0f;
+    static constexpr double seconds = 0.01;
 
-    std::array<float, 2> last{};
-    int position = 0; ///< 0 while the sound plays, up to `length` in silence
+    std::array<float, 2> last{}, rest{};
+    int length = 480, position = 480; ///< samples since the cut
+    bool hasPlayed = false;
 };

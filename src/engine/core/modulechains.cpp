@@ -18,16 +18,17 @@ juce::String modulechains::getSubChainName (int chain, int subChain)
 std::unique_ptr<jcModule> modulechains::place (std::unique_ptr<jcModule> module, int chain, int subChain, int index,
                                                bool replace)
 {
-    std::unique_ptr<jcModule> replaced;
+    auto placed = std::make_unique<placedmodule> (std::move (module));
     const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
     auto& list = getList (chain, subChain);
     const auto position = index < 0 ? list.size() : std::min ((size_t) index, list.size());
-    if (replace && position < list.size())
-        replaced = std::exchange (list[position], std::move (module));
+    const bool isReplaced = replace && position < list.size();
+    if (isReplaced)
+        list[position].swap (placed);
     else
-        list.insert (list.begin() + (std::ptrdiff_t) position, std::move (module));
-    rebuildRunLists();
-    return replaced;
+        list.insert (list.begin() + (std::ptrdiff_t) position, std::move (placed));
+    changed();
+    return isReplaced ? placed->release() : nullptr;
 }
 
 std::vector<std::unique_ptr<jcModule>> modulechains::take (const jcModule* module)
@@ -43,14 +44,15 @@ std::vector<std::unique_ptr<jcModule>> modulechains::take (const jcModule* modul
     auto& list = getList (chain, subChain);
     for (size_t i = list.size(); i-- > 0;)
     {
-        const bool isMarkerOfGroup = group >= 0 && list[i]->getSplitRole() != 0 && list[i]->splitPlace.group == group;
-        if (list[i].get() == module || isMarkerOfGroup)
+        const auto& other = list[i]->get();
+        const bool isMarkerOfGroup = group >= 0 && other.getSplitRole() != 0 && other.splitPlace.group == group;
+        if (&other == module || isMarkerOfGroup)
         {
-            taken.push_back (std::move (list[i]));
+            taken.push_back (list[i]->release());
             list.erase (list.begin() + (std::ptrdiff_t) i);
         }
     }
-    rebuildRunLists();
+    changed();
     return taken;
 }
 
@@ -61,9 +63,9 @@ std::vector<std::unique_ptr<jcModule>> modulechains::takeAll()
     for (auto& chain : subChains)
         for (auto& list : chain)
             for (; !list.empty(); list.pop_back())
-                taken.push_back (std::move (list.back()));
+                taken.push_back (list.back()->release());
     absentModules.clear();
-    rebuildRunLists();
+    changed();
     return taken;
 }
 
@@ -78,7 +80,7 @@ void modulechains::move (int chain, int subChain, int from, int to)
         std::rotate (first + from, first + from + 1, first + to);
     else
         std::rotate (first + to, first + from, first + std::min (from + 1, (int) list.size()));
-    rebuildRunLists();
+    changed();
 }
 
 bool modulechains::setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled)
@@ -86,25 +88,28 @@ bool modulechains::setSubChainEnabled (int chain, int subChain, bool shouldBeEna
     const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
     if (std::exchange (enabled[(size_t) chain][(size_t) subChain], shouldBeEnabled) == shouldBeEnabled)
         return false;
-    rebuildRunLists();
+    changed();
     return true;
 }
 
-/** The caller holds the audio lock and that of the chains. */
-void modulechains::rebuildRunLists()
+/** Works out what blocks want to know. */
+void modulechains::changed()
 {
     anyModuleTakesChainInput = false;
-    for (int chain = 0; chain < chainCount; ++chain)
+    for (size_t chain = 0; chain < chainCount; ++chain)
     {
-        auto& runList = runLists[(size_t) chain];
-        runList.clear();
-        for (int subChain = 0; subChain < subChainCount; ++subChain)
-            if (isSubChainEnabled (chain, subChain))
-                for (const auto& module : getList (chain, subChain))
-                {
-                    runList.push_back (module.get());
-                    anyModuleTakesChainInput |= module->takesChainInput();
-                }
+        bool isSplit = false;
+        for (size_t sub = 0; sub < subChainCount; ++sub)
+        {
+            const bool beginsSplit = isSplit;
+            for (const auto& placed : subChains[chain][sub])
+            {
+                const int role = placed->get().getSplitRole();
+                isSplit = role == 0 ? isSplit : role != 7;
+                anyModuleTakesChainInput |= placed->get().takesChainInput();
+            }
+            cutSplits[chain][sub] = beginsSplit || isSplit;
+        }
     }
 }
 
@@ -131,14 +136,15 @@ void modulechains::assignSplitBranches()
 jcModule* modulechains::getModule (int chain, int subChain, int index) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
-    return index >= 0 && index < getModuleCount (chain, subChain) ? getList (chain, subChain)[(size_t) index].get()
-                                                                  : nullptr;
+    return index >= 0 && index < getModuleCount (chain, subChain)
+               ? &getSubChain (chain, subChain)[(size_t) index]->get()
+               : nullptr;
 }
 
 int modulechains::getModuleCount (int chain, int subChain) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
-    return isPlace (chain, subChain) ? (int) getList (chain, subChain).size() : 0;
+    return isPlace (chain, subChain) ? (int) getSubChain (chain, subChain).size() : 0;
 }
 
 bool modulechains::findModule (const jcModule* module, int& chain, int& subChain, int& index) const
@@ -164,10 +170,10 @@ bool modulechains::hasSpeakerModule (int chain, int subChain) const
     const juce::ScopedLock chainsLock (locks.chains);
     if (!isPlace (chain, subChain))
         return false;
-    const auto& list = getList (chain, subChain);
+    const auto& list = getSubChain (chain, subChain);
     return std::any_of (list.begin(), list.end(),
-                        [] (const auto& module)
-                        { return moduleCatalogue::getInstance().hasCategory (module->getUuid(), "Speakers"); });
+                        [] (const auto& placed)
+                        { return moduleCatalogue::getInstance().hasCategory (placed->get().getUuid(), "Speakers"); });
 }
 
 bool modulechains::isSplitBranchStart (int chain, int subChain, int index) const
@@ -186,23 +192,41 @@ bool modulechains::isSubChainEnabled (int chain, int subChain) const
 bool modulechains::areBothChainsUsed() const
 {
     const juce::ScopedLock chainsLock (locks.chains);
-    return !runLists[0].empty() && !runLists[1].empty();
+    return isChainUsed (0) && isChainUsed (1);
+}
+
+bool modulechains::isChainUsed (int chain) const
+{
+    for (int sub = 0; sub < subChainCount; ++sub)
+        if (isSwitchedOn (chain, sub) && !getSubChain (chain, sub).empty())
+            return true;
+    return false;
 }
 
 std::vector<jcModule*> modulechains::getPlayingModules() const
 {
+    std::vector<jcModule*> modules;
     const juce::ScopedLock chainsLock (locks.chains);
-    auto modules = runLists[0];
-    modules.insert (modules.end(), runLists[1].begin(), runLists[1].end());
+    for (int chain = 0; chain < chainCount; ++chain)
+        for (int sub = 0; sub < subChainCount; ++sub)
+            if (isSwitchedOn (chain, sub))
+                for (const auto& placed : getSubChain (chain, sub))
+                    modules.push_back (&placed->get());
     return modules;
+}
+
+placedmodule* modulechains::findPlace (const jcModule* module) const
+{
+    placedmodule* found = nullptr;
+    const juce::ScopedLock chainsLock (locks.chains);
+    forEachPlace ([&] (placedmodule& placed) { found = &placed.get() == module ? &placed : found; });
+    return found;
 }
 
 void modulechains::wakeAll()
 {
     const juce::ScopedLock chainsLock (locks.chains);
-    for (const auto& list : runLists)
-        for (auto* module : list)
-            module->wake();
+    forEachModule ([] (jcModule& module) { module.wake(); });
 }
 
 std::vector<std::pair<jcModule*, jcModule*>> modulechains::getNeighbours (const jcModule* wanted) const
@@ -214,11 +238,31 @@ std::vector<std::pair<jcModule*, jcModule*>> modulechains::getNeighbours (const 
         for (const auto& list : chain)
             for (size_t i = 0; i < list.size(); ++i)
             {
-                auto* const later = i + 1 < list.size() ? list[i + 1].get() : nullptr;
+                auto* const later = i + 1 < list.size() ? &list[i + 1]->get() : nullptr;
                 if (isKnown ? later == wanted : &list != &chain[2])
-                    pairs.emplace_back (list[i].get(), later);
+                    pairs.emplace_back (&list[i]->get(), later);
             }
     return pairs;
+}
+
+// Playing
+
+void modulechains::prepare()
+{
+    const juce::ScopedLock audio (locks.audio);
+    forEachPlace ([] (placedmodule& placed) { placed.prepare(); });
+}
+
+void modulechains::renewStoppedModules()
+{
+    const juce::ScopedLock analysis (locks.analysis);
+    std::vector<placedmodule*> places;
+    {
+        const juce::ScopedLock chainsLock (locks.chains);
+        forEachPlace ([&] (placedmodule& placed) { places.push_back (&placed); });
+    }
+    for (auto* placed : places)
+        placed->renew();
 }
 
 // Presets
@@ -250,8 +294,8 @@ std::vector<presetblock> modulechains::describe() const
         const juce::ScopedLock chainsLock (locks.chains);
         for (size_t chain = 0; chain < chainCount; ++chain)
             for (size_t sub = 0; sub < subChainCount; ++sub)
-                for (const auto& module : subChains[chain][sub])
-                    lists[chain][sub].push_back (module.get());
+                for (const auto& placed : subChains[chain][sub])
+                    lists[chain][sub].push_back (&placed->get());
     }
 
     // Circuits may need the audio lock to tell their state, which comes before that of the chains.

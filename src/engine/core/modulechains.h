@@ -1,19 +1,20 @@
 #pragma once
 
+#include "engine/core/placedmodule.h"
 #include "engine/matching/presetblocks.h"
 #include "engine/modules/enginelocks.h"
-#include "engine/modules/jcmodule.h"
 
-/** The modules of a rig: two parallel chains, A and B, each of stomps, amps and effects. It owns them, knows the order
-    in which they play, and keeps the place of those that aren't installed here.
+/** The modules of a rig: two parallel chains, A and B, each of stomps, amps and effects. It owns them in the order in
+    which they play, and keeps the place of those that aren't installed here.
 
     Whoever changes something holds the engine (see engineoperation); questions may come from any thread but the audio
-    thread, which reads only the run lists. */
+    thread, which has its own. */
 class modulechains
 {
 public:
     static constexpr int chainCount = 2;    ///< A, B
     static constexpr int subChainCount = 3; ///< stomps, amps, effects
+    using subchain = std::vector<std::unique_ptr<placedmodule>>;
 
     explicit modulechains (enginelocks& engineLocks) : locks (engineLocks) {}
 
@@ -46,8 +47,9 @@ public:
     bool isSplitBranchStart (int chain, int subChain, int index) const;
     bool isSubChainEnabled (int chain, int subChain) const;
     bool areBothChainsUsed() const;
-    /** Those of both run lists. */
+    /** Those of the sub-chains that are switched on, in order. */
     std::vector<jcModule*> getPlayingModules() const;
+    placedmodule* findPlace (const jcModule* module) const; ///< null when it is in no chain
     /** Lets every module play its next block, however quiet it is. */
     void wakeAll();
     /** Pairs of neighbours in a sub-chain; the last of a list has none behind it. With a module only the pair that ends
@@ -58,8 +60,8 @@ public:
     {
         for (const auto& chain : subChains)
             for (const auto& list : chain)
-                for (const auto& module : list)
-                    action (*module);
+                for (const auto& placed : list)
+                    action (placed->get());
     }
 
     // Presets
@@ -69,14 +71,30 @@ public:
     void keepAbsentModule (const presetblock& record);
     bool hasAbsentModules() const { return !absentModules.empty(); }
 
-    // The audio thread
-    /** The modules of the enabled sub-chains of a chain, in order. Under the audio lock. */
-    const std::vector<jcModule*>& getRunList (int chain) const { return runLists[(size_t) chain]; }
+    // Playing
+    /** After the sample rate has changed. */
+    void prepare();
+    /** Wakes up modules that never fell silent after they were switched off. */
+    void renewStoppedModules();
+
+    // The audio thread, and whoever holds the audio lock
+    const subchain& getSubChain (int chain, int subChain) const { return subChains[(size_t) chain][(size_t) subChain]; }
+    bool isSwitchedOn (int chain, int subChain) const { return enabled[(size_t) chain][(size_t) subChain]; }
+    /** True when a split begins or ends here that doesn't do both here. */
+    bool isSplitCut (int chain, int subChain) const { return cutSplits[(size_t) chain][(size_t) subChain]; }
+    /** True when a sub-chain that is switched on holds a module. */
+    bool isChainUsed (int chain) const;
     bool takesAnyChainInput() const { return anyModuleTakesChainInput; }
+    template <typename Action>
+    void forEachPlace (Action&& action) const
+    {
+        for (const auto& chain : subChains)
+            for (const auto& list : chain)
+                for (const auto& placed : list)
+                    action (*placed);
+    }
 
 private:
-    using subchain = std::vector<std::unique_ptr<jcModule>>;
-
     /** A module of the preset that isn't installed here, with its place in its sub-chain. */
     struct absentmodule
     {
@@ -85,13 +103,11 @@ private:
     };
 
     subchain& getList (int chain, int subChain) { return subChains[(size_t) chain][(size_t) subChain]; }
-    const subchain& getList (int chain, int subChain) const { return subChains[(size_t) chain][(size_t) subChain]; }
-    void rebuildRunLists();
+    void changed();
 
     enginelocks& locks;
     std::array<std::array<subchain, subChainCount>, chainCount> subChains;
-    std::array<std::array<bool, subChainCount>, chainCount> enabled{};
-    std::array<std::vector<jcModule*>, chainCount> runLists;
+    std::array<std::array<bool, subChainCount>, chainCount> enabled{}, cutSplits{};
     bool anyModuleTakesChainInput = false;
     std::vector<absentmodule> absentModules;
 };

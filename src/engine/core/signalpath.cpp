@@ -18,30 +18,53 @@ void follow (std::atomic<float>& meter, float level) { meter = 0.9f * meter + 0.
 
 signalpath::signalpath (const modulechains& rig, juce::CriticalSection& audioLock)
     : instrumentMatching (enginematching::place::instrument, audioLock),
-      presetMatching (enginematching::place::preset, audioLock), chains (rig)
+      presetMatching (enginematching::place::preset, audioLock), chains (rig), player (rig, longestBlock)
 {
-    for (auto* buffer : { &input, &chainB, &dryInput })
+    for (auto* buffer : { &input, &chainB, &chainInput, &rigDry, &stageDry })
         buffer->allocate (longestBlock);
     mixer.prepare (44100.0);
 }
 
-void signalpath::prepare (double newSampleRate)
+void signalpath::prepare (double newSampleRate, const optoSettings& compression)
 {
     sampleRate = newSampleRate;
+    fadeLength = (int) (0.015 * sampleRate);
     audition.stop();
     tuner.prepare (sampleRate);
     noiseGate.reset();
     instrumentMatching.prepare (sampleRate);
     presetMatching.prepare (sampleRate);
     outputFilter.setSampleRate (sampleRate);
+    compressor.prepare (sampleRate, true, compression);
     mixer.prepare (sampleRate);
     limiter.reset();
+    if (!isBroken.exchange (false)) // else the sound goes on in a moment
+        gaps.prepare (sampleRate);
 }
 
 void signalpath::settle()
 {
     inputTrim.settle();
     outputTrim.settle();
+    player.prepare (sampleRate);
+    mixer.setUsed (chains.isChainUsed (0), chains.isChainUsed (1));
+    mixer.settle();
+    rigFade.prepare (sampleRate);
+    for (auto* stage : { &gateSwitch, &instrumentSwitch, &presetSwitch, &filterSwitch, &compressorSwitch })
+        stage->prepare (sampleRate);
+    monoShare.jumpTo (monoize ? 1.0f : 0.0f);
+    pickupGain.gain.jumpTo (getPickupGain());
+}
+
+float signalpath::getPickupGain() const
+{
+    return pickup.enabled && !instrumentMatching.isRecording() ? (float) (pickup.rms / 0.707) : 1.0f;
+}
+
+void signalpath::cut()
+{
+    gaps.cut();
+    player.cut();
 }
 
 void signalpath::processGap (float* const* outputs, int count)
@@ -66,6 +89,8 @@ void signalpath::process (const float* const* inputs, float* const* outputs, int
     processRig (count, channels);
 
     float* const played[] = { input.left.data(), channels == 2 ? input.right.data() : nullptr };
+    if (player.takeCut())
+        gaps.cut();
     gaps.followSound (played, count);
     audition.mixInto (played[0], played[1], count);
     for (size_t i = 0; i < 2; ++i)
@@ -88,44 +113,42 @@ void signalpath::processRig (int count, int channels)
     adjustInput (left, right, count);
     if (!isSolo)
         tuner.process (left, right, count);
+    runInputStages (isSolo ? clean : mode, count);
 
-    if (mode != clean)
-    {
-        if (!isSolo && mode != pickupProfiling)
-        {
-            noiseGate.process (left, count, 0);
-            noiseGate.process (right, count, 1);
-        }
-        if (!isSolo)
-            runInputAct (left, right, count);
+    rigFade.set (mode == normal || mode == mute);
+    const bool isFading = rigFade.isFading();
+    if (isFading)
+        rigFade.begin (main, rigDry, count);
+    if (!rigFade.isOff())
+        playChains (count, channels);
+    runOutputStages (!rigFade.isOff(), isSolo, count, channels);
+    if (isFading)
+        rigFade.end (main, rigDry, count);
+    if (player.finishBlock (count))
+        areModulesStopped = hasNews = true;
 
-        if (mode == pickupProfiling)
-            for (float* channel : { left, right })
-                for (int i = 0; channel != nullptr && i < count; ++i)
-                    channel[i] *= audition.getGain();
-        else
-            playChains (count, channels);
-    }
-
-    main.setChannels (channels, count);
     if (!isSound (left, count) || (right != nullptr && !isSound (right, count)))
     {
         input.silence (count);
-        isBroken = true;
+        if (!isBroken.exchange (true))
+            gaps.cut();
         hasNews = true;
     }
     adjustOutput (left, right, count);
-    if (mode == mute)
-        input.silence (count);
+    outputGain.process (mode == mute ? 0.0f : 1.0f, left, right, count, fadeLength);
 }
 
 void signalpath::adjustInput (float* left, float* right, int count)
 {
-    if (monoize && right != nullptr)
-    {
-        mixToMono (left, right, left, count);
-        std::copy_n (left, count, right);
-    }
+    if (const float share = monoize ? 1.0f : 0.0f; monoShare.getTarget() != share)
+        monoShare.glideTo (share, fadeLength);
+    if (right != nullptr && (monoShare.isMoving() || monoShare.get() > 0.0f))
+        for (int i = 0; i < count; ++i)
+        {
+            const float share = monoShare.next(), mono = (left[i] + right[i]) * 0.5f;
+            left[i] += (mono - left[i]) * share;
+            right[i] += (mono - right[i]) * share;
+        }
 
     if (soloModule == nullptr)
         hasNews |= inputTrim.learn (left, right, count, sampleRate);
@@ -137,49 +160,71 @@ void signalpath::adjustInput (float* left, float* right, int count)
     meters.lastInput = adjusted;
 }
 
-void signalpath::runInputAct (float* left, float* right, int count)
+void signalpath::runInputStages (int mode, int count)
 {
-    if (pickup.enabled && !instrumentMatching.isRecording())
-    {
-        const float scale = pickup.getScale();
-        for (float* channel : { left, right })
-            for (int i = 0; channel != nullptr && i < count; ++i)
-                channel[i] *= scale;
-    }
-    instrumentMatching.process (left, right, count);
+    const auto [left, right] = main.getChannels();
+    const bool isRecording = instrumentMatching.isRecording();
+
+    gateSwitch.process (noiseGate.isEnabled() && (mode == normal || mode == mute), main, stageDry, count,
+                        [&] (stereobuffer& block)
+                        {
+                            noiseGate.process (block.left.data(), count, 0);
+                            noiseGate.process (block.getChannels()[1], count, 1);
+                        });
+    pickupGain.process (mode != clean ? getPickupGain() : 1.0f, left, right, count, fadeLength);
+    if (isRecording && mode != clean)
+        instrumentMatching.record (left, right, count);
+    instrumentSwitch.process (instrumentMatching.getMatcher().isMatchingActive() && !isRecording && mode != clean, main,
+                              stageDry, count,
+                              [&] (stereobuffer& block) { instrumentMatching.process (block, count); });
+    profilingGain.process (mode == pickupProfiling ? audition.getGain() : 1.0f, left, right, count, fadeLength);
 }
 
 void signalpath::playChains (int count, int channels)
 {
     if (chains.takesAnyChainInput())
     {
-        dryInput.copyFrom (main, count);
-        dryInput.setChannels (1, count);
-        dryInput.setChannels (2, count);
+        chainInput.copyFrom (main, count);
+        chainInput.setChannels (1, count);
+        chainInput.setChannels (2, count);
     }
 
-    const auto &listA = chains.getRunList (0), &listB = chains.getRunList (1);
     const chainplayer::rules rules{ soloModule,
                                     presetMatching.isRecording() || presetMatching.getMatcher().isMatchingActive(),
-                                    &dryInput };
-    if (!listB.empty())
+                                    &chainInput };
+    mixer.setUsed (chains.isChainUsed (0), chains.isChainUsed (1));
+    if (mixer.hearsB())
+    {
         chainB.copyFrom (main, count);
-    player.play (listA, main, count, channels, rules);
-    player.play (listB, chainB, count, channels, rules);
-    if (listA.empty() && !listB.empty())
-        main.copyFrom (chainB, count);
-    else if (!listB.empty())
-        mixer.process (main, chainB, count);
+        player.play (1, chainB, count, channels, rules);
+    }
+    player.play (0, main, count, channels, rules);
+    mixer.process (main, chainB, count);
+}
 
-    if (soloModule != nullptr)
-        return;
+/** What isn't heard rings out. */
+void signalpath::runOutputStages (bool isHeard, bool isSolo, int count, int channels)
+{
+    if (!isHeard)
+        for (auto* stage : { &presetSwitch, &filterSwitch, &compressorSwitch })
+            stage->hide();
 
-    const auto [left, right] = main.getChannels();
-    presetMatching.process (left, right, count);
-    outputFilter.process (left, count, 0);
-    outputFilter.process (right, count, 1);
-    compressor.processBlock (left, right, count, main.channelsInUse);
-    compressionDb = compressor.getGainReductionDb();
+    const bool plays = isHeard && !isSolo, isRecording = presetMatching.isRecording();
+    if (plays && isRecording)
+        presetMatching.record (main.left.data(), main.getChannels()[1], count);
+
+    main.setChannels (channels, count);
+    presetSwitch.process (plays && !isRecording && presetMatching.getMatcher().isMatchingActive(), main, stageDry,
+                          count, [&] (stereobuffer& block) { presetMatching.process (block, count); });
+    filterSwitch.process (plays && outputFilter.isEnabled(), main, stageDry, count,
+                          [&] (stereobuffer& block) { outputFilter.process (block, count); });
+    compressorSwitch.process (plays && isCompressorOn, main, stageDry, count,
+                              [&] (stereobuffer& block)
+                              {
+                                  const auto [left, right] = block.getChannels();
+                                  compressor.processBlock (left, right, count, block.channelsInUse);
+                              });
+    compressionDb = plays && isCompressorOn ? compressor.getGainReductionDb() : 0.0;
 }
 
 void signalpath::adjustOutput (float* left, float* right, int count)
@@ -193,4 +238,19 @@ void signalpath::adjustOutput (float* left, float* right, int count)
     follow (meters.output, peak);
     if (!isSolo)
         limiter.process (left, right, count, 0.75f, peak, std::pow (0.99f, (float) (count / 64 + 1)));
+}
+
+void signalpath::smoothgain::process (float target, float* left, float* right, int count, int fadeLength)
+{
+    if (gain.getTarget() != target)
+        gain.glideTo (target, fadeLength);
+    if (!gain.isMoving() && target == 1.0f)
+        return;
+    for (int i = 0; i < count; ++i)
+    {
+        const float g = gain.next();
+        left[i] *= g;
+        if (right != nullptr)
+            right[i] *= g;
+    }
 }

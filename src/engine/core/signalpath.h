@@ -30,10 +30,12 @@ public:
     /** The chains outlive the path. */
     signalpath (const modulechains& rig, juce::CriticalSection& audioLock);
 
-    /** Starts from silence. The settings of the parts follow. */
-    void prepare (double sampleRate);
-    /** Ends the glides of the trims. */
+    /** Starts from silence. The settings of the parts follow, then settle(). */
+    void prepare (double newSampleRate, const optoSettings& compression);
+    /** Ends whatever glides or fades. */
     void settle();
+    /** What plays next doesn't continue what played last. */
+    void cut();
 
     /** Each array has two pointers, null for a channel that isn't there; input and output may be the same. */
     void process (const float* const* inputs, float* const* outputs, int count);
@@ -43,6 +45,8 @@ public:
     /** True once after something happened that has to be looked after on another thread: a trim that learned its
         position, or a circuit that ran into infinity. */
     bool takeNews() { return std::exchange (hasNews, false); }
+    /** True once after a module was stopped because it never fell silent. */
+    bool takeStoppedModules() { return areModulesStopped.exchange (false); }
 
     /** Longer blocks have to be played in pieces. */
     static constexpr int longestBlock = 4096;
@@ -58,15 +62,15 @@ public:
     {
         std::atomic<bool> enabled{ false };
         std::atomic<double> rms{ standardPickupRms };
-        float getScale() const { return enabled ? (float) (rms / 0.707) : 1.0f; }
     } pickup;
     leveltrim inputTrim{ 0.0 }, outputTrim{ 3.0 };
     enginetuner tuner;
     enginenoisegate noiseGate;
     enginematching instrumentMatching, presetMatching;
-    chainmixer mixer;
+    chainmixer mixer{ longestBlock };
     engineoutputfilter outputFilter;
     simpleOptoCompressor compressor;
+    std::atomic<bool> isCompressorOn{ false };
     std::atomic<double> compressionDb{ 0.0 };
     enginelimiter limiter;
     engineaudition audition;
@@ -79,17 +83,32 @@ public:
     std::atomic<bool> isBroken{ false };
 
 private:
+    /** A gain for the whole sound that is reached within a moment. */
+    struct smoothgain
+    {
+        void process (float target, float* left, float* right, int count, int fadeLength);
+        glide<float> gain{ 1.0f };
+    };
+
+    float getPickupGain() const;
     void processRig (int count, int channels);
     void adjustInput (float* left, float* right, int count);
-    void runInputAct (float* left, float* right, int count);
+    void runInputStages (int mode, int count);
     void playChains (int count, int channels);
+    void runOutputStages (bool isHeard, bool isSolo, int count, int channels);
     void adjustOutput (float* left, float* right, int count);
 
     const modulechains& chains;
     double sampleRate = 0.0;
+    int fadeLength = 1;
     bool hasNews = false;
+    std::atomic<bool> areModulesStopped{ false };
 
-    chainplayer player{ longestBlock };
+    chainplayer player;
+    stagefade rigFade;
+    stageswitch gateSwitch, instrumentSwitch, presetSwitch, filterSwitch, compressorSwitch;
+    glide<float> monoShare{ 1.0f };
+    smoothgain pickupGain, profilingGain, outputGain;
     gapsmoother gaps;
-    stereobuffer input, main, chainB, dryInput;
+    stereobuffer input, main, chainB, chainInput, rigDry, stageDry;
 };

@@ -145,20 +145,13 @@ void enginematching::restore (const presetblock& block, double sampleRate)
     setEnabled (block.tree[isInstrument() ? "pickupprofileenable" : "profileenable"]);
 }
 
-void enginematching::process (float* left, float* right, int count)
+void enginematching::process (stereobuffer& block, int count)
 {
-    if (recording)
-        return matcher.record (left, right, count);
-
-    const bool isActive = matcher.isMatchingActive();
-    for (int channel = 0; channel < 2; ++channel)
+    for (int channel = 0; channel < block.channelsInUse; ++channel)
     {
-        float* const samples = channel == 0 ? left : right;
-        if (samples == nullptr)
-            continue;
-
+        float* const samples = block.getChannels()[(size_t) channel];
         matcher.processBlock (samples, count, channel);
-        for (size_t i = 0; isActive && i < tones.size(); ++i)
+        for (size_t i = 0; i < tones.size(); ++i)
             if (getTones()[i].firstOrder)
                 for (int n = 0; n < count; ++n)
                     samples[n] = tones[i].onePoleStep (samples[n], channel);

@@ -3,6 +3,7 @@
 #include "dsp/genfilter.h"
 #include "engine/matching/frequencymatcher.h"
 #include "engine/matching/presetblocks.h"
+#include "engine/modules/stereobuffer.h"
 
 /** One of the two places where the engine makes a sound like another: behind its input, where it gives the player's
     instrument another character, and behind the chains, for the preset as a whole. Both record what they hear to learn
@@ -56,8 +57,10 @@ public:
     void restore (const presetblock& block, double sampleRate);
 
     // The audio thread
-    /** Corrects the sound or, while it is recorded, leaves it as it is. `right` may be null. */
-    void process (float* left, float* right, int count);
+    /** Takes what plays while it is recorded. `right` may be null. */
+    void record (const float* left, const float* right, int count) { matcher.record (left, right, count); }
+    /** Corrects the sound. */
+    void process (stereobuffer& block, int count);
 
 private:
     struct Tone;

@@ -15,7 +15,8 @@ struct enginelocks
         rebuild or free the same circuits. The audio thread never takes it. */
     juce::CriticalSection analysis;
 
-    /** Guards `silenced`. The audio thread holds it for a whole block, an operation only to begin and to end. */
+    /** Guards `silenced` and `interrupted`. The audio thread holds it for a whole block, an operation only to begin and
+     * to end. */
     juce::CriticalSection busy;
 
     /** Held while the chains play, and by whoever changes what they read. Never for long, unless an operation has
@@ -27,6 +28,10 @@ struct enginelocks
 
     /** An operation is running: the output is silent and no module plays. */
     bool silenced = false;
+
+    /** An operation has begun or ended since the last block, also one that no block has noticed: what plays next may
+       not continue what played last. Guarded by `busy`, too. */
+    bool interrupted = false;
 
     /** Operations within each other. They hold the analysis lock, so all of them are the same thread's. */
     int operations = 0;
@@ -68,6 +73,7 @@ private:
     {
         const juce::ScopedLock sl (locks.busy);
         locks.silenced = isSilenced;
+        locks.interrupted = true;
     }
 
     enginelocks& locks;

@@ -45,6 +45,12 @@ public:
     void prepare (bool rebuildAtRate, bool initialise) override;
     /** Prepares for the engine's sample rate and starts from silence. */
     virtual void reprepare();
+    /** Starts from silence as it is prepared, while no block plays the module. */
+    void restart();
+    /** Until it is taken back, no block plays the module: it may be prepared while the sound goes on. */
+    void setSetAside (bool isAside) { setAside = isAside; }
+    /** True when neither a sound nor an echo of one is left in it. */
+    bool isSilent() const;
     /** Lets go of what is held only for playing. */
     virtual void release() {}
     virtual float getSampleRate() const { return engine.getSampleRate(); }
@@ -213,11 +219,13 @@ private:
     };
     resamplemode chooseResampleMode() const;
     void enterPhase (int phase);
+    static void initialiseCircuit (II_circuit& circuit);
     void rebuildOrderWhenNeeded();
     void followTempo();
     void bindBuffers (const moduleresampler::channels& block, std::initializer_list<stereobuffer*> sides, bool mono);
     void trackEnvelope (const stereobuffer& block, int count, int channelCount, float& envelope) const;
-    bool isSilent() const;
+    bool isQuiet() const;
+    void startSilent();
 
     // Parameters
     juce::var getStateProperty (const juce::String& name, const juce::var& valueWhenAbsent = {}) const;
@@ -262,6 +270,8 @@ private:
     float lastTempo = 0;
     float inputEnvelope = 0, outputEnvelope = 0;
     float envelopeDecay = 0; ///< a sample
+    int echoLeft = 0;        ///< samples for which it may still hold a sound
+    std::atomic<bool> setAside{ false };
 
     std::vector<probeEntry> probes;
     std::vector<std::unique_ptr<engineoperation>> holds; ///< of circuits that silence the engine

@@ -7,6 +7,9 @@ namespace
 /** -110 dB: below it, in and out, a module's circuits rest. */
 constexpr float silenceThreshold = 3.0269694e-6f;
 
+/** Longer than the longest echo. A delay may be silent for that long while it holds what comes next. */
+constexpr float longestEchoSeconds = 6.0f;
+
 template <processRoutine circuitRoutineEntry::*routine>
 void runCircuits (const std::vector<circuitRoutineEntry>& routines, int sampleCount)
 {
@@ -49,7 +52,7 @@ void jcModule::enterPhase (int phase)
 /** Silences the engine, unless the module doesn't play yet: then the sound goes on while its circuits are analysed. */
 jcModule::preparation::preparation (jcModule& module) : analysis (module.engine.getLocks().analysis)
 {
-    if (module.getIndexInSubChain() >= 0)
+    if (!module.setAside && module.getIndexInSubChain() >= 0)
         operation.emplace (module.engine.getLocks(), engineoperation::extent::settings);
 }
 
@@ -88,15 +91,20 @@ void jcModule::prepare (bool rebuildAtRate, bool initialise)
 
     if (initialise)
         for (auto& circuit : circuits)
-        {
-            circuit->initFromParameters();
-            if (circuit->needsParameterReapply())
-                circuit->reapplyStoredParameters();
-        }
+            initialiseCircuit (*circuit);
 
     order.fetchRoutines();
     needsRebuild = true;
     rebuildOrderWhenNeeded();
+}
+
+/** Brings it to rest where its parameters stand. */
+void jcModule::initialiseCircuit (II_circuit& circuit)
+{
+    circuit.reset();
+    circuit.initFromParameters();
+    if (circuit.needsParameterReapply())
+        circuit.reapplyStoredParameters();
 }
 
 void jcModule::reprepare()
@@ -104,10 +112,29 @@ void jcModule::reprepare()
     const preparation quiet (*this);
     prepare (true, true);
 
-    resampler.reset();
-    inputEnvelope = outputEnvelope = 0.0f;
+    startSilent();
     envelopeDecay = (float) std::pow (0.5, 10.0 / std::max (getSampleRate(), 1.0f));
     refresher.isDue = true;
+}
+
+void jcModule::startSilent()
+{
+    resampler.reset();
+    inputEnvelope = outputEnvelope = 0.0f;
+    echoLeft = 0;
+}
+
+void jcModule::restart()
+{
+    // No block plays the module, but whoever turns its knobs goes on. One circuit at a time keeps blocks from waiting.
+    const juce::ScopedLock analysis (engine.getLocks().analysis);
+    for (auto& circuit : circuits)
+    {
+        const juce::ScopedLock audio (engine.getLocks().audio);
+        initialiseCircuit (*circuit);
+    }
+    const juce::ScopedLock audio (engine.getLocks().audio);
+    startSilent();
 }
 
 // Playing
@@ -129,13 +156,14 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
     const bool mono = channelCount == 1;
     const auto silence = [&]
     {
-        block.left.fill (0.0f);
+        block.left.fill (0.0f, 0, sampleCount);
         if (!mono)
-            block.right.fill (0.0f);
+            block.right.fill (0.0f, 0, sampleCount);
     };
 
     const bool wasWoken = wakeFlag.exchange (false);
     trackEnvelope (block, sampleCount, channelCount, inputEnvelope);
+    echoLeft = isQuiet() ? std::max (echoLeft - sampleCount, 0) : (int) (longestEchoSeconds * getSampleRate());
     if (!wasWoken && !keepRunning && side1 == nullptr && isSilent())
         return silence();
 
@@ -232,7 +260,9 @@ void jcModule::trackEnvelope (const stereobuffer& block, int count, int channelC
     envelope = withoutDenormals (level);
 }
 
-bool jcModule::isSilent() const { return silenceThreshold > inputEnvelope && silenceThreshold > outputEnvelope; }
+bool jcModule::isQuiet() const { return silenceThreshold > inputEnvelope && silenceThreshold > outputEnvelope; }
+
+bool jcModule::isSilent() const { return isQuiet() && echoLeft == 0; }
 
 void jcModule::refreshProcessRoutine (II_circuit& circuit) { order.refresh (circuit); }
 

@@ -35,16 +35,13 @@ juce::Component* jcModule::getGuiParentComponent()
     return editor == nullptr ? nullptr : &editor->getComponent();
 }
 
-void jcModule::refreshGUI()
-{
-    if (moduleGui != nullptr)
-        moduleGui->refreshControls();
-}
+/** Circuits ask for it on whatever thread a change reaches them. */
+void jcModule::refreshGUI() { refresher.isDue = true; }
 
 void jcModule::viewrefresher::timerCallback()
 {
-    if (isDue.exchange (false))
-        module.refreshGUI();
+    if (isDue.exchange (false) && module.moduleGui != nullptr)
+        module.moduleGui->refreshControls();
 }
 
 void jcModule::customiseBackground (int index)

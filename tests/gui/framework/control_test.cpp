@@ -181,6 +181,24 @@ TEST_F (ControlTest, IsBrighterUnderTheMouse)
     EXPECT_NEAR (getBrightness (knob), 0.4f, 0.01f);
 }
 
+TEST_F (ControlTest, KnowsWhatLiesBehindIt)
+{
+    struct glass : testcontrol
+    {
+        using testcontrol::getPictureBehind;
+    };
+    open ("", "cx='400' cy='300' col='ff0000ff'");
+    add ("MapName='A' fMin='0' fMax='1' fInitialValue='1'").setBounds (100, 100, 50, 50);
+    auto& pane = static_cast<glass&> (panel->addControlFromXml (std::make_unique<glass>()));
+    pane.setBounds (90, 90, 100, 100);
+    add ("MapName='B' fMin='0' fMax='1' fInitialValue='1'");
+
+    const auto behind = pane.getPictureBehind();
+    EXPECT_EQ (behind.getPixelAt (5, 5).toString(), "ff0000ff");
+    EXPECT_EQ (behind.getPixelAt (15, 15).toString(), "ffffffff");
+    EXPECT_EQ (behind.getPixelAt (80, 80).toString(), "ff0000ff") << "the last one lies in front";
+}
+
 TEST_F (ControlTest, DoesNotRepaintBehindADialog)
 {
     auto& covered = add ("MapName='A' fMin='0' fMax='1'");

@@ -1,5 +1,6 @@
 #include "gui/framework/control/jcontrol.h"
 #include "gui/framework/dialogs/coveredareas.h"
+#include "gui/framework/dialogs/dialogoverlay.h"
 #include "gui/framework/lookandfeel/glasspanel.h"
 #include "gui/framework/lookandfeel/imageoperations.h"
 
@@ -18,10 +19,36 @@ constexpr int largestSide = 8192;
 
 void brighten (juce::Image& image, double factor)
 {
-    for (int y = 0; y < image.getHeight(); ++y)
-        for (int x = 0; x < image.getWidth(); ++x)
-            if (const auto colour = image.getPixelAt (x, y); !colour.isTransparent())
-                image.setPixelAt (x, y, colour.withMultipliedBrightness ((float) factor));
+    const juce::Image::BitmapData pixels (image, juce::Image::BitmapData::readWrite);
+    for (int y = 0; y < pixels.height; ++y)
+        for (int x = 0; x < pixels.width; ++x)
+            if (const auto colour = pixels.getPixelColour (x, y); !colour.isTransparent())
+                pixels.setPixelColour (x, y, colour.withMultipliedBrightness ((float) factor));
+}
+
+/** Draws what lies behind a component, from an ancestor on, into a picture of the component. */
+void paintBehind (juce::Graphics& g, juce::Component& component, juce::Component& ancestor)
+{
+    auto* parent = component.getParentComponent();
+    g.setOrigin (-component.getPosition());
+    if (parent != &ancestor)
+    {
+        const juce::Graphics::ScopedSaveState state (g);
+        paintBehind (g, *parent, ancestor);
+    }
+
+    parent->paint (g);
+    for (auto* sibling : parent->getChildren())
+    {
+        if (sibling == &component)
+            break;
+        if (!sibling->isVisible() || !sibling->getBounds().intersects (component.getBounds()))
+            continue;
+        const juce::Graphics::ScopedSaveState state (g);
+        g.setOrigin (sibling->getPosition());
+        if (g.reduceClipRegion (sibling->getLocalBounds()))
+            sibling->paintEntireComponent (g, false);
+    }
 }
 } // namespace
 
@@ -220,23 +247,9 @@ void jControl::renderWithBackground (juce::Image& image)
 juce::Image jControl::getPictureBehind()
 {
     auto picture = createBlankImage (getWidth(), getHeight());
+    juce::Graphics g (picture);
     if (auto* parent = getParentComponent())
-    {
-        juce::Graphics g (picture);
-        g.setOrigin (-getPosition());
-        parent->paint (g);
-        for (auto* sibling : parent->getChildren())
-        {
-            if (sibling == this)
-                break;
-            if (!sibling->isVisible() || !sibling->getBounds().intersects (getBounds()))
-                continue;
-            const juce::Graphics::ScopedSaveState state (g);
-            g.setOrigin (sibling->getPosition());
-            if (g.reduceClipRegion (sibling->getLocalBounds()))
-                sibling->paintEntireComponent (g, false);
-        }
-    }
+        paintBehind (g, *this, *parent);
     return picture;
 }
 
@@ -248,10 +261,19 @@ void jControl::setBackgroundSource (const juce::Image& panelPicture)
 
 const juce::Image& jControl::getBackgroundSnapshot()
 {
-    if (!backgroundSnapshot.isValid() && backgroundSource.isValid())
+    if (backgroundSnapshot.isValid())
+        return backgroundSnapshot;
+
+    if (backgroundSource.isValid())
     {
         backgroundSnapshot = createBlankImage (getWidth(), getHeight());
         copyImageArea (backgroundSnapshot, backgroundSource, getX(), getY());
+    }
+    else if (auto* dialog = findParentComponentOfClass<jInvisibleComponent>())
+    {
+        backgroundSnapshot = createBlankImage (getWidth(), getHeight());
+        juce::Graphics g (backgroundSnapshot);
+        paintBehind (g, *this, *dialog);
     }
     return backgroundSnapshot;
 }

@@ -127,6 +127,10 @@ void jControl::mouseDoubleClick (const juce::MouseEvent& event)
 
 void jControl::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
+    // Over what can't be moved, the wheel scrolls the view.
+    if (!isEnabled() || isDisplayOnly())
+        Component::mouseWheelMove (event, wheel);
+
     const auto direction = wheel.isReversed ? -1.0f : 1.0f;
     if (isEnabled())
         onMouseWheel (event, wheel.deltaX * direction, wheel.deltaY * direction);

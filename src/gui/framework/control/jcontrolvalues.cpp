@@ -90,8 +90,9 @@ void jControl::setValue (const juce::String& mapName, const juce::var& value)
         }
         else if (value.isUndefined() || value.isBinaryData())
         {
+            if (!mapping.value.equalsWithSameType (value))
+                invalidate();
             mapping.value = value;
-            invalidate();
         }
         else if (!value.isBool())
             return;

@@ -1,0 +1,90 @@
+#include "engine/core/placedmodule.h"
+
+placedmodule::placedmodule (std::unique_ptr<jcModule> moduleToPlay) : module (std::move (moduleToPlay)) { prepare(); }
+
+void placedmodule::prepare()
+{
+    sampleRate = module->getSampleRate();
+    fade.prepare (sampleRate);
+    fade.jumpTo (module->isEnabled());
+    exchange.prepare (sampleRate);
+    exchange.jumpTo (false);
+    seam.prepare (sampleRate);
+    ringing = 0;
+    isStopped = false;
+}
+
+void placedmodule::play (bool isOn, stereobuffer& block, const sidebuffers& sides, int count, int channels,
+                         workroom& room)
+{
+    fade.set (isOn && !isStopped);
+    if (fade.isOff())
+        return;
+
+    wasPlayed = true;
+    ringing = 0;
+    block.setChannels (channels, count);
+    seam.followSound (block.getChannels().data(), count);
+    if (!fade.isFading())
+        return run (block, sides, count, channels, room);
+
+    fade.begin (block, room.dry, count);
+    run (block, sides, count, channels, room);
+    fade.end (block, room.dry, count);
+}
+
+void placedmodule::run (stereobuffer& block, const sidebuffers& sides, int count, int channels, workroom& room)
+{
+    const auto process = [&] (jcModule& m, stereobuffer& b)
+    { m.processBlock (b, sides[0], sides[1], sides[2], sides[3], count, channels, false); };
+
+    exchange.set (standInPlays);
+    if (exchange.isFading())
+    {
+        room.other.copyFrom (block, count);
+        process (*module, block);
+        process (*standIn, room.other);
+        exchange.end (room.other, block, count);
+        block.copyFrom (room.other, count);
+    }
+    else
+    {
+        exchanged = true;
+        process (exchange.isOff() ? *module : *standIn, block);
+    }
+}
+
+bool placedmodule::finishBlock (int count, workroom& room)
+{
+    if (std::exchange (wasPlayed, false) || isStopped)
+        return false;
+
+    // Nobody hears an exchange.
+    exchange.jumpTo (standInPlays);
+    exchanged = true;
+    auto& playing = exchange.isOff() ? *module : *standIn;
+    if (playing.isSilent())
+        return false;
+    if (ringing > (int) (longestRingSeconds * sampleRate))
+        return isStopped = true;
+
+    ringing += count;
+    room.dry.silence (count);
+    playing.processBlock (room.dry, nullptr, nullptr, nullptr, nullptr, count, playing.getChannelsInUse(), false);
+    return false;
+}
+
+void placedmodule::renew()
+{
+    if (!isStopped)
+        return;
+    module->restart();
+    isStopped = false;
+}
+
+void placedmodule::setStandIn (std::unique_ptr<jcModule> other)
+{
+    standIn = std::move (other);
+    exchanged = false;
+    standInPlays = true;
+}

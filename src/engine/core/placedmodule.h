@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/core/gapsmoother.h"
+#include "engine/modules/jcmodule.h"
+#include "engine/modules/stagefade.h"
+
+/** A module in its place in a chain, where it can be switched. What is switched off rings out unheard until it is
+   silent, then it costs nothing. What never falls silent is stopped, and starts from silence before it plays again. */
+class placedmodule
+{
+public:
+    explicit placedmodule (std::unique_ptr<jcModule> moduleToPlay);
+
+    jcModule& get() const { return *module; }
+    std::unique_ptr<jcModule> release() { return std::move (module); }
+    /** For the module's sample rate. Nothing fades any more. */
+    void prepare();
+
+    // The audio thread
+    /** The other inputs of a module that merges branches or listens to the chain's input. */
+    using sidebuffers = std::array<stereobuffer*, 4>;
+    /** Room for a block, for whoever fades. */
+    struct workroom
+    {
+        stereobuffer dry, other;
+    };
+
+    /** In place. Switched off, the block passes as it is. */
+    void play (bool isOn, stereobuffer& block, const sidebuffers& sides, int count, int channels, workroom& room);
+    /** Once at the end of each block, so that a module rings out whatever kept it from playing. True when it was
+       stopped and has to be renewed. */
+    bool finishBlock (int count, workroom& room);
+    /** What the module hears next doesn't continue what it heard last. */
+    void cut() { seam.cut(); }
+
+    // The parameter thread
+    /** Wakes up a module that was stopped. */
+    void renew();
+
+    // Another thread than the audio thread, in this order: the other module plays in the place of this one, which then
+    // may be worked on, and comes back.
+    void setStandIn (std::unique_ptr<jcModule> other); ///< under the audio lock
+    /** True once the one that shall play is heard alone. */
+    bool isExchanged() const { return exchanged; }
+    void endStandIn() { exchanged = standInPlays = false; }                 ///< under the audio lock
+    std::unique_ptr<jcModule> takeStandIn() { return std::move (standIn); } ///< under the audio lock
+
+private:
+    void run (stereobuffer& block, const sidebuffers& sides, int count, int channels, workroom& room);
+
+    static constexpr double longestRingSeconds = 10.0;
+
+    std::unique_ptr<jcModule> module, standIn;
+    float sampleRate = 0.0f;
+    stagefade fade;
+    gapsmoother seam;
+    bool wasPlayed = false;
+    int ringing = 0; ///< samples since it was switched off
+    std::atomic<bool> isStopped{ false };
+
+    stagefade exchange; ///< on: the stand-in
+    std::atomic<bool> standInPlays{ false }, exchanged{ false };
+};

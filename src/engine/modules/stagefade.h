@@ -1,0 +1,110 @@
+#pragma once
+
+#include "engine/modules/stereobuffer.h"
+
+/** Switches a stage of the sound without a click: for a moment both sides of it are heard. What the stage itself hears
+    comes and goes as gently, or an echo behind the switch would repeat a cut.
+
+    Once a block: set(), and unless isOff() the stage plays; while isFading() it stands between begin() and end(). */
+class stagefade
+{
+public:
+    void prepare (double sampleRate) { step = sampleRate > 0.0 ? (float) (1.0 / (seconds * sampleRate)) : 1.0f; }
+
+    void set (bool shouldBeOn) { isOn = shouldBeOn; }
+    /** Without a fade. */
+    void jumpTo (bool shouldBeOn)
+    {
+        isOn = shouldBeOn;
+        gain = isOn ? 1.0f : 0.0f;
+    }
+
+    bool isOff() const { return !isOn && gain == 0.0f; }
+    bool isFading() const { return gain != (isOn ? 1.0f : 0.0f); }
+
+    /** Keeps what plays in front of the stage, and fades what the stage hears. */
+    void begin (stereobuffer& block, stereobuffer& dry, int count) const
+    {
+        dry.copyFrom (block, count);
+        fadeInput (block, count);
+    }
+
+    void fadeInput (stereobuffer& block, int count) const
+    {
+        for (float* channel : block.getChannels())
+            for (int i = 0; channel != nullptr && i < count; ++i)
+                channel[i] *= getGain (i);
+    }
+
+    /** Mixes both sides. */
+    void end (stereobuffer& block, stereobuffer& dry, int count)
+    {
+        const int channels = std::max (block.channelsInUse, dry.channelsInUse);
+        block.setChannels (channels, count);
+        dry.setChannels (channels, count);
+        const auto wet = block.getChannels(), past = dry.getChannels();
+        for (size_t c = 0; c < (size_t) channels; ++c)
+            for (int i = 0; i < count; ++i)
+                wet[c][i] = past[c][i] + (wet[c][i] - past[c][i]) * getGain (i);
+        gain = getGain (count - 1);
+    }
+
+private:
+    static constexpr double seconds = 0.015;
+
+    float getGain (int sample) const
+    {
+        return std::clamp (gain + (isOn ? step : -step) * (float) (sample + 1), 0.0f, 1.0f);
+    }
+
+    bool isOn = true;
+    float gain = 1.0f, step = 1.0f;
+};
+
+/** A small stage with its switch. What is switched off rings out unheard, then it costs nothing. */
+class stageswitch
+{
+public:
+    /** The first block then finds the stage as it is switched. */
+    void prepare (double sampleRate)
+    {
+        fade.prepare (sampleRate);
+        isNew = true;
+        ringLength = (int) (ringSeconds * sampleRate);
+        ringLeft = 0;
+    }
+
+    /** For a stage that isn't heard at the moment, whether it is switched on or not. */
+    void hide() { fade.jumpTo (false); }
+
+    /** `dry` is room for a block. */
+    template <typename Stage>
+    void process (bool isOn, stereobuffer& block, stereobuffer& dry, int count, Stage&& stage)
+    {
+        fade.set (isOn);
+        if (std::exchange (isNew, false))
+            fade.jumpTo (isOn);
+        if (fade.isOff())
+        {
+            if (ringLeft <= 0)
+                return;
+            ringLeft -= count;
+            dry.silence (count);
+            return stage (dry);
+        }
+
+        ringLeft = ringLength;
+        if (!fade.isFading())
+            return stage (block);
+        fade.begin (block, dry, count);
+        stage (block);
+        fade.end (block, dry, count);
+    }
+
+private:
+    static constexpr double ringSeconds = 10.0; ///< until the slowest of them, the light of a compressor, has gone out
+
+    stagefade fade;
+    bool isNew = true;
+    int ringLength = 0, ringLeft = 0;
+};

@@ -1,0 +1,147 @@
+#include "engine/core/signalpath.h"
+#include "engine/modules/moduleworld.h"
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr double rate = 44100.0;
+
+/** Repeats what it hears every 0.3 s; fGain of it comes back each time. */
+template <typename T>
+class testecho : public testcircuit<T>
+{
+public:
+    using testcircuit<T>::testcircuit;
+    void reset() override { std::fill (line.begin(), line.end(), T (0)); }
+    void processMono() override
+    {
+        auto& repeated = line[position = (position + 1) % line.size()];
+        const T heard = this->in (0).left + repeated;
+        repeated = heard * this->gain;
+        this->out (0).set (heard);
+        ++samplesPlayed;
+    }
+    void processStereo() override { processMono(); }
+
+    std::vector<T> line = std::vector<T> (13230);
+    size_t position = 0;
+    int samplesPlayed = 0;
+};
+} // namespace
+
+/** A rig on one thread. */
+struct SignalPath : testing::Test, moduleworld
+{
+    SignalPath()
+    {
+        static const bool isRegistered = []
+        {
+            circuitTypeRegistry::getInstance().add<testecho> ("test echo", { "", "", "", "200101" });
+            return true;
+        }();
+        juce::ignoreUnused (isRegistered);
+        for (int chain = 0; chain < 2; ++chain)
+            for (int sub = 0; sub < 3; ++sub)
+                chains.setSubChainEnabled (chain, sub, true);
+        path.monoize = false;
+        path.prepare (rate, {});
+        path.settle();
+    }
+
+    jcModule& add (const juce::String& network, int chain = 0, int subChain = 0)
+    {
+        auto module = load (network);
+        auto& added = *module;
+        chains.place (std::move (module), chain, subChain, -1, false);
+        path.settle();
+        return added;
+    }
+
+    /** Plays a constant, and returns the peak of what comes out. */
+    float play (double seconds, float level)
+    {
+        float peak = 0.0f;
+        alignedbuffer<float> left (64), right (64);
+        float* const channels[] = { left.data(), right.data() };
+        for (int i = 0; i < (int) (seconds * rate / 64); ++i)
+        {
+            left.fill (level);
+            right.fill (level);
+            path.process (channels, channels, 64);
+            if (path.takeStoppedModules())
+                chains.renewStoppedModules();
+            peak = std::max (peak, left.findPeak());
+        }
+        return peak;
+    }
+
+    modulechains chains{ host.locks };
+    signalpath path{ chains, host.locks.audio };
+};
+
+TEST_F (SignalPath, WhatIsSwitchedOffRingsOutUnheardAndThenCostsNothing)
+{
+    auto& module = add (wire().replace ("'test'", "'test echo'"));
+    auto& echo = dynamic_cast<testecho<float>&> (circuit (module, 2));
+    const struct
+    {
+        const char* name;
+        std::function<void (bool)> set;
+    } switches[] = {
+        { "the module", [&] (bool isOn) { module.setEnabled (isOn); } },
+        { "its part of the chain", [&] (bool isOn) { chains.setSubChainEnabled (0, 0, isOn); } },
+        { "clean mode", [&] (bool isOn) { path.routingMode = isOn ? signalpath::normal : signalpath::clean; } },
+    };
+    for (const auto& [what, set] : switches)
+        for (const double feedback : { 0.3, 1.0 })
+        {
+            SCOPED_TRACE (juce::String (what) + " at " + juce::String (feedback));
+            module.setParameter ("GAIN2", feedback);
+            EXPECT_GT (play (1.0, 0.2f), 0.25f);
+            set (false);
+            play (0.05, 0.0f);
+            EXPECT_EQ (play (15.0, 0.0f), 0.0f);
+            const int played = echo.samplesPlayed;
+            play (1.0, 0.5f);
+            EXPECT_EQ (echo.samplesPlayed, played);
+
+            play (0.1, 0.0f);
+            set (true);
+            EXPECT_LT (play (2.0, 0.0f), 1e-5f) << "nothing old sounds";
+        }
+}
+
+TEST_F (SignalPath, ALongEchoComesBackOutOfSilence)
+{
+    auto& module = add (wire().replace ("'test'", "'test echo'"));
+    module.setParameter ("GAIN2", 0.5);
+    dynamic_cast<testecho<float>&> (circuit (module, 2)).line.resize ((size_t) (5.0 * rate));
+    play (0.1, 0.2f);
+    EXPECT_EQ (play (4.8, 0.0f), 0.0f);
+    EXPECT_FLOAT_EQ (play (0.3, 0.0f), 0.1f);
+}
+
+TEST_F (SignalPath, ChainsTakeTheirTurnsWithoutAStep)
+{
+    add (wire(), 0);
+    add (wire(), 1);
+    path.mixer.setDelayMs (1, 20.0);
+    path.mixer.setMix (0.25f);
+    path.settle();
+    play (0.5, 0.4f);
+
+    float last = 0.4f, steepest = 0.0f;
+    alignedbuffer<float> left (64);
+    for (int block = 0; block < 1000; ++block)
+    {
+        if (block % 100 == 0)
+            chains.setSubChainEnabled (block / 100 % 2, 0, block / 200 % 2 == 0);
+        left.fill (0.4f);
+        float* const channels[] = { left.data(), nullptr };
+        path.process (channels, channels, 64);
+        for (int i = 0; i < 64; ++i)
+            steepest = std::max (steepest, std::abs (std::exchange (last, left[i]) - left[i]));
+    }
+    EXPECT_LT (steepest, 0.002f);
+    EXPECT_NEAR (last, 0.4f, 1e-5f);
+}

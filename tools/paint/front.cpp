@@ -1,0 +1,100 @@
+#include "paint/front.h"
+
+#include "paint/hardware.h"
+#include "paint/lettering.h"
+#include "paint/prints.h"
+
+namespace
+{
+constexpr float labelSize = 10, rowHeight = 76;
+
+/** The room that a control needs: that of its knob or of its label. */
+float roomFor (const Control& control)
+{
+    const auto label = widthOfLabel (control.label.toUpperCase(), labelSize) + 8;
+    return std::max (control.isSwitch() ? 40.0f : 46.0f, label);
+}
+
+float roomFor (const std::vector<const Control*>& controls)
+{
+    float total = 0;
+    for (const auto* control : controls)
+        total += roomFor (*control);
+    return total;
+}
+} // namespace
+
+juce::Path roundedRectangle (Area area, float corner)
+{
+    juce::Path path;
+    path.addRoundedRectangle (area, corner);
+    return path;
+}
+
+void shadeHole (Canvas& canvas, const Field& opening, Area hole)
+{
+    canvas.ink (canvas.field (hole).fill (
+                    [&] (float x, float y)
+                    {
+                        const auto above = std::exp (-(y - hole.getY()) / 9), left = std::exp (-(x - hole.getX()) / 6);
+                        const auto right = std::exp (-(hole.getRight() - x) / 5);
+                        const auto below = std::exp (-(hole.getBottom() - y) / 4);
+                        return std::min (0.85f, 0.8f * above + 0.5f * left + 0.45f * right + 0.4f * below) *
+                               opening.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
+                    }),
+                {});
+}
+
+void layLogo (Canvas& canvas, const Device& device, Area area, float size, float justified)
+{
+    size = device.look ("size", juce::String (size)).getFloatValue();
+    auto letters = setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")), size);
+    auto bounds = letters.getBounds();
+    const auto factor = std::min ({ 1.0f, area.getWidth() / bounds.getWidth(), area.getHeight() / bounds.getHeight() });
+    letters.applyTransform (juce::AffineTransform::scale (factor));
+    size *= factor;
+    bounds = letters.getBounds();
+    letters.applyTransform (juce::AffineTransform::translation (
+        area.getX() + justified * (area.getWidth() - bounds.getWidth()) - bounds.getX(),
+        area.getCentreY() - bounds.getCentreY()));
+
+    const auto cover = canvas.shape (letters);
+    canvas.standOn (cover, 0.085f * size);
+    canvas.lay (cover, cover.rounded (0.032f * size + 0.6f, 0.035f * size + 0.7f).blurred (0.2f),
+                { colour (device.look ("logo", "e9dcc0")), device.look ("logometal", "0.55").getFloatValue(), 0.22f });
+}
+
+int rowsOfControls (const std::vector<const Control*>& controls, float width)
+{
+    return roomFor (controls) > width ? 2 : 1;
+}
+
+void placeControls (Panel& panel, const Device& device, const std::vector<const Control*>& controls, Area area,
+                    const juce::String& ink)
+{
+    const auto rows = rowsOfControls (controls, area.getWidth());
+    const auto inFirst = (controls.size() + (size_t) rows - 1) / (size_t) rows;
+    for (int row = 0; row < rows; ++row)
+    {
+        const std::vector<const Control*> inRow (controls.begin() + (row == 0 ? 0 : (int) inFirst),
+                                                 row == rows - 1 ? controls.end() : controls.begin() + (int) inFirst);
+        const auto needed = roomFor (inRow);
+        // What is left over goes between the controls, but not so much that they lose each other.
+        const auto space = std::min (54.0f, (area.getWidth() - needed) / (float) inRow.size());
+        const auto size = needed / (float) inRow.size() + space < 54 ? 40 : 56;
+        const auto y = area.getY() + rowHeight * (float) row + 34;
+        auto x = area.getCentreX() - (needed + space * (float) inRow.size()) / 2;
+        for (const auto* control : inRow)
+        {
+            const auto room = roomFor (*control) + space;
+            const Place at (x + room / 2, y);
+            x += room;
+            if (control->isSwitch())
+                panel.addBat (*control, at.translated (0, 1));
+            else
+                panel.addKnob (*control, at, size, device.look ("knob", "Pointer"), device.look ("scale", "Ticks"),
+                               ink);
+            panel.addLabel (control->label.toUpperCase(), { at.x, y + 28 }, labelSize, ink);
+        }
+    }
+}

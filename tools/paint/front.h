@@ -1,0 +1,20 @@
+#pragma once
+
+#include "paint/panel.h"
+
+// What the fronts of amplifiers and rack units have in common.
+
+juce::Path roundedRectangle (Area area, float corner);
+
+/** What lies behind an opening is shaded by its edges. */
+void shadeHole (Canvas& canvas, const Field& opening, Area hole);
+
+/** The name of a device in raised letters, as large as its description or the room says. */
+void layLogo (Canvas& canvas, const Device& device, Area area, float size, float justified = 0.5f);
+
+/** Controls in rows between two places, as far apart as the room and their labels allow. */
+void placeControls (Panel& panel, const Device& device, const std::vector<const Control*>& controls, Area area,
+                    const juce::String& ink);
+
+/** How many rows that takes. */
+int rowsOfControls (const std::vector<const Control*>& controls, float width);

@@ -1,0 +1,68 @@
+#include "paint/faces.h"
+#include "paint/finish.h"
+#include "paint/front.h"
+#include "paint/hardware.h"
+#include "paint/lettering.h"
+#include "paint/prints.h"
+
+namespace
+{
+// The last 10 of 750 lie below the scroll bar. A unit is 48 high.
+constexpr float width = 740, unit = 48;
+
+/** The ear by which a unit hangs in the rack. */
+void layEar (Canvas& canvas, Place middle)
+{
+    const auto slot = canvas.shape (roundedRectangle (Area (15, 9).withCentre (middle), 4.5f));
+    canvas.ink (slot, colour ("060607"));
+    layScrew (canvas, middle, 4.5f, middle.x + middle.y);
+}
+} // namespace
+
+void paintRackUnit (Gallery& gallery, const Device& device)
+{
+    std::vector<const Control*> controls;
+    for (const auto& control : device.controls)
+        controls.push_back (&control);
+    const Area room (206, 8, 452, 0);
+    const auto rows = rowsOfControls (controls, room.getWidth());
+    const auto height = unit * (float) (rows + 1) + (rows > 1 ? unit * 0.5f : 0);
+    const auto seed = device.pick (1000);
+    const auto look = [&] (const char* what, const juce::String& otherwise)
+    { return colour (device.look (what, otherwise)); };
+    const auto ink = device.look ("rackink", device.look ("ink", "e8e6df"));
+
+    Panel panel ("rack", 750, (int) height);
+    auto& canvas = panel.canvas;
+    const Area body (1, 1, width - 2, height - 3);
+    const auto cover = canvas.shape (roundedRectangle (body, 3));
+    const auto tint = look ("rackcolour", device.look ("colour", "26282c"));
+    layCase (canvas, cover, 1.8f, 1.4f,
+             makeFinish (device.look ("rackfinish", "brushed"), { canvas, body, tint, tint, seed }), 0.35f);
+    layPrint (canvas, cover, device.look ("rackprint", "none"),
+              { body.withWidth (206), { 40, 20, 160, 40 }, 60, (float) seed }, look ("accent", ink),
+              look ("second", ink));
+    for (const auto x : { 15.0f, width - 15 })
+        for (const auto y : { 17.0f, height - 19 })
+            layEar (canvas, { x, y });
+
+    const auto subtitle = device.look ("subtitle", {});
+    const auto middle = height / 2 - (subtitle.isEmpty() ? 1 : 7);
+    auto name = setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")),
+                         std::min (26.0f, device.look ("size", "26").getFloatValue()));
+    if (const auto bounds = name.getBounds(); bounds.getWidth() > 158)
+        name.applyTransform (juce::AffineTransform::scale (158 / bounds.getWidth()));
+    const auto bounds = name.getBounds();
+    name.applyTransform (juce::AffineTransform::translation (42 - bounds.getX(), middle - bounds.getCentreY()));
+    canvas.ink (canvas.shape (name), colour (ink), 0.95f);
+    if (subtitle.isNotEmpty())
+        canvas.ink (
+            canvas.shape (placeLine (setLine (subtitle.toUpperCase(), "Inter-Bold", 7, 1.5f), 42.5f, middle + 23, 0)),
+            colour (ink), 0.92f);
+
+    const Place power (width - 52, height / 2 - 7);
+    panel.addLamp (power.translated (0, -16), device.look ("lamp", "green"), false, "MODULE_ENABLE");
+    panel.addPush (power.translated (0, 12));
+    placeControls (panel, device, controls, room.withY (rows > 1 ? 7.0f : 8.0f), ink);
+    panel.write (gallery, true);
+}

@@ -1,0 +1,149 @@
+#include "paint/treadle.h"
+
+#include "paint/faces.h"
+#include "paint/finish.h"
+#include "paint/front.h"
+#include "paint/hardware.h"
+#include "paint/lettering.h"
+#include "paint/prints.h"
+#include "paint/shared.h"
+
+namespace
+{
+constexpr float pi = 3.14159265f;
+constexpr float plateWidth = 104, plateLength = 184;
+} // namespace
+
+void layTreadle (Canvas& canvas, Place centre, float position)
+{
+    // The axle lies in the middle: what is up is nearer to the eye, and its shadow further away.
+    const auto tilt = 2 * position - 1; // 1: toe down
+    const auto raisedAt = [=] (float y) { return 0.5f + 0.5f * tilt * (y - centre.y) / (plateLength / 2); };
+    juce::Path plate;
+    const auto half = [=] (float y) { return plateWidth / 2 * (0.985f + 0.03f * raisedAt (y)); };
+    const auto toe = centre.y - plateLength / 2 - 2 * tilt, heel = centre.y + plateLength / 2 - 2 * tilt;
+    constexpr float corner = 11;
+    plate.startNewSubPath (centre.x - half (toe) + corner, toe);
+    plate.lineTo (centre.x + half (toe) - corner, toe);
+    plate.quadraticTo (centre.x + half (toe), toe, centre.x + half (toe), toe + corner);
+    plate.lineTo (centre.x + half (heel), heel - corner);
+    plate.quadraticTo (centre.x + half (heel), heel, centre.x + half (heel) - corner, heel);
+    plate.lineTo (centre.x - half (heel) + corner, heel);
+    plate.quadraticTo (centre.x - half (heel), heel, centre.x - half (heel), heel - corner);
+    plate.lineTo (centre.x - half (toe), toe + corner);
+    plate.quadraticTo (centre.x - half (toe), toe, centre.x - half (toe) + corner, toe);
+    plate.closeSubPath();
+
+    const auto cover = canvas.shape (plate);
+    for (const auto part : { 0.25f, 0.5f, 0.75f, 1.0f })
+    {
+        // The shadow moves away with the height: laid in slices that reach further and further down the plate's tilt.
+        auto slice = cover;
+        slice.fill (
+            [&] (float x, float y)
+            {
+                const auto raised = raisedAt (y);
+                return cover.at ((int) (x * canvas.scale), (int) (y * canvas.scale)) *
+                       smoothStep (part - 0.3f, part, raised + 0.12f);
+            });
+        canvas.shadow (slice, 1 + 6 * part, 0.8f + 2.6f * part, 0.28f);
+    }
+
+    // An edge of metal, and rubber with ribs inside it.
+    auto height = cover.rounded (2.2f, 2);
+    juce::Path inner = plate;
+    inner.applyTransform (juce::AffineTransform::scale (0.93f, 0.96f, centre.x, (toe + heel) / 2));
+    const auto rubber = canvas.shape (inner).within (cover.pixels);
+    auto ribs = canvas.field (cover.pixels.toFloat() / canvas.scale);
+    ribs.fill (
+        [&] (float x, float y)
+        {
+            const auto inside = rubber.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
+            const auto rib = std::pow (0.5f + 0.5f * std::cos ((y - (toe + heel) / 2) * 2 * pi / 7.4f), 0.6f);
+            return inside * (0.6f + 1.5f * rib) + 0.30f * tilt * (y - centre.y);
+        });
+    height.add (ribs.blurred (0.25f));
+    canvas.layEach (
+        cover, height,
+        [&] (float x, float y) -> Material
+        {
+            const auto inside = rubber.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
+            return { mix ({ 0.55f, 0.56f, 0.58f }, colour ("232427"), inside), 1 - inside, mix (0.25f, 0.55f, inside),
+                     0.8f };
+        },
+        0.35f);
+}
+
+Paintings paintTreadles()
+{
+    const auto half = [] (const char* name, float middle)
+    {
+        return Painting{ "shared", name,
+                         [=] (Gallery& gallery)
+                         {
+                             gallery.strip (juce::String (name) + "_E.r.filmstrip", treadleWidth, treadleHalf, 25,
+                                            [&] (Canvas& canvas, float position) {
+                                                layTreadle (canvas, { (float) treadleWidth / 2, middle }, position);
+                                            });
+                         } };
+    };
+    return { half ("Treadle Toe", treadleHalf), half ("Treadle Heel", 0) };
+}
+
+void paintTreadlePedal (Gallery& gallery, const Device& device)
+{
+    const auto& treadle = device.controls.front();
+    const auto column = device.controls.size() > 1 ? 62.0f : 0.0f;
+    const auto width = 150 + column;
+    const auto seed = device.pick (1000);
+    const auto inkName = device.look ("ink", "f4efe2");
+    const auto ink = colour (inkName);
+
+    Panel panel ("pedal", (int) width, 288);
+    auto& canvas = panel.canvas;
+    const Area box (6, 3, width - 12, 275);
+    const auto cover = canvas.shape (roundedRectangle (box, 12));
+    canvas.shadow (cover, 4, 3, 0.55f);
+    canvas.shadow (cover, 1, 0.8f, 0.4f);
+    const auto body = colour (device.look ("colour", "34363b"));
+    layCase (canvas, cover, 7, 6, makeFinish (device.look ("finish", "hammered"), { canvas, box, body, body, seed }),
+             0.12f);
+    layPrint (canvas, cover, device.look ("print", "none"),
+              { box, box.withTop (216).withHeight (20), 216, (float) seed }, ink,
+              colour (device.look ("second", inkName)));
+
+    // The well in which the treadle moves.
+    const Place middle (box.getRight() - 69, 107);
+    const auto well = Area (110, 190).withCentre (middle);
+    const auto pit = canvas.shape (roundedRectangle (well, 13));
+    canvas.ink (pit, colour ("0c0c0e"), 0.9f);
+
+    const auto letters = setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")),
+                                  std::min (26.0f, device.look ("size", "26").getFloatValue()));
+    const auto room = width - 84;
+    auto name = letters;
+    if (const auto bounds = name.getBounds(); bounds.getWidth() > room)
+        name.applyTransform (juce::AffineTransform::scale (room / bounds.getWidth()));
+    canvas.ink (canvas.shape (placeLine (name, 18, 242, 0)), ink, 0.96f);
+    if (const auto subtitle = device.look ("subtitle", {}); subtitle.isNotEmpty())
+        canvas.ink (
+            canvas.shape (placeLine (setLine (subtitle.toUpperCase(), "Inter-Bold", 6.8f, 1.4f), 18.6f, 257, 0)), ink,
+            0.94f);
+
+    panel.addLamp ({ width - 34, 214 }, device.look ("lamp", "red"), false, "MODULE_ENABLE");
+    panel.addFootswitch (moduleSwitch(), { width - 34, 246 });
+    panel.addTreadle (treadle, middle);
+    const auto others = device.controls.size() - 1;
+    for (size_t i = 0; i < others; ++i)
+    {
+        const auto& control = device.controls[i + 1];
+        const Place at (box.getX() + 34, 107 + ((float) i - (float) (others - 1) / 2) * (others > 3 ? 46.0f : 62.0f));
+        if (control.isSwitch())
+            panel.addBat (control, at);
+        else
+            panel.addKnob (control, at, others > 3 ? 40 : 56, device.look ("knob", "Skirt"),
+                           device.look ("scale", "none"), inkName);
+        panel.addLabel (control.label.toUpperCase(), { at.x, at.y + (others > 3 ? 17.0f : 23.0f) }, 9.6f, inkName);
+    }
+    panel.write (gallery, false);
+}
