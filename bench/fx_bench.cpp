@@ -1,12 +1,16 @@
 #include "circuit/circuitregistry.h"
 #include "engine/core/registration.h"
 
+#include <algorithm>
 #include <benchmark/benchmark.h>
+#include <chrono>
 #include <cmath>
-#include <ctime>
+#include <numeric>
 
-// What each digital pedal, effect and amplifier costs at 48 kHz, in percent of one core: a plucked note, mono, and what
-// is delivered at 0 turned up.   corvane_bench --benchmark_filter=fx/
+// What each digital pedal, effect and amplifier costs at 48 kHz, in percent of one core, and its slowest block of 64
+// samples against the mean one: a plucked note, mono, and what is delivered at 0 turned up.
+//
+//     corvane_bench --benchmark_filter=fx/
 
 static void playNote (benchmark::State& state, const circuitTypeEntry& type)
 {
@@ -30,15 +34,29 @@ static void playNote (benchmark::State& state, const circuitTypeEntry& type)
         for (int k = 1; k < 8; ++k)
             note[i] += (float) (0.3 / k * std::exp (-3.0 * (double) i / rate) * std::sin (0.0144 * k * (double) i));
 
+    // Every round plays the same, so each block is taken at its fastest and what else the machine does stays out.
+    constexpr size_t blockSize = 64;
+    std::vector<double> fastest (note.size() / blockSize, 1.0);
     const auto routine = circuit->getProcessRoutine (true);
-    const auto start = std::clock();
     for (auto _ : state)
-        for (const float sample : note)
+    {
+        circuit->reset();
+        for (size_t block = 0; block < fastest.size(); ++block)
         {
-            input.set (sample);
-            routine();
+            const auto start = std::chrono::steady_clock::now();
+            for (size_t i = 0; i < blockSize; ++i)
+            {
+                input.set (note[block * blockSize + i]);
+                routine();
+            }
+            const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+            fastest[block] = std::min (fastest[block], time.count());
         }
-    state.counters["percent"] = 100.0 * (double) (std::clock() - start) / CLOCKS_PER_SEC / (double) state.iterations();
+    }
+    const double total = std::accumulate (fastest.begin(), fastest.end(), 0.0);
+    state.counters["percent"] = 100 * total;
+    state.counters["slowest/mean"] =
+        *std::max_element (fastest.begin(), fastest.end()) / total * (double) fastest.size();
 }
 
 static const bool registered = []

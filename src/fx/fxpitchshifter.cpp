@@ -28,6 +28,8 @@ void FxPitchShifter<T>::prepare (T sampleRate, T lowestHz, T search)
     nearest = T (fadeLength + 1);
     farthest = nearest + T (searchLength);
     searchOrigin = sampleRate / lowestHz + nearest;
+    here.resize ((std::size_t) (compareLength / searchStep + 1));
+    there.resize ((std::size_t) ((searchLength + compareLength) / searchStep + 2));
     tap = oldTap = T (fadeLength + 2);
     reset();
 }
@@ -78,47 +80,52 @@ T FxPitchShifter<T>::process (T x)
     return y;
 }
 
-/** How much the wave at the tap differs from the one at another place, over `last` samples. */
+/** The first of the candidates from which the wave differs least from the one at the tap, over count samples. */
 template <typename T>
-T FxPitchShifter<T>::compare (int place, int first, int last) const
+int FxPitchShifter<T>::findBestMatch (int candidates, int count) const
 {
-    const int here = (int) tap;
-    T sum = 0;
-    for (int j = first; j < last; j += searchStep)
-        sum += std::abs (detector[here - j] - detector[place - j]);
-    return sum;
+    int best = 0;
+    T least = std::numeric_limits<T>::infinity();
+    for (int k = 0; k < candidates; ++k)
+    {
+        T sum = 0;
+        for (int i = 0; i < count; ++i)
+            sum += std::abs (here[(std::size_t) i] - there[(std::size_t) (k + i)]);
+        if (sum < least)
+        {
+            least = sum;
+            best = k;
+        }
+    }
+    return best;
 }
 
 template <typename T>
 void FxPitchShifter<T>::spliceUpwards()
 {
-    T best = std::numeric_limits<T>::infinity(), place = searchOrigin;
-    for (int k = searchLength; k >= 0; k -= searchStep)
-    {
-        const T sum = compare ((int) (searchOrigin - T (k)), compareLength % searchStep, compareLength + 1);
-        if (sum < best)
-        {
-            best = sum;
-            place = searchOrigin - T (k);
-        }
-    }
+    const int candidates = searchLength / searchStep + 1, count = compareLength / searchStep + 1;
+    const int farthestHere = (int) tap - compareLength;
+    const int farthestThere = (int) searchOrigin - searchLength - compareLength;
+    for (int i = 0; i < count; ++i)
+        here[(std::size_t) i] = detector[farthestHere + i * searchStep];
+    for (int i = 0; i < candidates + count; ++i)
+        there[(std::size_t) i] = detector[farthestThere + i * searchStep];
+
+    const T place = searchOrigin - T (searchLength - findBestMatch (candidates, count) * searchStep);
     jumpTo (place, place - tap);
 }
 
 template <typename T>
 void FxPitchShifter<T>::spliceDownwards()
 {
-    const int origin = searchLength + compareLength;
-    T best = std::numeric_limits<T>::infinity(), place = T (origin);
-    for (int k = 0; k < searchLength; k += searchStep)
-    {
-        const T sum = compare (origin + 1 - k, 0, compareLength);
-        if (sum < best)
-        {
-            best = sum;
-            place = T (origin + 1 - k);
-        }
-    }
+    const int candidates = (searchLength - 1) / searchStep + 1, count = (compareLength - 1) / searchStep + 1;
+    const int origin = searchLength + compareLength + 1;
+    for (int i = 0; i < count; ++i)
+        here[(std::size_t) i] = detector[(int) tap - i * searchStep];
+    for (int i = 0; i < candidates + count; ++i)
+        there[(std::size_t) i] = detector[origin - i * searchStep];
+
+    const T place = T (origin - findBestMatch (candidates, count) * searchStep);
     jumpTo (place, tap - place);
 }
 

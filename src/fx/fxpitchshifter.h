@@ -24,8 +24,8 @@ public:
 private:
     void spliceUpwards();
     void spliceDownwards();
+    int findBestMatch (int candidates, int count) const;
     void jumpTo (T place, T distance);
-    T compare (int place, int step, int last) const;
 
     FxDelayLine<T> line, detector;
     FxBiquadChain<2> inputLowPass;
@@ -41,6 +41,7 @@ private:
     T nearest = 0, farthest = 0; ///< where the tap has to jump
     int searchLength = 0, compareLength = 0, searchStep = 1;
     T searchOrigin = 0;
+    std::vector<T> here, there; ///< every searchStep-th sample around the tap and where it may jump to
 };
 
 extern template class FxPitchShifter<float>;

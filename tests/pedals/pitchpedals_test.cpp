@@ -68,3 +68,31 @@ TEST (TuningPedals, MoveNotesByTheirInterval)
             EXPECT_LT (measureKink (end), 0.003 * std::pow (44100 / rate, 2)) << "a splice clicks";
         }
 }
+
+TEST (TuningPedals, WhatWasSetInMonoHoldsInStereo)
+{
+    const struct
+    {
+        const char *type, *knob;
+        int kind;
+        double semitones;
+    } pedals[] = { { "dropTuneSESP_circuit", "iDropTuneKind", 2, -3 },
+                   { "whammySESP_circuit", "iWhammyKind", 7, -12 } };
+    for (const auto& [type, knob, kind, semitones] : pedals)
+    {
+        FxPlayer player (pitchPedals, type, 44100);
+        player.playSine (220, 0.1);
+        player.set (knob, kind).set ("fMix", 1).set ("fPitchShift", 1).playSine (220, 0.5);
+
+        std::vector<float> left (88200), right (88200);
+        for (size_t i = 0; i < left.size(); ++i)
+        {
+            left[i] = 0.5f * (float) std::sin (0.031344 * (double) i);
+            right[i] = 0.5f * (float) std::sin (0.047017 * (double) i);
+        }
+        const auto out = player.play (left, right);
+        const double ratio = std::exp2 (semitones / 12);
+        EXPECT_NEAR (getCents (measurePitch (getEnd (out.left), 44100, 90, 400), 220 * ratio), 0, 10) << type;
+        EXPECT_NEAR (getCents (measurePitch (getEnd (out.right), 44100, 90, 400), 330 * ratio), 0, 10) << type;
+    }
+}
