@@ -28,11 +28,13 @@ void FxSplicingShifter<T>::prepare (T newRate, const Settings& newSettings)
 template <typename T>
 void FxSplicingShifter<T>::reset()
 {
+    // A tap that gains on the writer begins near it: from far behind, everything would be late for a second.
+    const bool gains = speed > 0;
     for (auto* band : { &low, &high })
     {
         band->line.reset();
-        band->tap = T (0.09166667) * sampleRate;
-        band->oldTap = T (0.054166667) * sampleRate;
+        band->tap = gains ? margin : T (0.09166667) * sampleRate;
+        band->oldTap = gains ? margin : T (0.054166667) * sampleRate;
         band->fadePlace = band->jump = 0;
         band->fadeLength = band->fadeStep = 1;
     }
