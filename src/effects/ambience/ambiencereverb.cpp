@@ -133,13 +133,12 @@ bool reverb_ambience_a<T>::parameterChanged (const juce::String& name, const juc
     else if (name == "bEnable" || name == "iEnablementForcesChannelUsage")
     {
         initFromParameters();
-        auto* module = this->getModule();
-        if (name == "bEnable" && module != nullptr)
+        if (name == "bEnable")
         {
             if (isSwitchedOn (*this, "iEnablementForcesChannelUsage"))
-                module->setChannelsInUse (enabled ? 2 : 1);
+                this->getModule()->setChannelsInUse (enabled ? 2 : 1);
             const auto lock = this->lockAudio();
-            module->refreshProcessRoutine (*this);
+            this->getModule()->refreshProcessRoutine (*this);
         }
     }
     return false;

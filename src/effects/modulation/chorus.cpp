@@ -1,7 +1,6 @@
 #include "effects/modulation/chorus.h"
 
 #include "circuit/temposync.h"
-#include "common/userdoor.h"
 
 template <typename T>
 chorus_circuit<T>::chorus_circuit (const circuitSetup& setup) : standard_digital<T> (setup)
@@ -56,10 +55,7 @@ bool chorus_circuit<T>::parameterChanged (const juce::String& name, const juce::
 
     const auto lock = this->lockAudio();
     if (is ("iModulationMode"))
-    {
-        if (auto* module = this->getModule())
-            module->refreshProcessRoutine (*this);
-    }
+        this->getModule()->refreshProcessRoutine (*this);
     else if (is ("fChorusRate"))
         takeRate();
     else if (is ("fStereoDiffRadians"))
@@ -111,15 +107,9 @@ void chorus_circuit<T>::tap (double milliseconds)
     const double delayShare = 1.0 - numericSetting (*this, "fChorusAllowance", 0.0, 1.0);
     this->setParameter ("fDelayDepth", withinLimits (beat / (delayShare * lineMs), 0.0, 1.0), false);
     if (this->getParameterTransformation ("fDelayDepth").isNotEmpty())
-    {
-        static const juce::String message (
+        this->getModule()->showNotification (
             "The 'fDelayDepth' parameter may not have a transformation equation if the Tap Tempo is to be used. The "
             "result will be unpredictable.");
-        if (auto* module = this->getModule())
-            module->showNotification (message);
-        else
-            notifyUser (message);
-    }
     this->refreshModulePanel();
 }
 

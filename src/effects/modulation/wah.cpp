@@ -67,8 +67,8 @@ bool wah_circuit<T>::parameterChanged (const juce::String& name, const juce::var
         design (25.0);
         steps = stepsOnSwitch (numericSetting (*this, "POT_POSITION"));
     }
-    if (auto* module = this->getModule(); steps && module != nullptr && isSwitchedOn (*this, "iToeOnOff"))
-        module->triggerTrueBypassToggle();
+    if (steps && isSwitchedOn (*this, "iToeOnOff"))
+        this->getModule()->triggerTrueBypassToggle();
     return false;
 }
 

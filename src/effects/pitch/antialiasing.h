@@ -32,8 +32,7 @@ public:
         if (isActive)
             filter.setup (wholeSetting (*this, "iOrder", 2, 16), this->sampleRate, hz,
                           numericSetting (*this, "fRippleDB", 0.0, 2.0), numericSetting (*this, "fW", -10.0, 10.0));
-        if (auto* module = this->getModule())
-            module->refreshProcessRoutine (*this);
+        this->getModule()->refreshProcessRoutine (*this);
     }
 
     bool parameterChanged (const juce::String& name, const juce::var&) override

@@ -40,8 +40,7 @@ void stft_pitchshifter<T>::initFromParameters()
                                     });
     engine.setPitchFactor (numericSetting (*this, "fPitchFactor"));
     stage.setFactor (factor);
-    if (auto* module = this->getModule())
-        module->refreshProcessRoutine (*this);
+    this->getModule()->refreshProcessRoutine (*this);
 }
 
 template <typename T>
