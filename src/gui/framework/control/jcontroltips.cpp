@@ -50,7 +50,8 @@ void jControl::showTip()
     const auto tip = hasTip ? getTipText().replace ("<BETA>", "") : juce::String();
     if (tip.isEmpty())
     {
-        deleteBubble();
+        if (usesMouseExitEnforcer) // else the control shows help of its own
+            deleteBubble();
         return;
     }
 

@@ -9,6 +9,8 @@ jControl* buildLED (controlbuilder&);
 jControl* buildDiscreteMeter (controlbuilder&);
 jControl* buildCPUguage (controlbuilder&);
 jControl* buildNumberNotification (controlbuilder&);
+jControl* buildTunerUI (controlbuilder&);
+jControl* buildGraph (controlbuilder&);
 
 controlelements getDisplayElements()
 {
@@ -20,5 +22,7 @@ controlelements getDisplayElements()
              { "jControlLED", buildLED },
              { "jControlMetersStandard", buildDiscreteMeter },
              { "jControlCPUguage", buildCPUguage },
-             { "jControlNumberNotification", buildNumberNotification } };
+             { "jControlNumberNotification", buildNumberNotification },
+             { "jControlTunerUI", buildTunerUI },
+             { "jGraph", buildGraph } };
 }

@@ -1,0 +1,136 @@
+#include "gui/framework/controls/displays/displaytext.h"
+#include "gui/framework/panelfixture.h"
+#include "storage/images.h"
+
+#include <cmath>
+
+namespace
+{
+class DisplaysTest : public panelfixture
+{
+protected:
+    static juce::MemoryBlock makePicture (int width, int height, juce::Colour colour)
+    {
+        auto image = createBlankImage (width, height);
+        image.clear (image.getBounds(), colour);
+        juce::MemoryOutputStream stream;
+        juce::PNGImageFormat().writeImageToStream (image, stream);
+        return stream.getMemoryBlock();
+    }
+
+    static juce::var makeCurve (int samples, float (*f) (int))
+    {
+        std::vector<float> curve ((size_t) samples);
+        for (int i = 0; i < samples; ++i)
+            curve[(size_t) i] = f (i);
+        return { curve.data(), curve.size() * sizeof (float) };
+    }
+
+    /** Where a colour is strongest in a row of the window. */
+    template <typename strength>
+    int findStrongest (int y, strength getStrength)
+    {
+        const auto image = look();
+        int best = 0;
+        for (int x = 1; x < image.getWidth(); ++x)
+            if (getStrength (image.getPixelAt (x, y)) > getStrength (image.getPixelAt (best, y)))
+                best = x;
+        return best;
+    }
+};
+} // namespace
+
+TEST_F (DisplaysTest, TheTunerShowsTheStringOrTheWayToIt)
+{
+    open ("<jControlTunerUI cx='600' cy='100'/>", "cx='600' cy='100'");
+    panel->values = { { "a_reference", 440.0 }, { "tuner_standard", "S: E2 A2 D3 G3 B3 E4" }, { "tuner_lock", 1.0 } };
+    panel->values["tuner_frequency"] = 110.0;
+    wait (250);
+    const auto green = [] (juce::Colour c) { return c.getGreen() - c.getRed(); };
+    EXPECT_NEAR (findStrongest (30, green), 153, 45); // somewhere in the circle
+    EXPECT_GT (green (look().getPixelAt (153, 30)), 60);
+    EXPECT_LT (green (look().getPixelAt (250, 30)), 10);
+
+    panel->values["tuner_frequency"] = 122.0;
+    wait (250);
+    const auto image = look();
+    const auto red = [] (juce::Colour c) { return c.getRed() - c.getGreen(); };
+    EXPECT_GT (red (image.getPixelAt (199, 50)), 60);
+    EXPECT_LT (red (image.getPixelAt (189, 50)), 40);
+    EXPECT_LT (red (image.getPixelAt (210, 50)), 40);
+}
+
+TEST_F (DisplaysTest, TheGraphPutsFrequenciesWhereTheyBelongAndZooms)
+{
+    open ("<jGraph MapName='RESPONSE' cx='400' cy='300'/>");
+    // A step at 1000 Hz.
+    panel->values["RESPONSE"] = makeCurve (22050, [] (int i) { return i < 995 ? 0.0f : 10.0f; });
+    wait (300);
+    auto& graph = get ("RESPONSE");
+    const auto isCurve = [] (juce::Colour c) { return c.getGreen() - c.getBlue() > 30; };
+    const auto findStep = [&]
+    {
+        const auto image = look();
+        for (int x = 41; x < 377; ++x)
+            if (isCurve (image.getPixelAt (x, 140)))
+                return x;
+        return 0;
+    };
+    const auto expected = 40 + 338 * std::log (1000.0 / 5) / std::log (22050.0 / 5);
+    EXPECT_NEAR (findStep(), expected, 3);
+
+    mouse.moveTo (graph, { 240, 20 });
+    mouse.press();
+    mouse.moveBy (40, 250);
+    mouse.release();
+    wait (200);
+    EXPECT_NEAR (findStep(), 40 + 338 * (expected - 240) / 40, 12);
+
+    panel->values["RESPONSE"] = "no curve"; // stays
+    wait (200);
+    EXPECT_GT (findStep(), 0);
+}
+
+TEST_F (DisplaysTest, MetersFillFromBelowAndFromTheLeft)
+{
+    for (const auto& [name, width, height] : { std::tuple{ "up", 10, 100 }, { "across", 100, 10 } })
+    {
+        archive.add (juce::String (name) + "_min.png", makePicture (width, height, juce::Colours::black));
+        archive.add (juce::String (name) + "_max.png", makePicture (width, height, juce::Colours::white));
+    }
+    open ("<jControlMeters MapName='L' bg='up' fMin='0' fMax='1' x='0' y='0'/>"
+          "<jControlMeters MapName='L' bg='across' fMin='0' fMax='1' x='50' y='0'/>");
+    panel->values["L"] = 0.255;
+    wait (150);
+    const auto image = look();
+    const auto brightness = [&image] (int x, int y) { return image.getPixelAt (x, y).getBrightness(); };
+    EXPECT_EQ (brightness (5, 73), 0.0f);
+    EXPECT_NEAR (brightness (5, 74), 0.5f, 0.02f);
+    EXPECT_EQ (brightness (5, 75), 1.0f);
+    EXPECT_EQ (brightness (74, 5), 1.0f);
+    EXPECT_NEAR (brightness (75, 5), 0.5f, 0.02f);
+    EXPECT_EQ (brightness (76, 5), 0.0f);
+}
+
+TEST_F (DisplaysTest, ALampIsLitByItsConditionAndRestsOtherwise)
+{
+    archive.add ("led_red.png", makePicture (33, 33, juce::Colour (0xff802020)));
+    open ("<jControlLED MapName='ON' bg='led_red.png' iCondition1='2' x='50' y='50'/>"
+          "<jControlLED MapName='X' bg='led_red.png' cTopLabel='(x - 3) * 0.5' x='150' y='50'/>",
+          "cx='300' cy='200' col='ff202020'");
+    const auto getLight = [this] (int x) { return look().getPixelAt (x, 66).getBrightness(); };
+    panel->values = { { "ON", 1 }, { "X", 3.0 } };
+    wait (250);
+    const auto dark = getLight (66), dark2 = getLight (166);
+    panel->values = { { "ON", 2 }, { "X", 5.0 } };
+    wait (250);
+    EXPECT_GT (getLight (66), dark + 0.2f);
+    EXPECT_GT (getLight (166), dark2 + 0.2f);
+}
+
+TEST (DisplayText, NamesFilesWithoutTheirFolders)
+{
+    EXPECT_EQ (formatDisplayText ("C:\\lib\\Amps.sa\\clean\\Twin.wav"), "Amps: clean/Twin");
+    EXPECT_EQ (formatDisplayTip ("C:\\lib\\Amps.sa\\clean\\Twin.wav"), "clean/Twin^Part of the \"Amps\" library.");
+    EXPECT_EQ (formatDisplayText ("Back Porch^clean"), "Back Porch");
+}
