@@ -34,6 +34,12 @@ constexpr std::array known{
     Known{ "BOOST", "Boost", 0, 1, "", "Off|On" },
     Known{ "CRUNCH", "Crunch", 0, 1, "", "Clean|Crunch" },
     Known{ "FAT", "Fat", 0, 1, "", "Off|On" },
+    Known{ "SYNC", "Sync", 0, 1, "", "Free|In time with the host" },
+    Known{ "TAP", "Tap" },
+    Known{ "NOTE", "Note", 0, 1, "",
+           "1/128|1/64|1/32 triplet|1/32|1/16 triplet|1/16|1/8 triplet|1/8|1/4 triplet|dotted 1/8|1/4|1/2 "
+           "triplet|dotted 1/4"
+           "|1/2|5/8|dotted 1/2|1/1" },
     Known{ "MICROPHONE_DISTANCE", "Distance", 0.5, 12, "inches" },
     Known{ "MICROPHONE_DB", "Mic level", -24, 12, "dB" },
     Known{ "MICROPHONE_OFF_AXIS", "Angle", 0, 1, "", "On axis|Off axis" },
@@ -74,9 +80,11 @@ Control makeControl (const juce::String& name)
 /** A parameter's type is the small letter in front of its name; those of netlists have words. */
 bool isIntegerParameter (const juce::String& name, const juce::String& start)
 {
+    // One that starts between two numbers is turned, whatever its circuit makes of it.
     return start.startsWith ("int:") || name.startsWith ("SWITCH_") || name == "mike_offaxis" ||
            name == "USE_PROXIMITY_EFFECT" ||
-           ((name[0] == 'i' || name[0] == 'b') && juce::CharacterFunctions::isUpperCase (name[1]));
+           ((name[0] == 'i' || name[0] == 'b') && juce::CharacterFunctions::isUpperCase (name[1]) &&
+            !start.containsChar ('.'));
 }
 
 void setByHand (Control& control, const juce::XmlElement& xml)

@@ -203,7 +203,9 @@ Field Field::rounded (float width, float height) const
 
 Field grain (juce::Rectangle<int> pixels, float scale, float across, float down, int seed)
 {
-    Field result (pixels, scale);
+    // The blur needs as much beyond the edge, or the grain would run into lines there.
+    const auto beyond = [&] (float units) { return (int) std::ceil (2.5f * units * scale); };
+    Field result (pixels.expanded (beyond (across), beyond (down)), scale);
     auto state = (std::uint64_t) seed * 0x9e3779b97f4a7c15u + 0x632be59bd9b4e019u;
     for (auto& value : result.values)
     {
@@ -212,7 +214,7 @@ Field grain (juce::Rectangle<int> pixels, float scale, float across, float down,
         const auto bits = (std::uint32_t) (state >> 32);
         value = (float) ((bits & 255) + ((bits >> 8) & 255) + ((bits >> 16) & 255) + (bits >> 24)) - 510.0f;
     }
-    result = result.blurred (across, down);
+    result = result.blurred (across, down).within (pixels);
 
     double squares = 0;
     for (const auto value : result.values)

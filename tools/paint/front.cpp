@@ -90,7 +90,7 @@ void placeControls (Panel& panel, const Device& device, const std::vector<const 
             const Place at (x + room / 2, y);
             x += room;
             if (control->isSwitch())
-                panel.addBat (*control, at.translated (0, 1));
+                panel.addSwitch (*control, at.translated (0, 1));
             else
                 panel.addKnob (*control, at, size, device.look ("knob", "Pointer"), device.look ("scale", "Ticks"),
                                ink);

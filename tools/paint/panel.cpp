@@ -11,6 +11,16 @@ namespace
 {
 Area around (Place centre, int width, int height) { return Area ((float) width, (float) height).withCentre (centre); }
 
+/** Times and frequencies over a wide range: the middle of the way is as far from the one end as from the other by ear.
+ */
+double taperFor (const Control& control)
+{
+    if (control.from <= 0 || control.to / control.from < 8)
+        return 0;
+    const auto middle = (std::sqrt (control.from * control.to) - control.from) / (control.to - control.from);
+    return 2 * std::log (1 / middle - 1);
+}
+
 void setRange (juce::XmlElement& element, const Control& control)
 {
     element.setAttribute ("MapName", control.name);
@@ -27,6 +37,8 @@ void setRange (juce::XmlElement& element, const Control& control)
     }
     element.setAttribute ("fMin", control.from);
     element.setAttribute ("fMax", control.to);
+    if (const auto taper = taperFor (control); taper > 0)
+        element.setAttribute ("fLog", taper);
     if (control.unit.isEmpty() && control.from == 0 && control.to == 1)
     {
         // As on the scale of an amplifier.
@@ -112,8 +124,19 @@ void Panel::addTreadle (const Control& control, Place centre)
     }
 }
 
-void Panel::addBat (const Control& control, Place centre)
+void Panel::addSwitch (const Control& control, Place centre)
 {
+    if (control.name == "TAP")
+    {
+        // Says 1 each time it is pressed.
+        auto& button =
+            add ("jControlButton", around (centre, 34, 24),
+                 [=] (Canvas& shown) { layPush (shown, centre.translated (0, -1), colour ("f4f1e6"), false); });
+        button.setAttribute ("filmstrip_p", "Push White");
+        button.setAttribute ("bToggle", 0);
+        setRange (button, control);
+        return;
+    }
     auto& bat = add ("jControlFilmstrip", around (centre, 30, 44),
                      [=] (Canvas& shown) { layBat (shown, centre.translated (0, -1), 24, 1); });
     bat.setAttribute ("filmstrip_p", "Bat");

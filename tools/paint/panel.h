@@ -19,7 +19,7 @@ public:
     void addKnob (const Control& control, Place centre, int width, const juce::String& look, const juce::String& scale,
                   const juce::String& colour);
     void addTreadle (const Control& control, Place centre);
-    void addBat (const Control& control, Place centre);
+    void addSwitch (const Control& control, Place centre);
     void addFootswitch (const Control& control, Place centre);
 
     /** The module's own switch: a bat, or a push button that lights up. */

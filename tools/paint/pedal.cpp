@@ -86,7 +86,7 @@ struct Row
     float roomFor (const Control& control) const
     {
         const auto least = size == 56 ? 47.0f : size == 40 ? 38.0f : 90.0f;
-        return std::max (least, widthOfLabel (control.label.toUpperCase(), labelSize) + 5);
+        return std::max (least, widthOfLabel (control.label.toUpperCase(), labelSize) + 8);
     }
     float width() const
     {
@@ -204,7 +204,7 @@ void paintPedal (Gallery& gallery, const Device& device)
     {
         const auto side = i % 2 == 0 ? -1.0f : 1.0f;
         const Place at (middle + side * (45 + 44 * (float) (i / 2)), 218);
-        panel.addBat (*switches[i], at);
+        panel.addSwitch (*switches[i], at);
         panel.addLabel (switches[i]->label.toUpperCase(), { at.x, at.y + 22 }, labelSize,
                         device.look ("switchink", inkName));
     }

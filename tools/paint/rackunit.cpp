@@ -5,6 +5,8 @@
 #include "paint/lettering.h"
 #include "paint/prints.h"
 
+#include <iostream>
+
 namespace
 {
 // The last 10 of 750 lie below the scroll bar. A unit is 48 high.
@@ -16,6 +18,44 @@ void layEar (Canvas& canvas, Place middle)
     const auto slot = canvas.shape (roundedRectangle (Area (15, 9).withCentre (middle), 4.5f));
     canvas.ink (slot, colour ("060607"));
     layScrew (canvas, middle, 4.5f, middle.x + middle.y);
+}
+/** What sets one front off from the next: a part of it in another colour. */
+void layAccent (Canvas& canvas, const Field& cover, const juce::String& style, Area body, Area controls,
+                const Device& device, Rgb tint)
+{
+    const auto lay = [&] (const juce::Path& path, const juce::String& finish, float height)
+    {
+        auto part = canvas.shape (path);
+        for (int y = part.pixels.getY(), i = 0; y < part.pixels.getBottom(); ++y)
+            for (int x = part.pixels.getX(); x < part.pixels.getRight(); ++x, ++i)
+                part.values[(size_t) i] *= cover.at (x, y);
+        if (height > 0)
+            canvas.standOn (part, 2);
+        layCase (canvas, part, 1.2f, height, makeFinish (finish, { canvas, body, tint, tint, device.pick (1000) + 3 }),
+                 0.2f);
+    };
+    if (style == "inset")
+        lay (roundedRectangle (controls, 5), "satin", -0.8f);
+    else if (style == "panel")
+        lay (roundedRectangle (controls, 2), "brushed", 1.0f);
+    else if (style == "half")
+    {
+        juce::Path left;
+        left.startNewSubPath (body.getTopLeft());
+        left.lineTo (controls.getX() + 10, body.getY());
+        left.lineTo (controls.getX() - 22, body.getBottom());
+        left.lineTo (body.getBottomLeft());
+        left.closeSubPath();
+        lay (left, "lacquer", 0);
+    }
+    else if (style == "band")
+        lay (roundedRectangle (body.withTop (body.getBottom() - 33).withHeight (20).withLeft (controls.getX()), 0),
+             "lacquer", 0);
+    else if (style != "plain")
+    {
+        std::cerr << "There is no rack style \"" << style << "\", but these: band half inset panel plain\n";
+        std::exit (1);
+    }
 }
 } // namespace
 
@@ -38,10 +78,10 @@ void paintRackUnit (Gallery& gallery, const Device& device)
     const auto cover = canvas.shape (roundedRectangle (body, 3));
     const auto tint = look ("rackcolour", device.look ("colour", "26282c"));
     layCase (canvas, cover, 1.8f, 1.4f,
-             makeFinish (device.look ("rackfinish", "brushed"), { canvas, body, tint, tint, seed }), 0.35f);
-    layPrint (canvas, cover, device.look ("rackprint", "none"),
-              { body.withWidth (206), { 40, 20, 160, 40 }, 60, (float) seed }, look ("accent", ink),
-              look ("second", ink));
+             makeFinish (device.look ("rackfinish", "brushed"), { canvas, body, tint, tint, seed }), 0.18f);
+    const auto style = device.look ("rackstyle", "plain");
+    layAccent (canvas, cover, style, body, room.withY (7).withHeight (height - 17).expanded (8, 0), device,
+               look ("racksecond", "17181b"));
     for (const auto x : { 15.0f, width - 15 })
         for (const auto y : { 17.0f, height - 19 })
             layEar (canvas, { x, y });
@@ -50,8 +90,8 @@ void paintRackUnit (Gallery& gallery, const Device& device)
     const auto middle = height / 2 - (subtitle.isEmpty() ? 1 : 7);
     auto name = setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")),
                          std::min (26.0f, device.look ("size", "26").getFloatValue()));
-    if (const auto bounds = name.getBounds(); bounds.getWidth() > 158)
-        name.applyTransform (juce::AffineTransform::scale (158 / bounds.getWidth()));
+    if (const auto bounds = name.getBounds(); bounds.getWidth() > 148)
+        name.applyTransform (juce::AffineTransform::scale (148 / bounds.getWidth()));
     const auto bounds = name.getBounds();
     name.applyTransform (juce::AffineTransform::translation (42 - bounds.getX(), middle - bounds.getCentreY()));
     canvas.ink (canvas.shape (name), colour (ink), 0.95f);
@@ -63,6 +103,6 @@ void paintRackUnit (Gallery& gallery, const Device& device)
     const Place power (width - 52, height / 2 - 7);
     panel.addLamp (power.translated (0, -16), device.look ("lamp", "green"), false, "MODULE_ENABLE");
     panel.addPush (power.translated (0, 12));
-    placeControls (panel, device, controls, room.withY (rows > 1 ? 7.0f : 8.0f), ink);
+    placeControls (panel, device, controls, room.withY (rows > 1 ? 7.0f : 8.0f), device.look ("controlink", ink));
     panel.write (gallery, true);
 }

@@ -139,7 +139,7 @@ void paintTreadlePedal (Gallery& gallery, const Device& device)
         const auto& control = device.controls[i + 1];
         const Place at (box.getX() + 34, 107 + ((float) i - (float) (others - 1) / 2) * (others > 3 ? 46.0f : 62.0f));
         if (control.isSwitch())
-            panel.addBat (control, at);
+            panel.addSwitch (control, at);
         else
             panel.addKnob (control, at, others > 3 ? 40 : 56, device.look ("knob", "Skirt"),
                            device.look ("scale", "none"), inkName);
