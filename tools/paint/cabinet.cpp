@@ -91,7 +91,11 @@ void paintCabinet (Gallery& gallery, const Device& device)
     constexpr float speaker = 212;
     const Place cone (18 + 14 + speaker / 2, height / 2 - 1);
     canvas.ink (disc (canvas, cone, speaker / 2 - 1), colour ("050506"));
-    auto& picture = panel.add ("jControlCab", Area (speaker, speaker).withCentre (cone));
+    const auto hole = Area (speaker, speaker).withCentre (cone);
+    auto& picture = panel.add (
+        "jControlCab", hole,
+        [hole] (Canvas& shown)
+        { shown.paste (paintLoudspeaker (shown.scale * hole.getWidth() / loudspeakerSize), hole.getPosition()); });
     picture.setAttribute ("MapName", "CABINET");
     picture.setAttribute ("MapName2nd", "MICROPHONE_PLACE");
     picture.setAttribute ("bUseInfo2", 1);
@@ -116,7 +120,7 @@ void paintCabinet (Gallery& gallery, const Device& device)
         addStep (panel, { right + 16, y + 27 }, juce::String (control) + "_STEP", -1);
         addStep (panel, { right + 38, y + 27 }, juce::String (control) + "_STEP", 1);
     }
-    addPower (panel, device, { plate.getRight() - 30, plate.getY() + 24 });
+    addPower (panel, device, { plate.getRight() - 30, plate.getY() + 22 });
 
     const auto rest =
         allBut (device, { "CABINET", "CABINET_STEP", "MICROPHONE", "MICROPHONE_STEP", "MICROPHONE_PLACE" });

@@ -50,6 +50,19 @@ void Canvas::ink (const Field& cover, Rgb inkColour, float opacity)
                 over (x, y, toned, amount);
 }
 
+void Canvas::paste (const Canvas& other, Place topLeft)
+{
+    const auto at = (topLeft * scale).roundToInt();
+    for (int y = std::max (0, -at.y); y < std::min (other.rows, rows - at.y); ++y)
+        for (int x = std::max (0, -at.x); x < std::min (other.columns, columns - at.x); ++x)
+        {
+            const auto& from = other.pixels[(size_t) (y * other.columns + x)];
+            auto& to = pixels[(size_t) ((y + at.y) * columns + x + at.x)];
+            const auto rest = 1 - from.alpha;
+            to = { from.r + to.r * rest, from.g + to.g * rest, from.b + to.b * rest, from.alpha + to.alpha * rest };
+        }
+}
+
 void Canvas::shine (const Field& amount, Rgb light)
 {
     const auto area = amount.pixels.getIntersection ({ columns, rows });

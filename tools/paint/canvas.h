@@ -32,6 +32,9 @@ public:
     /** Flat colour without light: print, silk screen, a dark hole. */
     void ink (const Field& cover, Rgb colour, float opacity = 1);
 
+    /** Lays another canvas on this one, pixel by pixel. */
+    void paste (const Canvas& other, Place topLeft);
+
     /** Light that is added to what lies there. */
     void shine (const Field& amount, Rgb colour);
 

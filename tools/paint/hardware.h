@@ -42,3 +42,7 @@ void layBat (Canvas& canvas, Place centre, float length, float lean);
 
 /** A push button that lights up from inside. */
 void layPush (Canvas& canvas, Place centre, Rgb light, bool isOn);
+
+/** A loudspeaker from the front, in a square of this size. */
+constexpr float loudspeakerSize = 300;
+Canvas paintLoudspeaker (float pixelsPerUnit);

@@ -171,9 +171,19 @@ void paintPedal (Gallery& gallery, const Device& device)
                      free - air - 10);
 
     const auto inkName = device.look ("ink", "f4efe2"), accent = device.look ("accent", inkName);
+    std::vector<Place> switchPlaces;
+    std::vector<Area> labels;
+    for (size_t i = 0; i < switches.size(); ++i)
+    {
+        const auto side = i % 2 == 0 ? -1.0f : 1.0f;
+        const Place at (middle + side * (45 + 44 * (float) (i / 2)), 218);
+        const auto text = widthOfLabel (switches[i]->label.toUpperCase(), labelSize);
+        switchPlaces.push_back (at);
+        labels.emplace_back (at.x - text / 2, at.y + 23.5f, text, labelSize * 0.7f);
+    }
     layPrint (canvas, cover, device.look ("print", "none"),
-              { box, name, nameFirst ? bottom : name.getBottom(), (float) device.pick (1000) * 0.01f }, colour (accent),
-              colour (device.look ("second", accent)));
+              { box, name, nameFirst ? bottom : name.getBottom(), (float) device.pick (1000) * 0.01f, labels },
+              colour (accent), colour (device.look ("second", accent)));
     layName (canvas, device, name.reduced (0, 4), colour (inkName));
     if (shape == "box" || shape == "waist")
         for (const auto x : { box.getX() + 9, box.getRight() - 9 })
@@ -202,10 +212,8 @@ void paintPedal (Gallery& gallery, const Device& device)
     }
     for (size_t i = 0; i < switches.size(); ++i)
     {
-        const auto side = i % 2 == 0 ? -1.0f : 1.0f;
-        const Place at (middle + side * (45 + 44 * (float) (i / 2)), 218);
-        panel.addSwitch (*switches[i], at);
-        panel.addLabel (switches[i]->label.toUpperCase(), { at.x, at.y + 22 }, labelSize,
+        panel.addSwitch (*switches[i], switchPlaces[i]);
+        panel.addLabel (switches[i]->label.toUpperCase(), switchPlaces[i].translated (0, 22), labelSize,
                         device.look ("switchink", inkName));
     }
     panel.write (gallery, false);

@@ -23,13 +23,29 @@ struct Press
                 *value++ *= within.pixels.contains (x, y) ? within.at (x, y) : 0;
         canvas.ink (cover, colour, opacity);
     }
+    /** Thin lines end before they reach a label. */
+    void stopAtLabels (Field& cover) const
+    {
+        for (const auto& label : place.labels)
+        {
+            auto* value = cover.values.data();
+            for (int y = cover.pixels.getY(); y < cover.pixels.getBottom(); ++y)
+                for (int x = cover.pixels.getX(); x < cover.pixels.getRight(); ++x)
+                {
+                    const Place at ((float) x / cover.scale, (float) y / cover.scale);
+                    *value++ *= smoothStep (0.5f, 4, at.getDistanceFrom (label.getConstrainedPoint (at)));
+                }
+        }
+    }
     void fill (const juce::Path& path, Rgb colour, float opacity = 0.94f)
     {
         print (canvas.shape (path), colour, opacity);
     }
     void line (const juce::Path& path, float width, Rgb colour, float opacity = 0.94f)
     {
-        print (canvas.line (path, width), colour, opacity);
+        auto cover = canvas.line (path, width);
+        stopAtLabels (cover);
+        print (std::move (cover), colour, opacity);
     }
 };
 
@@ -54,7 +70,7 @@ juce::Path curve (float from, float to, Function&& yAt)
 /** Two rules above and below the name. */
 void rules (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     const auto left = area.getX() + 11, right = area.getRight() - 11;
     for (const auto y : { name.getY(), name.getBottom() })
         press.line (lineOf ({ left, y }, { right, y }), 1.2f, press.ink);
@@ -64,7 +80,7 @@ void rules (Press& press)
 /** Waves that roll in from the bottom. */
 void waves (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     for (int i = 0; i < 9; ++i)
     {
         const auto y = calm + 8 + 9.5f * (float) i;
@@ -80,7 +96,7 @@ void waves (Press& press)
 /** A sun that stands behind the name. */
 void rays (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     const Place sun (area.getCentreX(), name.getBottom() + 6);
     for (int i = 0; i < 18; ++i)
     {
@@ -98,7 +114,7 @@ void rays (Press& press)
 /** Rings that spread from a drop. */
 void rings (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     const Place drop (area.getCentreX(), area.getBottom() - 50);
     for (int i = 2; i < 13; ++i)
     {
@@ -112,7 +128,7 @@ void rings (Press& press)
 /** Mountains, one range behind the other. */
 void ridges (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     for (int i = 0; i < 4; ++i)
     {
         const auto level = calm + 14 + 19 * (float) i;
@@ -134,7 +150,7 @@ void ridges (Press& press)
 /** Racing stripes, aslant. */
 void stripes (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     const auto slant = 0.42f * area.getHeight();
     for (const auto& [offset, width, isSecond] :
          { std::tuple (0.0f, 15.0f, false), std::tuple (20.0f, 5.0f, true), std::tuple (30.0f, 2.0f, false) })
@@ -153,7 +169,7 @@ void stripes (Press& press)
 /** The lower part in another colour. */
 void split (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     juce::Path lower;
     lower.startNewSubPath (area.getX(), calm + 4);
     lower.lineTo (area.getRight(), calm - 12);
@@ -167,7 +183,7 @@ void split (Press& press)
 /** Dots of a coarse print that get smaller towards the top. */
 void dots (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     juce::Path all;
     constexpr float step = 6.2f;
     int row = 0;
@@ -184,7 +200,7 @@ void dots (Press& press)
 /** A plain that runs towards a horizon. */
 void horizon (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     const auto top = calm + 5, height = area.getBottom() - top;
     for (int i = 0; i < 9; ++i)
     {
@@ -201,7 +217,7 @@ void horizon (Press& press)
 /** A flash. */
 void flash (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     const auto x = area.getCentreX(), y = name.getBottom() + 3;
     juce::Path bolt;
     bolt.startNewSubPath (x + 58, y - 86);
@@ -216,7 +232,7 @@ void flash (Press& press)
 /** Bands of three tones around a bend, as the seventies had them. */
 void bands (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     for (int i = 0; i < 3; ++i)
     {
         const auto gap = 8.5f * (float) i;
@@ -233,7 +249,7 @@ void bands (Press& press)
 /** Stars, and the lines by which somebody remembered them. */
 void stars (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     Place last;
     for (int i = 0; i < 34; ++i)
     {
@@ -257,7 +273,7 @@ void stars (Press& press)
 /** A frame with notched corners around everything. */
 void frame (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     const auto inner = area.reduced (6.5f);
     const auto notched = [] (Area a, float notch)
     {
@@ -281,7 +297,7 @@ void frame (Press& press)
 /** Feathers of a wing below the name. */
 void feathers (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     for (int i = 0; i < 8; ++i)
     {
         const auto angle = 0.32f + 0.155f * (float) i;
@@ -298,7 +314,7 @@ void feathers (Press& press)
 /** A pulse that runs across a screen. */
 void pulse (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     const auto middle = calm + 26;
     for (int i = 0; i < 3; ++i)
         press.line (curve (area.getX(), area.getRight(),
@@ -313,7 +329,7 @@ void pulse (Press& press)
 /** Squares in two tones, like the floor of a diner. */
 void checks (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     constexpr float size = 12;
     juce::Path squares;
     for (int row = 0; row < 3; ++row)
@@ -329,7 +345,7 @@ void checks (Press& press)
 /** Traces of a circuit board. */
 void traces (Press& press)
 {
-    const auto& [area, name, calm, seed] = press.place;
+    const auto& [area, name, calm, seed, labels] = press.place;
     for (int i = 0; i < 9; ++i)
     {
         const auto x = area.getX() + 14 + (area.getWidth() - 28) * (float) i / 8;

@@ -8,6 +8,7 @@ struct PrintPlace
     Area area, name;
     float calm = 0; ///< no picture above this height
     float seed = 0;
+    std::vector<Area> labels = {}; ///< prints of thin lines stop around them
 };
 
 /** What is printed on a case besides its letters, in two inks. An unknown name ends the program with all that there

@@ -49,13 +49,13 @@ void paintFolder (Gallery& gallery)
     canvas.ink (canvas.line (flap, 1.1f), colour ("c9c9cc"));
     gallery.picture ("open_fs.png", canvas);
 }
+} // namespace
 
-/** A loudspeaker from the front. The dust cap ends at 14 % of the width from the middle and the cone at 39 %: the
-   places of the microphone are named by that. */
-void paintCone (Gallery& gallery)
+Canvas paintLoudspeaker (float pixelsPerUnit)
 {
-    constexpr float size = 300, cap = 0.14f * size, cone = 0.39f * size, basket = 0.485f * size;
-    Canvas canvas (size, size);
+    // The microphone's places are named by how far the cap and the cone reach.
+    constexpr float size = loudspeakerSize, cap = 0.14f * size, cone = 0.39f * size, basket = 0.485f * size;
+    Canvas canvas (size, size, pixelsPerUnit);
     const Place centre (size / 2, size / 2);
     const auto whole = canvas.wholeArea();
     const auto distance = [&] (float x, float y) { return std::hypot (x - centre.x, y - centre.y); };
@@ -116,9 +116,8 @@ void paintCone (Gallery& gallery)
                    (distance (x, y) < cone + 8);
         });
     canvas.ink (shade, {});
-    gallery.picture ("generic_speaker_cone.png", canvas);
+    return canvas;
 }
-} // namespace
 
 Paintings paintSymbols()
 {
@@ -126,5 +125,7 @@ Paintings paintSymbols()
              { "shared", "tick box off", [] (Gallery& gallery) { paintTickBox (gallery, false); } },
              { "shared", "selected dot", paintSelectedDot },
              { "shared", "folder", paintFolder },
-             { "shared", "cone", paintCone } };
+             { "shared", "cone", [] (Gallery& gallery) {
+                  gallery.picture ("generic_speaker_cone.png", paintLoudspeaker (Canvas::finest));
+              } } };
 }
