@@ -106,7 +106,7 @@ void paintAmplifier (Gallery& gallery, const Device& device)
     layCase (
         canvas, metal, 1.2f, 0.9f,
         makeFinish (device.look ("plate", "brushed"), { canvas, plate, look ("platecolour", "cfd2d4"), {}, seed + 2 }),
-        0.35f);
+        0.15f);
     layPrint (canvas, metal, device.look ("print", "none"), { plate, front.logo, plate.getY(), (float) seed },
               colour (device.look ("accent", ink)), colour (device.look ("second", ink)));
     layLogo (canvas, device, front.logo, 58, front.logo.getX() < 100 ? 0.0f : 0.5f);

@@ -58,10 +58,16 @@ void layLogo (Canvas& canvas, const Device& device, Area area, float size, float
         area.getX() + justified * (area.getWidth() - bounds.getWidth()) - bounds.getX(),
         area.getCentreY() - bounds.getCentreY()));
 
+    // Cast letters with a polished rim; their faces are a little arched, so the light of the room runs over them.
     const auto cover = canvas.shape (letters);
+    const auto tint = colour (device.look ("logo", "e9dcc0"));
+    const auto metal = device.look ("logometal", "0.4").getFloatValue();
+    const auto middle = letters.getBounds().getCentreY();
+    auto height = cover.rounded (0.026f * size + 0.5f, 0.030f * size + 0.6f).blurred (0.2f);
+    height.add (canvas.field (letters.getBounds().expanded (2))
+                    .fill ([&] (float, float y) { return -0.30f * (y - middle) * (y - middle) / size; }));
     canvas.standOn (cover, 0.085f * size);
-    canvas.lay (cover, cover.rounded (0.032f * size + 0.6f, 0.035f * size + 0.7f).blurred (0.2f),
-                { colour (device.look ("logo", "e9dcc0")), device.look ("logometal", "0.55").getFloatValue(), 0.22f });
+    canvas.lay (cover, height, { tint * 1.1f, metal, 0.16f, 1, 0, 0.12f });
 }
 
 int rowsOfControls (const std::vector<const Control*>& controls, float width)

@@ -120,10 +120,12 @@ void layLens (Canvas& canvas, Place centre, float radius, Rgb tint, bool cut)
     canvas.layEach (cover, height,
                     [&] (float x, float y) -> Material
                     {
-                        // Light that falls in above comes out of the glass below.
+                        // Light that falls in above comes out of the glass below. In the middle the wire shines
+                        // through: the program makes white of it when the lamp is lit.
                         const auto down = (y - centre.y) / radius, beside = (x - centre.x) / radius;
                         const auto through = std::exp (-3 * ((down - 0.45f) * (down - 0.45f) + beside * beside));
-                        return { tint * (0.55f + 0.9f * through), 0, 0.04f, 0.9f };
+                        const auto wire = 0.42f * std::exp (-5.5f * (down * down + beside * beside));
+                        return { mix (tint * (0.5f + 0.9f * through), { 0.34f, 0.31f, 0.28f }, wire), 0, 0.04f, 0.9f };
                     });
 }
 

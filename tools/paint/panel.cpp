@@ -81,6 +81,9 @@ void Panel::addLamp (Place centre, const juce::String& tint, bool isJewel, const
     lamp->setAttribute ("MapName", control);
     lamp->setAttribute ("bg", (isJewel ? "led_jewel_" : "led_") + tint + ".png");
     lamp->setAttribute ("iCondition1", litAt);
+    lamp->setAttribute ("fAmount", 0.5); // the glass keeps its drawing
+    lamp->setAttribute ("mindegree", 2); // and glows
+    lamp->setAttribute ("maxdegree", 2.5);
     layout.insertChildElement (lamp, lamps++);
     things.emplace_back (
         [=] (Canvas& shown)

@@ -144,7 +144,7 @@ void paintPedal (Gallery& gallery, const Device& device)
     const auto rows = makeRows (knobs);
     auto width = switches.size() > 2 ? 74 + 46 * (float) switches.size() : 158.0f;
     for (const auto& row : rows)
-        width = std::max (width, std::ceil (row.width()) + 17);
+        width = std::max (width, std::ceil (row.width()) + 24);
 
     Panel panel ("pedal", (int) width, (int) height);
     auto& canvas = panel.canvas;
