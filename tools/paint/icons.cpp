@@ -73,8 +73,9 @@ juce::Path icon (const juce::String& name)
 
 juce::String iconAsSvg (const juce::String& name)
 {
-    // JUCE writes a path as SVG does, but for small letters where the places are absolute.
-    return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"24\" height=\"24\" viewBox=\"0 0 24 24\"><path "
-           "fill=\"#000000\" d=\"" +
+    // JUCE writes a path as SVG does, but for small letters where the places are absolute. The empty square keeps the
+    // margins: the program fits what is drawn into the control.
+    return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"24\" height=\"24\" viewBox=\"0 0 24 24\">"
+           "<rect width=\"24\" height=\"24\" fill=\"none\"/><path fill=\"#000000\" d=\"" +
            icon (name).toString().toUpperCase() + "\"/></svg>\n";
 }
