@@ -127,7 +127,7 @@ Finish wood (const FinishPlace& place)
              {
                  const auto ring = 0.5f + 0.5f * std::sin (x * 0.55f + 3.6f * bend (x, y));
                  const auto pore = std::max (0.0f, pores (x, y) - 0.6f);
-                 return { colour * (0.72f + 0.5f * ring * ring - 0.14f * pore), 0, 0.32f, 0.9f };
+                 return { colour * (0.84f + 0.26f * ring * ring - 0.14f * pore), 0, 0.32f, 0.9f };
              } };
 }
 } // namespace

@@ -84,15 +84,19 @@ void placeControls (Panel& panel, const Device& device, const std::vector<const 
     {
         const std::vector<const Control*> inRow (controls.begin() + (row == 0 ? 0 : (int) inFirst),
                                                  row == rows - 1 ? controls.end() : controls.begin() + (int) inFirst);
-        const auto needed = roomFor (inRow);
-        // What is left over goes between the controls, but not so much that they lose each other.
-        const auto space = std::min (54.0f, (area.getWidth() - needed) / (float) inRow.size());
-        const auto size = needed / (float) inRow.size() + space < 54 ? 40 : 56;
+        // Equally far apart if there is room, else as close as their labels allow.
+        float widest = 0;
+        for (const auto* control : inRow)
+            widest = std::max (widest, roomFor (*control));
+        const auto count = (float) inRow.size();
+        const auto even = std::min (104.0f, area.getWidth() / count), spare = (area.getWidth() - roomFor (inRow)) / count;
+        const auto isEven = even >= widest;
+        const auto size = (isEven ? even : area.getWidth() / count) < 54 ? 40 : 56;
         const auto y = area.getY() + rowHeight * (float) row + 34;
-        auto x = area.getCentreX() - (needed + space * (float) inRow.size()) / 2;
+        auto x = isEven ? area.getCentreX() - even * count / 2 : area.getX();
         for (const auto* control : inRow)
         {
-            const auto room = roomFor (*control) + space;
+            const auto room = isEven ? even : roomFor (*control) + spare;
             const Place at (x + room / 2, y);
             x += room;
             if (control->isSwitch())

@@ -77,25 +77,29 @@ juce::Path outlineOf (const juce::String& shape, Area box)
 
 constexpr float labelSize = 9.6f;
 
-/** One row of knobs and the room of each, which a long label may need. */
+/** One row of knobs, all equally far apart. */
 struct Row
 {
     std::vector<const Control*> knobs;
     int size; ///< of a knob's frame
 
-    float roomFor (const Control& control) const
-    {
-        const auto least = size == 56 ? 47.0f : size == 40 ? 38.0f : 90.0f;
-        return std::max (least, widthOfLabel (control.label.toUpperCase(), labelSize) + 8);
-    }
-    float width() const
-    {
-        float total = 0;
-        for (const auto* knob : knobs)
-            total += roomFor (*knob);
-        return total;
-    }
+    static float widthOf (const Control& control) { return widthOfLabel (control.label.toUpperCase(), labelSize); }
+    float leastStep() const { return size == 56 ? 47.0f : 40.0f; }
     float height() const { return size == 88 ? 98.0f : size == 56 ? 66.0f : 50.0f; }
+
+    /** So far apart that their labels don't touch. */
+    float step() const
+    {
+        auto result = leastStep();
+        for (size_t i = 1; i < knobs.size(); ++i)
+            result = std::max (result, (widthOf (*knobs[i - 1]) + widthOf (*knobs[i])) / 2 + 7);
+        return result;
+    }
+    float widthWith (float step) const
+    {
+        const auto ends = std::max ({ leastStep(), widthOf (*knobs.front()), widthOf (*knobs.back()) });
+        return step * (float) (knobs.size() - 1) + ends;
+    }
 };
 
 /** Up to three large knobs stand in one row, more are smaller and stand in two. */
@@ -104,10 +108,8 @@ std::vector<Row> makeRows (const std::vector<const Control*>& knobs)
     const auto count = knobs.size();
     if (count == 0)
         return {};
-    if (count == 1)
-        return { { knobs, 88 } };
     if (count <= 3)
-        return { { knobs, 56 } };
+        return { { knobs, count == 1 ? 88 : 56 } };
     const auto half = knobs.begin() + (std::ptrdiff_t) ((count + 1) / 2);
     return { { { knobs.begin(), half }, 40 }, { { half, knobs.end() }, 40 } };
 }
@@ -143,8 +145,11 @@ void paintPedal (Gallery& gallery, const Device& device)
         (control.isSwitch() ? switches : knobs).push_back (&control);
     const auto rows = makeRows (knobs);
     auto width = switches.size() > 2 ? 74 + 46 * (float) switches.size() : 158.0f;
+    float step = 0;
     for (const auto& row : rows)
-        width = std::max (width, std::ceil (row.width()) + 24);
+        step = std::max (step, row.step());
+    for (const auto& row : rows)
+        width = std::max (width, std::ceil (row.widthWith (step)) + 26);
 
     Panel panel ("pedal", (int) width, (int) height);
     auto& canvas = panel.canvas;
@@ -193,20 +198,22 @@ void paintPedal (Gallery& gallery, const Device& device)
     panel.addLamp ({ middle, 204 }, device.look ("lamp", "red"), false, "MODULE_ENABLE");
     panel.addFootswitch (moduleSwitch(), { middle, 241 });
 
+    // What the case leaves over goes between them.
+    auto apart = rows.size() == 1 ? 62.0f : 56.0f;
+    for (const auto& row : rows)
+        apart = std::min (apart, step + (box.getWidth() - 18 - row.widthWith (step)) / (float) row.knobs.size());
+    apart = std::max (apart, step);
+
     auto y = knobsTop;
     for (const auto& row : rows)
     {
-        const auto space = std::min (18.0f, (box.getWidth() - 6 - row.width()) / (float) row.knobs.size());
-        auto x = middle - (row.width() + space * (float) row.knobs.size()) / 2;
+        auto x = middle - apart * (float) (row.knobs.size() - 1) / 2;
         for (const auto* control : row.knobs)
         {
-            const auto room = row.roomFor (*control) + space;
-            const Place at (x + room / 2, y + 0.42f * (float) row.size);
-            x += room;
-            panel.addKnob (*control, at, row.size, device.look ("knob", "Skirt"), device.look ("scale", "none"),
-                           inkName);
-            panel.addLabel (control->label.toUpperCase(), { at.x, at.y + 0.40f * (float) row.size + 1 }, labelSize,
-                            inkName);
+            const Place at (x, y + 0.42f * (float) row.size);
+            x += apart;
+            panel.addKnob (*control, at, row.size, device.look ("knob", "Skirt"), device.look ("scale", "none"), inkName);
+            panel.addLabel (control->label.toUpperCase(), { at.x, at.y + 0.40f * (float) row.size + 1 }, labelSize, inkName);
         }
         y += row.height();
     }
