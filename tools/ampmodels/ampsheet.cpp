@@ -63,3 +63,29 @@ AmpSheet AmpSheet::read (const juce::File& file)
     }
     return sheet;
 }
+
+void AmpSheet::writeNumbers (const juce::File& file, const juce::StringPairArray& changes)
+{
+    auto numbers = read (file).numbers;
+    numbers.addArray (changes);
+    juce::String text ("numbers  ");
+    for (const auto& name : numbers.getAllKeys())
+        text << " " << name << "=" << numbers[name];
+
+    juce::StringArray lines;
+    file.readLines (lines);
+    int place = -1, supply = 0;
+    for (int i = 0; i < lines.size(); ++i)
+    {
+        if (lines[i].startsWith ("numbers"))
+            place = i;
+        if (lines[i].startsWith ("supply"))
+            supply = i;
+    }
+    if (place >= 0)
+        lines.set (place, text);
+    else
+        lines.insert (supply + 1, text);
+    if (!file.replaceWithText (lines.joinIntoString ("\n").trimEnd() + "\n"))
+        throw std::runtime_error ("A sheet can't be written");
+}

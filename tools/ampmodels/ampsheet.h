@@ -43,4 +43,7 @@ struct AmpSheet
 
     /** Throws a std::runtime_error that says what is wrong. */
     static AmpSheet read (const juce::File&);
+
+    /** Puts numbers into a sheet, "sagged=0.5 cold=1", and leaves the rest as it is. */
+    static void writeNumbers (const juce::File&, const juce::StringPairArray&);
 };

@@ -29,9 +29,9 @@ constexpr std::array<double, 21> tones{ 80,   100,      130,  160,  200,  250,  
 
 std::span<const double> getResponseTones() { return tones; }
 
-std::vector<double> measureResponse (const Player& play)
+std::vector<double> measureResponse (const Player& play, double levelDb)
 {
-    constexpr float level = 2e-5f;
+    const float level = (float) (std::pow (10.0, levelDb / 20) / std::sqrt (tones.size()));
     std::vector<float> samples (6 * window);
     for (size_t i = 0; i < samples.size(); ++i)
         for (size_t k = 0; k < tones.size(); ++k)
@@ -45,52 +45,57 @@ std::vector<double> measureResponse (const Player& play)
     return dB;
 }
 
-Distortion measureDistortion (const Player& play, double fromDb)
+ToneResult playTone (const Player& play, double inputDb)
 {
-    constexpr double hz = 1000, step = 3;
-    Distortion result;
-    double lastDistortion = 0;
-    Distortion::Point last;
-    for (double inputDb = fromDb; inputDb <= 30; inputDb += step)
+    constexpr double hz = 1000;
+    const double peak = std::pow (10.0, inputDb / 20);
+    std::vector<float> samples (3 * window);
+    for (size_t i = 0; i < samples.size(); ++i)
+        samples[i] = (float) (peak * std::sin (twoPi * hz * (double) i / comparisonRate));
+    play (samples);
+
+    const auto end = std::span (samples).last (window);
+    const double tone = std::abs (measureTone (end, hz));
+    ToneResult result;
+    result.inputDb = inputDb;
+    result.outputDb = toDb (tone);
+    double power = 0;
+    for (int harmonic = 2; harmonic <= 8; ++harmonic)
     {
-        const double peak = std::pow (10.0, inputDb / 20);
-        std::vector<float> samples (3 * window);
-        for (size_t i = 0; i < samples.size(); ++i)
-            samples[i] = (float) (peak * std::sin (twoPi * hz * (double) i / comparisonRate));
-        play (samples);
-
-        const auto end = std::span (samples).last (window);
-        const double tone = std::abs (measureTone (end, hz));
-        Distortion::Point point;
-        point.inputDb = inputDb;
-        point.outputDb = toDb (tone);
-        double power = 0;
-        for (int harmonic = 2; harmonic <= 8; ++harmonic)
-        {
-            const double part = std::abs (measureTone (end, harmonic * hz)) / tone;
-            power += part * part;
-            if (harmonic <= 5)
-                point.harmonicsDb[(size_t) harmonic - 2] = toDb (part);
-        }
-
-        const double distortion = std::sqrt (power);
-        const auto reach = [&] (double limit, Distortion::Point& found)
-        {
-            if (distortion < limit || lastDistortion >= limit)
-                return;
-            const double t =
-                lastDistortion > 0 ? std::log (limit / lastDistortion) / std::log (distortion / lastDistortion) : 1;
-            found.inputDb = last.inputDb + t * step;
-            found.outputDb = last.outputDb + t * (point.outputDb - last.outputDb);
-            for (size_t i = 0; i < 4; ++i)
-                found.harmonicsDb[i] = last.harmonicsDb[i] + t * (point.harmonicsDb[i] - last.harmonicsDb[i]);
-        };
-        reach (0.01, result.onePercent);
-        reach (0.1, result.tenPercent);
-        if (distortion >= 0.1)
-            break;
-        lastDistortion = distortion;
-        last = point;
+        const double part = std::abs (measureTone (end, harmonic * hz)) / (tone + 1e-12);
+        power += part * part;
+        if (harmonic <= 5)
+            result.harmonicsDb[(size_t) harmonic - 2] = toDb (part);
     }
+    result.distortionDb = toDb (std::sqrt (power));
     return result;
+}
+
+std::vector<ToneResult> measureDistortion (const Player& play)
+{
+    std::vector<ToneResult> results;
+    for (double inputDb = -75; inputDb <= 30; inputDb += 3)
+    {
+        results.push_back (playTone (play, inputDb));
+        if (results.back().distortionDb >= -20)
+            break;
+    }
+    return results;
+}
+
+ToneResult findDistortion (std::span<const ToneResult> results, double distortionDb)
+{
+    for (size_t i = 1; i < results.size(); ++i)
+    {
+        const auto &a = results[i - 1], &b = results[i];
+        if (a.distortionDb >= distortionDb || b.distortionDb < distortionDb)
+            continue;
+        const double t = (distortionDb - a.distortionDb) / (b.distortionDb - a.distortionDb);
+        const auto mix = [t] (double from, double to) { return from + t * (to - from); };
+        ToneResult result{ mix (a.inputDb, b.inputDb), mix (a.outputDb, b.outputDb), distortionDb, {} };
+        for (size_t k = 0; k < 4; ++k)
+            result.harmonicsDb[k] = mix (a.harmonicsDb[k], b.harmonicsDb[k]);
+        return result;
+    }
+    return results.back();
 }

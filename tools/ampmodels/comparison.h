@@ -10,20 +10,22 @@ using Player = std::function<void (std::span<float>)>;
 
 inline constexpr double comparisonRate = 48000;
 
-/** dB at a row of tones from 80 Hz to 8 kHz, too soft to distort. */
-std::vector<double> measureResponse (const Player&);
+/** dB at a row of tones from 80 Hz to 8 kHz, played together at a level that doesn't distort. */
+std::vector<double> measureResponse (const Player&, double levelDb);
 std::span<const double> getResponseTones();
 
-/** How a tone distorts that grows until a tenth of what comes out is overtones. */
-struct Distortion
+/** What becomes of a tone of 1 kHz. */
+struct ToneResult
 {
-    struct Point
-    {
-        double inputDb = 0;                  // where so much distortion is reached
-        std::array<double, 4> harmonicsDb{}; // the second to the fifth, against the tone
-        double outputDb = 0;
-    };
-    Point onePercent, tenPercent;
+    double inputDb = 0, outputDb = 0;
+    double distortionDb = -100;          // all overtones together, against the tone
+    std::array<double, 4> harmonicsDb{}; // the second to the fifth
 };
 
-Distortion measureDistortion (const Player&, double fromDb = -70);
+ToneResult playTone (const Player&, double inputDb);
+
+/** Plays a tone in steps of 3 dB until a tenth of what comes out is overtones. */
+std::vector<ToneResult> measureDistortion (const Player&);
+
+/** The level at which so much distortion is reached first, with everything else there. */
+ToneResult findDistortion (std::span<const ToneResult>, double distortionDb);

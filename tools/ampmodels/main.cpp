@@ -4,6 +4,8 @@
 #include "ampmodels/pairtuner.h"
 #include "ampmodels/stacks.h"
 #include "ampmodels/tablewriter.h"
+#include "circuit/basic/digitalbasic.h"
+#include "circuit/basic/summation.h"
 #include "models/stagefamilies.h"
 
 #include <cstdio>
@@ -14,51 +16,97 @@ namespace
 constexpr const char* usage = R"(ampmodels [--tune] [--compare] [RECORD]...
 Run it at the top of the repository. It reads the sheets in tools/ampmodels, all or those of the given numbers, and
 writes src/amps/simulation/ampmodeldata.cpp when all were read.
-  --tune     finds the numbers of the output pair that distort most like the circuits; copy them into the sheets
+  --tune     finds the numbers of the output pair that distort most like the circuits, and puts them into the sheets
   --compare  plays each record and its circuits and prints how they differ)";
 
-void printDifference (const juce::String& name, const std::vector<double>& a, const std::vector<double>& b,
-                      double offset)
+/** How far a record is from its circuits. */
+struct Difference
 {
-    std::printf ("  %-14s", name.toRawUTF8());
+    double response = 0; // dB, with all knobs at half
+    double knobs = 0;    // the worst of their other positions
+    juce::String worstKnob;
+    double onePercent = 0, tenPercent = 0, harmonics = 0; // dB of input, and of the second to fifth harmonic
+
+    bool isSmall() const
+    {
+        return response <= 3 && knobs <= 3 && std::abs (onePercent) <= 4 && std::abs (tenPercent) <= 4 &&
+               harmonics <= 6;
+    }
+};
+
+double findWorst (const std::vector<double>& a, const std::vector<double>& b, double offset, bool prints,
+                  const juce::String& name)
+{
+    double worst = 0;
     for (size_t i = 0; i < a.size(); ++i)
-        std::printf (" %5.1f", a[i] - b[i] - offset);
-    std::puts ("");
+        worst = std::max (worst, std::abs (a[i] - b[i] - offset));
+    if (prints)
+    {
+        std::printf ("  %-14s", name.toRawUTF8());
+        for (size_t i = 0; i < a.size(); ++i)
+            std::printf (" %5.1f", a[i] - b[i] - offset);
+        std::puts ("");
+    }
+    return worst;
 }
 
-void printPoint (const char* name, const Distortion::Point& point)
+double compareHarmonics (const ToneResult& a, const ToneResult& b, bool prints)
 {
-    std::printf ("  %s %6.1f dB in, %6.1f dB out, harmonics", name, point.inputDb, point.outputDb);
-    for (const double dB : point.harmonicsDb)
-        std::printf (" %6.1f", dB);
-    std::puts ("");
+    constexpr double inaudible = -50;
+    double worst = 0;
+    for (size_t i = 0; i < a.harmonicsDb.size(); ++i)
+        worst = std::max (worst,
+                          std::abs (std::max (a.harmonicsDb[i], inaudible) - std::max (b.harmonicsDb[i], inaudible)));
+    if (prints)
+        for (const auto* point : { &a, &b })
+        {
+            std::printf ("  %s %6.1f dB in, %6.1f dB out, harmonics", point == &a ? "engine  " : "circuits",
+                         point->inputDb, point->outputDb);
+            for (const double dB : point->harmonicsDb)
+                std::printf (" %6.1f", dB);
+            std::puts ("");
+        }
+    return worst;
 }
 
-void compare (const AmpSheet& sheet, AmpNetwork& network)
+Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
 {
     EnginePlayer engine (sheet.record);
     const Player playEngine = [&] (std::span<float> samples) { engine.play (samples); };
     const Player playNetwork = [&] (std::span<float> samples) { network.play (samples); };
 
-    const auto wanted = measureResponse (playNetwork), found = measureResponse (playEngine);
-    const double offset = found[found.size() / 2] - wanted[found.size() / 2];
-    printDifference ("all at half", found, wanted, offset);
+    Difference result;
     const auto a = measureDistortion (playEngine), b = measureDistortion (playNetwork);
-    printPoint ("engine    1 %", a.onePercent);
-    printPoint ("circuits  1 %", b.onePercent);
-    printPoint ("engine   10 %", a.tenPercent);
-    printPoint ("circuits 10 %", b.tenPercent);
+    const auto one = findDistortion (a, -40), wantedOne = findDistortion (b, -40);
+    const auto ten = findDistortion (a, -20), wantedTen = findDistortion (b, -20);
+    result.onePercent = one.inputDb - wantedOne.inputDb;
+    result.tenPercent = ten.inputDb - wantedTen.inputDb;
+    result.harmonics = std::max (compareHarmonics (one, wantedOne, prints), compareHarmonics (ten, wantedTen, prints));
 
+    const double softDb = std::min (one.inputDb, wantedOne.inputDb) - 35;
+    const auto wanted = measureResponse (playNetwork, softDb), found = measureResponse (playEngine, softDb);
+    double offset = 0;
+    for (size_t i = 0; i < found.size(); ++i)
+        offset += (found[i] - wanted[i]) / (double) found.size();
+    result.response = findWorst (found, wanted, offset, prints, "all at half");
     for (const char* knob : { "gain1", "gain2", "master", "presence", "resonance", "treble", "middle", "bass" })
         if (network.hasKnob (knob))
             for (const double position : { 0.2, 0.8, 0.5 })
             {
                 network.setKnob (knob, position);
                 engine.setKnob (knob, position);
-                if (position != 0.5)
-                    printDifference (knob + juce::String (" ") + juce::String (position), measureResponse (playEngine),
-                                     measureResponse (playNetwork), offset);
+                if (position == 0.5)
+                    continue;
+                const auto name = knob + juce::String (" ") + juce::String (position);
+                const double worst = findWorst (measureResponse (playEngine, softDb),
+                                                measureResponse (playNetwork, softDb), offset, prints, name);
+                if (worst > result.knobs)
+                {
+                    result.knobs = worst;
+                    result.worstKnob = name;
+                }
             }
+    return result;
 }
 
 void run (juce::StringArray words)
@@ -88,9 +136,14 @@ void run (juce::StringArray words)
         RecordBuilder builder (sheet, network);
         builder.build();
         if (tunes)
-            std::printf ("  numbers %s\n", tunePair (sheet, network, builder).toRawUTF8());
+            AmpSheet::writeNumbers (file, tunePair (sheet, network, builder));
         if (compares)
-            compare (sheet, network);
+        {
+            const auto d = compare (sheet, network, !words.isEmpty());
+            std::printf ("%s %2d: response %.1f dB, %s %.1f dB; 1 %% %+.1f dB, 10 %% %+.1f dB, harmonics %.1f dB\n",
+                         d.isSmall() ? "ok " : "FAR", sheet.record, d.response, d.worstKnob.toRawUTF8(), d.knobs,
+                         d.onePercent, d.tenPercent, d.harmonics);
+        }
     }
     for (auto& record : tables.records) // models without a sheet yet play like this one
         if (record.powerShaper[0].size == 0)
@@ -104,6 +157,8 @@ void run (juce::StringArray words)
 int main (int argc, char** argv)
 {
     auto& registry = circuitTypeRegistry::getInstance();
+    registerDigitalBasicCircuits (registry);
+    registerSummationCircuits (registry);
     registerToneStackCircuits (registry);
     registerTubeStageCircuits (registry);
     registerPowerStageCircuits (registry);

@@ -24,7 +24,7 @@ AmpSheet::Stage expandStack (AmpSheet::Stage stage, const StackRow& row)
 {
     stage.type = row.netlist;
     for (const auto& name : row.values.getAllKeys())
-        if (!stage.values.containsKey (name) && !name.startsWith ("POSITION_"))
+        if (!stage.values.containsKey (name) && !name.startsWith ("POSITION_") && name != "gm")
             stage.values.set (name, row.values[name]);
 
     constexpr std::array<const char*, 4> knobs{ "treble", "middle", "bass", "presence" };
@@ -70,22 +70,19 @@ AmpNetwork::AmpNetwork (const AmpSheet& sheet)
     juce::String net (inputNet);
     for (auto stage : sheet.stages)
     {
-        if (stage.type == "stack")
+        for (const auto& pin : stage.pins.getAllKeys())
+            if (stage.pins[pin] == "before")
+                stage.pins.set (pin, net);
+        const bool isToneStack = stage.type == "tonestack";
+        if (isToneStack)
             stage = expandStack (stage, *findStackRow (sheet.stack));
         auto& circuit = add (stage);
-        const auto isNamed = [&] (bool isOutput)
-        {
-            for (int i = 0; i < II_circuit::numPins; ++i)
-                if ((isOutput ? circuit.getOutputNetName (i) : circuit.getInputNetName (i)).isNotEmpty())
-                    return true;
-            return false;
-        };
-        if (!isNamed (false))
+        if (circuit.getInputNetName (0).isEmpty())
             circuit.getInputPin (0).netName = net;
-        if (!isNamed (true))
+        if (circuit.getOutputNetName (0).isEmpty())
             circuit.getOutputPin (0).netName = "net" + juce::String (circuits.size());
         net = circuit.getOutputNetName (0);
-        if (bends (circuit))
+        if (!isToneStack && bends (circuit))
             tubes.push_back (&static_cast<Stage&> (circuit));
     }
     if (tubes.size() < 2)
@@ -121,7 +118,7 @@ II_circuit& AmpNetwork::add (const AmpSheet::Stage& stage)
             throw std::runtime_error ((stage.type + " has no parameter " + parameter).toStdString());
         if (knob.expression.isNotEmpty())
             circuit->setParameterTransformation (parameter, knob.expression, true);
-        circuit->declareParameter (parameter, 0.5, true);
+        circuit->declareParameter (parameter, parameter.startsWith ("SWITCH") ? juce::var (0) : juce::var (0.5), true);
         knobs[knob.name].push_back ({ circuit.get(), parameter });
     }
     circuits.push_back (std::move (circuit));
@@ -198,8 +195,6 @@ void AmpNetwork::prepare (double rate)
     for (auto& circuit : circuits)
     {
         circuit->preparePhase = 4;
-        if (getenv ("NOSAG"))
-            circuit->saggy = false;
         circuit->sampleRate = rate;
         circuit->applyParameters();
     }
@@ -221,12 +216,13 @@ bool AmpNetwork::hasKnob (const juce::String& name) const { return knobs.count (
 
 void AmpNetwork::setKnob (const juce::String& name, double position)
 {
+    measured.clear(); // a pot is the source of the stages behind it, too
     for (const auto& [circuit, parameter] : knobs.at (name))
     {
-        circuit->declareParameter (parameter, position, true);
-        std::erase_if (measured, [c = circuit] (const auto& entry) { return entry.first.first == c; });
+        const auto value = parameter.startsWith ("SWITCH") ? juce::var ((int) position) : juce::var (position);
+        circuit->declareParameter (parameter, value, true);
         if (circuit->sampleRate > 0)
-            circuit->parameterChanged (parameter, position);
+            circuit->parameterChanged (parameter, value);
     }
 }
 
@@ -246,6 +242,9 @@ Responses AmpNetwork::measure (const juce::String& net, Stage& to, std::span<con
                                const char* plate)
 {
     std::map<juce::String, Responses> nets{ { net, Responses (frequencies.size(), 1.0) } };
+    for (auto* tube : tubes)
+        if (getPlateNet (*tube) == net)
+            nets[net] = measurePlateCoupling (*tube, frequencies);
     const auto addTo = [&] (Responses& sum, const juce::String& from, auto&& gainAt)
     {
         if (const auto source = nets.find (from); source != nets.end())
@@ -258,7 +257,7 @@ Responses AmpNetwork::measure (const juce::String& net, Stage& to, std::span<con
         Responses result (frequencies.size());
         if (auto* stage = dynamic_cast<Stage*> (circuit.get()))
         {
-            if (bends (*stage) && stage != &to)
+            if (stage != &to && std::find (tubes.begin(), tubes.end(), stage) != tubes.end())
                 continue;
             for (const char* pin : { "InA", "InB" })
                 if (const int index = stage->findInputPin (pin);
@@ -284,6 +283,17 @@ Responses AmpNetwork::measure (const juce::String& net, Stage& to, std::span<con
         nets[circuit->getOutputNetName (0)] = result;
     }
     throw std::runtime_error (("Nothing leads to " + to.getTypeName()).toStdString());
+}
+
+Responses AmpNetwork::measurePlateCoupling (Stage& stage, std::span<const double> frequencies)
+{
+    if (!stage.hasOutputPin ("OutC"))
+        return Responses (frequencies.size(), 1.0);
+    auto response = measureStage (stage, "InA", "OutC", frequencies);
+    const auto plate = measureStage (stage, "InA", "OutA", frequencies);
+    for (size_t i = 0; i < response.size(); ++i)
+        response[i] /= plate[i];
+    return response;
 }
 
 Responses AmpNetwork::measureStage (Stage& stage, const juce::String& pin, const juce::String& node,

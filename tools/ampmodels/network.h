@@ -39,6 +39,8 @@ public:
     {
         return measureStage (stage, "InA", plate == 0 ? "OutA" : "OutB", frequencies);
     }
+    /** From the plate to the output, for stages that have their coupling capacitor behind it. */
+    Responses measurePlateCoupling (Stage&, std::span<const double> frequencies);
     juce::String getPlateNet (const Stage& tube) const { return tube.getOutputNetName (0); }
 
     /** The same network as the XML that modules are written in. */

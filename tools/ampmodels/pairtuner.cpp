@@ -4,69 +4,76 @@
 
 namespace
 {
-constexpr double inaudible = -55; // dB against the tone
+constexpr double inaudible = -50; // dB against the tone
 
-double rate (const Distortion::Point& a, const Distortion::Point& b)
+/** How differently two tones distort; what nobody hears counts as nothing. */
+double rate (const ToneResult& a, const ToneResult& b)
 {
-    double error = std::pow ((a.inputDb - b.inputDb) / 4, 2);
+    const auto difference = [] (double x, double y) { return std::max (x, inaudible) - std::max (y, inaudible); };
+    double error = std::pow (difference (a.distortionDb, b.distortionDb) / 2, 2);
     for (size_t i = 0; i < a.harmonicsDb.size(); ++i)
-        error += std::pow ((std::max (a.harmonicsDb[i], inaudible) - std::max (b.harmonicsDb[i], inaudible)) / 6, 2);
+        error += std::pow (difference (a.harmonicsDb[i], b.harmonicsDb[i]) / 6, 2);
     return error;
 }
 } // namespace
 
-juce::String tunePair (const AmpSheet& sheet, AmpNetwork& network, RecordBuilder& builder)
+juce::StringPairArray tunePair (const AmpSheet& sheet, AmpNetwork& network, RecordBuilder& builder)
 {
-    const auto wanted = measureDistortion ([&] (std::span<float> s) { network.play (s); });
-    const double from = wanted.onePercent.inputDb - 12;
+    const auto all = measureDistortion ([&] (std::span<float> s) { network.play (s); });
+    const double from = findDistortion (all, -43).inputDb;
+    std::vector<ToneResult> wanted;
+    for (const auto& result : all)
+        if (result.inputDb >= from)
+            wanted.push_back (result);
+
     EnginePlayer engine (sheet.record);
     const auto evaluate = [&] (const RecordBuilder::PairTrim& trim)
     {
         builder.setPairTrim (trim);
         engine.reload();
-        const auto found = measureDistortion ([&] (std::span<float> s) { engine.play (s); }, from);
-        return rate (found.onePercent, wanted.onePercent) + rate (found.tenPercent, wanted.tenPercent);
+        double error = 0;
+        for (const auto& result : wanted)
+            error += rate (playTone ([&] (std::span<float> s) { engine.play (s); }, result.inputDb), result);
+        return error / (double) wanted.size();
     };
 
-    struct Number
+    // One number after the other, in smaller and smaller steps.
+    RecordBuilder::PairTrim best;
+    std::array<double*, RecordBuilder::trimNames.size()> numbers;
+    for (size_t i = 0; i < numbers.size(); ++i)
     {
-        const char* name;
-        double RecordBuilder::PairTrim::*member;
-        double start, step, low, high;
-    };
-    using Trim = RecordBuilder::PairTrim;
-    std::array<Number, 4> numbers{ { { "sagged", &Trim::sagged, 0.3, 0.2, 0, 1 },
-                                     { "cold", &Trim::cold, 0.5, 0.5, -5, 5 },
-                                     { "skew", &Trim::skew, 0, 0.2, -2, 2 },
-                                     { "swing", &Trim::swing, 0.1, 0.1, 0, 1 } } };
-    Trim best;
-    for (const auto& number : numbers)
-        best.*number.member = sheet.getNumber (number.name, number.start);
+        numbers[i] = i < best.sagged.size() ? &best.sagged[i] : &best.cold;
+        *numbers[i] = sheet.getNumber (RecordBuilder::trimNames[i], i < best.sagged.size() ? 0.3 : 0);
+    }
     double least = evaluate (best);
-    for (int round = 0; round < 12 && least > 0.05; ++round)
-    {
-        bool better = false;
-        for (const auto& number : numbers)
-            for (const double step : { number.step, -number.step })
+    std::array<double, numbers.size()> steps;
+    steps.fill (0.25);
+    for (int round = 0; round < 14 && least > 0.02; ++round)
+        for (size_t i = 0; i < numbers.size(); ++i)
+        {
+            const double start = *numbers[i], reach = i < best.sagged.size() ? 1.2 : 3;
+            bool better = false;
+            for (const double step : { steps[i], -steps[i] })
             {
-                auto trim = best;
-                trim.*number.member = std::clamp (trim.*number.member + step, number.low, number.high);
-                if (const double error = evaluate (trim); error < least)
+                *numbers[i] = std::clamp (start + step, 0.2 - (i < best.sagged.size() ? 0.4 : reach), reach);
+                if (const double error = evaluate (best); error < least)
                 {
                     least = error;
-                    best = trim;
+                    steps[i] = 1.5 * step;
                     better = true;
                     break;
                 }
             }
-        if (!better)
-            for (auto& number : numbers)
-                number.step /= 2;
-    }
+            if (!better)
+            {
+                *numbers[i] = start;
+                steps[i] *= 0.5;
+            }
+        }
 
     evaluate (best);
-    juce::String text;
-    for (const auto& number : numbers)
-        text << " " << number.name << "=" << juce::String (best.*number.member, 3);
-    return text.trim();
+    juce::StringPairArray result;
+    for (size_t i = 0; i < numbers.size(); ++i)
+        result.set (RecordBuilder::trimNames[i], juce::String (*numbers[i], 3));
+    return result;
 }

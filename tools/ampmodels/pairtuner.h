@@ -4,4 +4,4 @@
 
 /** Plays the engine with many trims of its output pair and keeps those that distort most like the network. Returns them
    as words for the sheet. */
-juce::String tunePair (const AmpSheet&, AmpNetwork&, RecordBuilder&);
+juce::StringPairArray tunePair (const AmpSheet&, AmpNetwork&, RecordBuilder&);

@@ -3,9 +3,12 @@
 #include "ampmodels/modeltables.h"
 #include "ampmodels/network.h"
 #include "ampmodels/sectionfit.h"
+#include "ampmodels/topologyplan.h"
+
+#include <set>
 
 /** Makes the record of an amplifier out of the network of its sheet: curves from the tubes, filters from what lies
-   between them. */
+   between them, tapers from the pots. */
 class RecordBuilder
 {
 public:
@@ -14,52 +17,61 @@ public:
     /** Fills the record of the sheet's number and tells on the terminal how near its filters come. */
     void build();
 
-    /** What the sag of the supply does to the output pair, as far as gains can't tell it. The sheet has these numbers;
-       they are found by playing. */
+    /** What the sag of the supply does to the output pair, as far as gains can't tell it: the share of the curve on a
+        sagged supply, around the bias and 1, 2, 4 and 8 units away, and how far the bias moves while it is loud. The
+        sheet has these numbers; they are found by playing. */
     struct PairTrim
     {
-        double sagged = 0;  // the share of the curve that the pair has on a sagged supply
-        double cold = 0;    // how far the bias moves away from the signal while it is loud
-        double skew = 0;    // how much farther that of one device moves
-        double swing = 0.1; // signal below which nothing moves
+        std::array<double, 5> sagged{};
+        double cold = 0;
     };
+    static constexpr std::array<const char*, 6> trimNames{ "sag0", "sag1", "sag2", "sag4", "sag8", "cold" };
     void setPairTrim (const PairTrim&);
 
 private:
-    /** A way of the signal between two curves, with the engine's filters on it. Curve -1 is the input, and the last
-       ones are the splitter and the output pair. */
-    struct Segment
-    {
-        int from, to;
-        const char* parts;
-        const char* silenced = ""; // a knob that is at 0 while this way is measured, because it opens another one
-    };
+    using Decibels = std::vector<double>; // at the frequencies of the fits
 
+    /** The words of a way as sections of the record. */
     struct Parts
     {
-        std::vector<FreeSection> sections;
-        bool hasStack = false, hasGain1 = false, hasGain2 = false, hasLoop1 = false;
+        std::vector<FreeSection> free, set;
+        bool stack = false, shelf = false, level1 = false, level2 = false, drive = false, rolloff = false;
         double* signedGain = nullptr;
     };
 
-    static std::vector<Segment> getSegments (int topology);
-    Parts getParts (const char* text);
-    std::vector<double> measureSegment (const Segment&, double& sign);
-    std::vector<double> getStackResponse (double gain1) const;
-    void fitSegment (const Segment&);
-    std::vector<double> getFixedResponse (const Parts&, double gain1) const;
-    bool hasGainShelf() const;
+    Parts getParts (const char* words);
+    void addSection (Parts&, const juce::String& word, bool isSet);
+    bool hasShelfOnlyWhenBright() const;
+    double getSecondGainDb() const;
+
+    Decibels measureWay (const EngineWay&, double& sign);
+    Decibels getStackResponse (double gain1) const;
+    Decibels getSetResponse (const Parts&, double gain1) const;
+    void setKnob (const char* name, double position);
+
+    void fitWay (const EngineWay&, bool isLastTime);
+    double fitLevel1 (const EngineWay&, const Parts&);
+    TaperCurve measureTaper (const EngineWay&, const char* knob);
+    void fitBright (const EngineWay&, const Parts&);
+    void placeGain (const EngineWay&, const Parts&, double gainDb, double sign);
     void buildCurve (size_t index);
+
     void buildPowerStage();
+    double getSplitterSwing (double volts, int sign) const;
+    void fitFeedback();
     void buildSupply();
 
     const AmpSheet& sheet;
     AmpNetwork& network;
     ModelTables& tables = ModelTables::get();
     AmpModelRecord& record;
-    std::vector<double> unit;     // volts at the grid that one unit of each curve stands for
-    std::vector<double> polarity; // -1 where the signal arrives upside down
-    std::vector<double> fall;     // -1 for curves that fall, as the plate does
-    double cutOff = 0, full = 0;  // of the output pair, in volts around the bias
-    std::vector<double> scale;    // what the curves' outputs are multiplied by
+
+    std::vector<double> unit;           // volts at the grid that one unit of each curve stands for
+    std::vector<double> polarity;       // -1 where the signal arrives upside down
+    std::vector<double> fall;           // -1 for curves that fall, as the plate does
+    std::vector<double> scale;          // what the curves' outputs are multiplied by
+    std::vector<Decibels> left;         // what the filters in front of each curve couldn't do: others make up for it
+    std::set<double*> started;          // settings that a fit has found before
+    std::array<double, 2> plateGains{}; // of the splitter
+    double splitterGain = 1;            // from the grid to half the difference of the plates
 };

@@ -81,7 +81,7 @@ const StackRow* findStackRow (int id)
     return found == rows.end() ? nullptr : &*found;
 }
 
-StackSolver StackRow::makeSolver (double transconductance) const
+StackSolver StackRow::makeSolver() const
 {
     const auto* sheet = stageSheets::find (netlist);
     if (sheet == nullptr)
@@ -89,7 +89,9 @@ StackSolver StackRow::makeSolver (double transconductance) const
 
     StackSolver solver (sheet->definition, { pots[0].name, pots[1].name, pots[2].name, pots[3].name });
     for (const auto& name : values.getAllKeys())
-        if (name.startsWith ("SWITCH"))
+        if (name == "gm")
+            solver.setTransconductance (values[name].getDoubleValue());
+        else if (name.startsWith ("SWITCH"))
             solver.setSwitch (name, values[name].getIntValue());
         else
             solver.setValue (name, parseSpiceNumber (values[name]).value_or (0));
@@ -97,6 +99,5 @@ StackSolver StackRow::makeSolver (double transconductance) const
         solver.shorten (element);
     for (const auto& element : without)
         solver.leaveOut (element);
-    solver.setTransconductance (transconductance);
     return solver;
 }

@@ -10,7 +10,8 @@ struct StackRow
         juce::String name; // without RPOT_; empty when the network has none
         int taper = 0;     // of the thirteen of the tone stacks, 0 for the position itself
         double scale = 1, offset = 0;
-        bool fixed = false; // the offset is the share
+        bool fixed = false;       // the offset is the share
+        bool followsGain = false; // moved by gain 1, not by the tone knobs
 
         double getLargestShare() const { return fixed ? offset : scale + offset; }
     };
@@ -22,7 +23,7 @@ struct StackRow
     juce::StringPairArray values;
     juce::StringArray wires, without;
 
-    StackSolver makeSolver (double transconductance = 0) const;
+    StackSolver makeSolver() const;
 
     /** The number of the taper in the list of pot laws. */
     static int getPotLaw (int taper);

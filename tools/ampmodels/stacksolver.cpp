@@ -70,7 +70,9 @@ std::vector<StackSolver::Element> StackSolver::getElements (const std::array<dou
 {
     auto scope = values;
     for (size_t i = 0; i < pots.size(); ++i)
-        if (pots[i].isNotEmpty())
+        if (const auto value = scope.find (pots[i].toLowerCase()); value != scope.end()) // a resistor that isn't a pot
+            value->second *= shares[i];
+        else if (pots[i].isNotEmpty())
             scope["position_rpot_" + pots[i].toLowerCase()] = shares[i];
 
     std::vector<Element> elements;

@@ -32,7 +32,8 @@ class StackSolver
 public:
     using Values = std::map<juce::String, double>;
 
-    /** The pots are named without their RPOT_, in the order t, m, l, x; an empty name counts as absent. */
+    /** The pots are named without their RPOT_, in the order t, m, l, x; an empty name counts as absent. A resistor can
+       stand in for one: its share multiplies what it has. */
     StackSolver (const stageDefinition&, const std::array<juce::String, 4>& pots);
 
     void setSwitch (const juce::String& name, int position) { switches[name.toLowerCase()] = position; }

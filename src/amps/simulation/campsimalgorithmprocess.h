@@ -146,7 +146,7 @@ protected:
     double powerOutputGain = 1, feedbackGain = 0;
     double powerShelfFrequency = 1, powerShelfGain = 1;
     float gridLimit = 1, gridSlope = 1, swingLimit = 1;
-    float upperBiasDepth = 0, lowerBiasDepth = 0, upperBiasCross = 0, lowerBiasCross = 0, powerBias = 0;
+    float upperBiasDepth = 0, lowerBiasDepth = 0, upperBiasCross = 0, lowerBiasCross = 0;
 
     // The supply and the loudspeaker.
     OnePoleSection sagFollower;

@@ -85,7 +85,7 @@ void CAmpSimAlgorithmProcess::buildStageShapers()
 {
     std::span<float> free (waveshaperArena);
     driverCurve = buildShaperTable (record->powerShaper[0], record->powerBias, free);
-    powerCurve = buildShaperTable (record->powerShaper[1], 0, free);
+    powerCurve = buildShaperTable (record->powerShaper[1], record->powerFactorC, free);
     for (size_t i = 0; i < stages; ++i)
     {
         const auto table = free;
@@ -104,7 +104,6 @@ void CAmpSimAlgorithmProcess::designPowerStage()
         filter->designOnePoleCoefficients (OnePoleType::lowPass, record->sagFrequency);
     gridLimit = (float) record->powerFactorA;
     gridSlope = (float) record->powerFactorB;
-    powerBias = (float) record->powerFactorC;
     swingLimit = (float) record->powerFactorD;
     upperBiasDepth = (float) record->powerFactorE;
     lowerBiasDepth = (float) record->powerFactorF;

@@ -29,8 +29,8 @@ void halveRate (const std::array<float, 2 * K>& doubled, UpDownConverter<2>& con
 /** The grid of the splitter and those of the pair charge their capacitors while current flows. */
 CAmpSimProcessASRTAS::PowerBias CAmpSimProcessASRTAS::shiftBias (float driver, float upperSwing, float lowerSwing)
 {
-    return { biasFollower.next (std::min (gridLimit, driver)) + driverCurve.getInputMin(),
-             upperBiasFilter.next (upperSwing) + powerBiasOffset, lowerBiasFilter.next (lowerSwing) + powerBiasOffset };
+    return { biasFollower.next (std::min (gridLimit, driver)), upperBiasFilter.next (upperSwing),
+             lowerBiasFilter.next (lowerSwing) };
 }
 
 /** The variant whose feedback passes a whole network with presence and resonance controls. */
@@ -42,23 +42,20 @@ void CAmpSimProcessASRTAS::runPowerStageIir (Converters<K>& converter, Block<K>&
 
     const auto& v = powerValues;
     const auto driver = driverCurve, pair = powerCurve;
-    const float driverScale = driver.getScale(), pairScale = pair.getScale();
 
     auto samples = doubleRate (block, lastPowerInput);
     powerInputLowPass.process (samples);
     for (auto& x : samples)
     {
         driverInput = x - (float) presenceNetwork.next (powerOutput);
-        const float d = driver.at ((driverInput - bias.driver) * driverScale);
+        const float d = driver (driverInput - bias.driver);
 
         const float y = d + splitterState1, p = y - v[piA1b] * splitterState2;
         splitterOutput = v[piGain0] * p + v[piGain1] * splitterState2;
         splitterState1 = v[piB1] * d - v[piA1] * y;
         splitterState2 = p;
 
-        const float w = (pair.at ((bias.upper + splitterOutput) * pairScale) -
-                         pair.at ((bias.lower - splitterOutput) * pairScale)) *
-                        v[outGain];
+        const float w = (pair (bias.upper + splitterOutput) - pair (bias.lower - splitterOutput)) * v[outGain];
         const float z = w + outputState1;
         outputState1 = v[outB1] * w - v[outA1] * z;
         powerOutput = z;
@@ -84,7 +81,6 @@ void CAmpSimProcessASRTAS::runPowerStageRipple (Converters<K>& converter, Block<
     const float pairGain = (1 - r + r * r - r * r * r + r * r * r * r) * v[outGain];
     const float splitterGain0 = (1 + r) * v[piGain0], splitterGain1 = (1 + r) * v[piGain1];
     const auto driver = driverCurve, pair = powerCurve;
-    const float driverScale = driver.getScale(), pairScale = pair.getScale();
 
     auto samples = doubleRate (block, lastPowerInput);
     powerInputLowPass.process (samples);
@@ -92,7 +88,7 @@ void CAmpSimProcessASRTAS::runPowerStageRipple (Converters<K>& converter, Block<
     {
         const float source = powerOutput, fedBack = v[fbGain0] * source + feedbackState1;
         driverInput = x - fedBack;
-        const float d = driver.at ((driverInput - bias.driver) * driverScale);
+        const float d = driver (driverInput - bias.driver);
 
         if constexpr (masterBehindSplitter)
         {
@@ -108,9 +104,7 @@ void CAmpSimProcessASRTAS::runPowerStageRipple (Converters<K>& converter, Block<
             splitterState2 = p;
         }
 
-        const float u = (pair.at ((bias.upper + splitterOutput) * pairScale) -
-                         pair.at ((bias.lower - splitterOutput) * pairScale)) *
-                        pairGain;
+        const float u = (pair (bias.upper + splitterOutput) - pair (bias.lower - splitterOutput)) * pairGain;
         const float first = u + outputState1, w = first + outputState2;
         powerOutput = w + feedbackState2;
         outputState1 = v[outB1] * u - v[outA1] * first;

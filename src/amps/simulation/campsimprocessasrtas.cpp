@@ -127,7 +127,6 @@ void CAmpSimProcessASRTAS::derivePowerStageValues()
     values[fbA1] = f.getA1();
     values[fbB1] = f.getB1() / f.getB0();
     powerValues.setTargets (values);
-    powerBiasOffset = powerBias - powerCurve.getInputMin();
 }
 
 void CAmpSimProcessASRTAS::glideControls()

@@ -87,7 +87,6 @@ private:
     float fedBackOutput = 0, fedBackState = 0;
 
     GlidingCoefficients<float, numPowerValues> powerValues;
-    float powerBiasOffset = 0;
     float lastPowerInput = 0, driverInput = 0, splitterOutput = 0, powerOutput = 0;
     float splitterState1 = 0, splitterState2 = 0, outputState1 = 0, outputState2 = 0; // of the power stage's networks
     float feedbackState1 = 0, feedbackState2 = 0;

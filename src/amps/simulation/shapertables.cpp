@@ -20,15 +20,14 @@ StageCurve buildShaperTable (const WaveshaperDescriptor& shaper, double bias, st
 
 StageCurve bendForLoop (const StageCurve& curve, std::span<float> table, double pole)
 {
-    const int last = (int) curve.getLastIndex();
+    const int last = curve.getCount() - 1;
     if (last <= 0 || pole <= 0)
         return curve;
 
     constexpr size_t largest = 4096;
     std::array<float, largest> original;
     std::copy_n (table.begin(), last + 1, original.begin());
-    const auto heardAt = [&] (int i)
-    { return (1 - pole) * (curve.getInputMin() + i / curve.getScale()) + pole * original[(size_t) i]; };
+    const auto heardAt = [&] (int i) { return (1 - pole) * curve.getInput (i) + pole * original[(size_t) i]; };
 
     const double from = heardAt (0), to = heardAt (last), step = (to - from) / last;
     for (int i = 0, entry = 0; entry <= last; ++entry)

@@ -3,8 +3,8 @@
 #include "amps/simulation/ampmodelrecord.h"
 #include "amps/simulation/stagecurve.h"
 
-/** Draws the curve of a tube into free memory, shifted by the bias of the stage and silent at rest, and takes the memory
-    away from what is free. */
+/** Draws the curve of a tube into free memory, shifted by the bias of the stage and silent at rest, and takes the
+   memory away from what is free. */
 StageCurve buildShaperTable (const WaveshaperDescriptor&, double bias, std::span<float>& free);
 
 /** A fed-back stage hears (1 - pole) x input + pole x output. Its table is stretched so that the loop as a whole

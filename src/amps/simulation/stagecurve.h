@@ -11,23 +11,20 @@ public:
 
     /** The table has one entry more than it counts, which is never heard. */
     StageCurve (const float* entries, int count, double min, double max)
-        : table (entries), last ((float) (count - 1)), scale ((float) (count / (max - min))), low ((float) min)
+        : table (entries), scale ((float) (count / (max - min))), zero ((float) (-min * count / (max - min))),
+          lowest (-zero), highest ((float) (count - 1) - zero)
     {
     }
 
-    float getInputMin() const { return low; }
-    float getScale() const { return scale; }
-    float getLastIndex() const { return last; }
+    int getCount() const { return (int) std::lround (highest + zero) + 1; }
+    double getInput (int entry) const { return ((double) entry - zero) / scale; }
 
-    float operator() (float x) const { return at ((x - low) * scale); }
-
-    /** Reads between two entries. */
-    float at (float index) const
+    /** Measures from the middle of the table, so that soft signals keep all their bits. */
+    float operator() (float x) const
     {
-        index = std::min (index > 0 ? index : 0, last);
-        const int i = (int) index;
-        const float before = table[i];
-        return before + (index - (float) i) * (table[i + 1] - before);
+        const float offset = std::min (std::max (lowest, x * scale), highest);
+        const int i = (int) (offset + zero);
+        return table[i] + (offset - ((float) i - zero)) * (table[i + 1] - table[i]);
     }
 
     template <size_t K>
@@ -41,7 +38,7 @@ private:
     static constexpr std::array<float, 2> silence{};
 
     const float* table = silence.data();
-    float last = 0, scale = 1, low = 0;
+    float scale = 1, zero = 0, lowest = 0, highest = 0; // in entries, the last two from where the input is 0
 };
 
 /** A stage whose plate acts back on its grid: the last output joins the input. The loop is a low-pass that bends the

@@ -1,0 +1,163 @@
+// The part of a record that belongs to the power stage and its supply.
+
+#include "ampmodels/curvepoints.h"
+#include "ampmodels/recordbuilder.h"
+
+#include <cstdio>
+
+namespace
+{
+constexpr double plateVolts = 400; // of the output transformer for an engine output of 1
+constexpr double lowestPairInput = -10, highestPairInput = 1.25;
+constexpr std::array middleHz{ 1000.0 };
+
+double toDb (double gain) { return 20 * std::log10 (std::max (std::abs (gain), 1e-12)); }
+double toGain (double dB) { return std::pow (10.0, dB / 20); }
+} // namespace
+
+/** What couples the output pair to the splitter, and where the bias of its devices lies in their curve. */
+void RecordBuilder::buildPowerStage()
+{
+    auto &splitter = network.getSplitter(), &power = network.getPowerStage();
+    for (size_t plate = 0; plate < 2; ++plate)
+        plateGains[plate] = network.measureOpenLoop (splitter, middleHz, (int) plate)[0].real();
+    splitterGain = (plateGains[0] - plateGains[1]) / 2;
+    const auto [from, to] = findSpan ([&] (double volts) { return getSplitterSwing (volts, -1) / splitterGain; }, 200);
+    unit[unit.size() - 2] = std::max (-from, to) / 2;
+
+    const TubeCurve device{ power.nominalModel.transferTableA };
+    const auto [cutOff, full] = findSpan (device, 200);
+    unit.back() = (full - cutOff) / (highestPairInput - lowestPairInput);
+    record.powerFactorC = lowestPairInput - cutOff / unit.back();
+
+    Decibels target;
+    const auto coupling = network.measurePlateCoupling (splitter, getFitFrequencies());
+    const auto responses = network.measureOpenLoop (power, getFitFrequencies());
+    for (size_t i = 0; i < responses.size(); ++i)
+        target.push_back (toDb (std::abs (responses[i] * coupling[i] * device.getInverseGain() * splitterGain) *
+                                unit[unit.size() - 2] / unit.back()));
+    record.outputHighpass2Hz = 10;
+    record.powerShelfFrequency = 5000;
+    const double deviation =
+        fitSections (std::array{ FreeSection{ FreeSection::gain, nullptr, &record.powerInputGainDb },
+                                 FreeSection{ FreeSection::highPass, &record.outputHighpass2Hz, nullptr, 1, 200 },
+                                 FreeSection{ FreeSection::highShelf, &record.powerShelfFrequency,
+                                              &record.powerShelfGainDb, 500, 20000, -60, 0 } },
+                     target);
+    std::printf ("  splitter > pair %+.1f dB, off by %.2f dB\n", record.powerInputGainDb, deviation);
+    PairTrim trim;
+    for (size_t i = 0; i < trim.sagged.size(); ++i)
+        trim.sagged[i] = sheet.getNumber (trimNames[i], 0);
+    trim.cold = sheet.getNumber (trimNames.back(), 0);
+    setPairTrim (trim);
+}
+
+/** Half the difference of the splitter's plates for a voltage at its grid, or half their sum. */
+double RecordBuilder::getSplitterSwing (double volts, int sign) const
+{
+    const auto& model = network.getSplitter().nominalModel;
+    return (model.transferTableA.evaluate (plateGains[0] * volts) +
+            sign * model.transferTableB.evaluate (plateGains[1] * volts)) /
+           2;
+}
+
+void RecordBuilder::setPairTrim (const PairTrim& trim)
+{
+    const auto& power = network.getPowerStage();
+    const auto& table = power.nominalModel.transferTableA;
+    const auto conduct = [&] (double x) // by one device, for an input beside its bias
+    {
+        constexpr std::array away{ 0.0, 1.0, 2.0, 4.0, 8.0 };
+        std::array<breakpoint, away.size()> shares;
+        for (size_t i = 0; i < away.size(); ++i)
+            shares[i] = { away[i], trim.sagged[i] };
+        const double v = x * unit.back() / table.getXScale(), sagged = interpolateMonotone (shares, std::abs (x));
+        return -2 / plateVolts * (power.sagActive ? table.evaluateBlend (v, 1 - sagged) : table.evaluate (v));
+    };
+    record.powerShaper[1] = makeShaper (tables, 2048, lowestPairInput, highestPairInput,
+                                        [&] (double x) { return conduct (x - record.powerFactorC); });
+    record.powerFactorD = 0.1;
+    record.powerFactorE = record.powerFactorH = trim.cold;
+
+    // The engine drives both devices alike. What the plates of the splitter do in common arrives as far as it makes the
+    // pair uneven.
+    const double splitterUnit = unit[unit.size() - 2],
+                 gain = toGain (record.powerInputGainDb) / splitterUnit / splitterGain;
+    const auto getSlope = [&] (double x) { return (conduct (x + 0.05) - conduct (x - 0.05)) * 10; };
+    record.powerShaper[0] = makeShaper (tables, 2048, -2, 2,
+                                        [&] (double x)
+                                        {
+                                            const double apart = getSplitterSwing (x * splitterUnit, -1) * gain;
+                                            const double common =
+                                                getSplitterSwing (x * splitterUnit, 1) * std::abs (gain);
+                                            const double up = getSlope (apart), down = getSlope (-apart);
+                                            const double uneven = up + down > 1e-6 ? (up - down) / (up + down) : 0;
+                                            return (apart + common * uneven) / toGain (record.powerInputGainDb);
+                                        });
+}
+
+/** The negative feedback, as the grid of the splitter feels it. */
+void RecordBuilder::fitFeedback()
+{
+    record.outputHighpass3Hz = 2;
+    record.presenceFrequency = 5000;
+    // Some output transformers lose their highs.
+    if (double hz = 0;
+        network.getPowerStage().evaluateMeasuredExpression ("<postlphz>", network.getPowerStage().nominalModel, hz) &&
+        hz > 1 && hz < 20000)
+    {
+        record.presenceFrequency = hz;
+        record.presenceGainDb = -60;
+    }
+    record.outputShelfFrequency = 1000;
+    record.presenceBaseFrequency = 1200;
+    record.presenceDepth = -12;
+    auto &splitter = network.getSplitter(), &power = network.getPowerStage();
+    const int pin = splitter.findInputPin ("InB");
+    if (pin < 0 || splitter.getInputNetName (pin) != "feedback")
+        return;
+
+    double transformer = 0;
+    power.evaluateMeasuredExpression ("<TransformerGain>", power.nominalModel, transformer);
+    const double factor = transformer * double (power.getParameter ("fFeedbackGain")) * plateVolts /
+                          network.measureOpenLoop (splitter, middleHz)[0].real() / unit[unit.size() - 2];
+    const auto measureFeedback = [&]
+    {
+        Decibels dB;
+        for (const auto& response : network.measure ("feedback", splitter, getFitFrequencies()))
+            dB.push_back (toDb (std::abs (response) * factor));
+        return dB;
+    };
+
+    setKnob ("presence", 0);
+    const auto flat = measureFeedback();
+    double gainDb = 0;
+    const double deviation = fitSections (std::array{ FreeSection{ FreeSection::gain, nullptr, &gainDb },
+                                                      FreeSection{ FreeSection::lowShelf, &record.outputShelfFrequency,
+                                                                   &record.outputShelfGainDb, 20, 9000 } },
+                                          flat);
+    record.powerDriveScale = toGain (gainDb + record.powerInputGainDb);
+    std::printf ("  feedback %+.1f dB, off by %.2f dB\n", gainDb, deviation);
+
+    if (!network.hasKnob ("presence"))
+        return;
+    setKnob ("presence", 1);
+    auto effect = measureFeedback();
+    for (size_t i = 0; i < effect.size(); ++i)
+        effect[i] -= flat[i];
+    const double off = fitSections (std::array{ FreeSection{ FreeSection::highShelf, &record.presenceBaseFrequency,
+                                                             &record.presenceDepth, 50, 9000, -40, 0 } },
+                                    effect);
+    std::printf ("  presence %+.1f dB above %.0f Hz, off by %.2f dB\n", record.presenceDepth,
+                 record.presenceBaseFrequency, off);
+    setKnob ("presence", 0.5);
+}
+
+void RecordBuilder::buildSupply()
+{
+    record.powerSmoothingFrequency = 20;
+    record.sagFrequency = 20;
+    record.envelopeFrequency = 5;
+    record.envelopeGainADb = record.envelopeGainBDb = -1000000;
+    record.outputLevelDb = sheet.getNumber ("level", 0);
+}
