@@ -160,8 +160,9 @@ void alut<T, N>::takeValuesFrom (const alut& source)
     std::set<T> edges;
     const auto addEdges = [&edges] (const alut& table)
     {
+        const double factor = 1.0 / table.xScale; // to the last bit as fitSegments() has it
         for (int i = 0; i < table.pointCount; ++i)
-            edges.insert ((T) (table.pointX[(size_t) i] / table.xScale));
+            edges.insert ((T) (factor * table.pointX[(size_t) i]));
     };
     addEdges (*this);
     if (pointCount + source.pointCount <= N) // otherwise this table's own are close enough

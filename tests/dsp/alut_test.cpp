@@ -146,6 +146,20 @@ TEST (LookupTable, BothCurvesKeepTheirShape)
     EXPECT_EQ (table.getXScale(), nominal.getXScale()) << "the next second curve is made with it";
 }
 
+TEST (LookupTable, KeepsItsCurveBesideAnotherAtEveryScale)
+{
+    auto table =
+        fill<alut<double, 256>> ({ { -30, 8 }, { -9, 7.9 }, { -5.7, 5 }, { 17, -60 }, { 20, -70 }, { 75, -71 } });
+    for (double scale = -0.06; scale > -0.07; scale -= 0.0001)
+    {
+        table.conditionAndBuild (tableNormaliseSlope | tableCentre | tableAkima, scale);
+        const auto nominal = table;
+        table.takeValuesFrom (nominal);
+        for (double x = -1200; x < 500; x += 10)
+            ASSERT_NEAR (table.evaluate (x), nominal.evaluate (x), 1e-9) << x << " at " << scale;
+    }
+}
+
 TEST (LookupTable, FindsSegmentsWhereverTheSignalJumps)
 {
     auto table = fill<alut<double, 512>> ({});
