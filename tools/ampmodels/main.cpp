@@ -6,10 +6,14 @@
 #include "ampmodels/tablewriter.h"
 #include "circuit/basic/digitalbasic.h"
 #include "circuit/basic/summation.h"
+#include "circuit/filters/iirfiltercircuits.h"
 #include "models/stagefamilies.h"
+#include "spice/spicecircuit.h"
+#include "spice/stagesheetreader.h"
 
 #include <cstdio>
 #include <iostream>
+#include <numeric>
 
 namespace
 {
@@ -33,6 +37,11 @@ struct Difference
                harmonics <= 6;
     }
 };
+
+double findOffset (const std::vector<double>& a, const std::vector<double>& b)
+{
+    return std::inner_product (a.begin(), a.end(), b.begin(), 0.0, std::plus<>(), std::minus<>()) / (double) a.size();
+}
 
 double findWorst (const std::vector<double>& a, const std::vector<double>& b, double offset, bool prints,
                   const juce::String& name)
@@ -76,18 +85,16 @@ Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
     const Player playNetwork = [&] (std::span<float> samples) { network.play (samples); };
 
     Difference result;
-    const auto a = measureDistortion (playEngine), b = measureDistortion (playNetwork);
-    const auto one = findDistortion (a, -40), wantedOne = findDistortion (b, -40);
-    const auto ten = findDistortion (a, -20), wantedTen = findDistortion (b, -20);
+    const auto tonesA = measureDistortion (playEngine), tonesB = measureDistortion (playNetwork);
+    const auto one = findDistortion (tonesA, -40), wantedOne = findDistortion (tonesB, -40);
+    const auto ten = findDistortion (tonesA, -20), wantedTen = findDistortion (tonesB, -20);
     result.onePercent = one.inputDb - wantedOne.inputDb;
     result.tenPercent = ten.inputDb - wantedTen.inputDb;
     result.harmonics = std::max (compareHarmonics (one, wantedOne, prints), compareHarmonics (ten, wantedTen, prints));
 
     const double softDb = std::min (one.inputDb, wantedOne.inputDb) - 35;
     const auto wanted = measureResponse (playNetwork, softDb), found = measureResponse (playEngine, softDb);
-    double offset = 0;
-    for (size_t i = 0; i < found.size(); ++i)
-        offset += (found[i] - wanted[i]) / (double) found.size();
+    const double offset = findOffset (found, wanted);
     result.response = findWorst (found, wanted, offset, prints, "all at half");
     for (const char* knob : { "gain1", "gain2", "master", "presence", "resonance", "treble", "middle", "bass" })
         if (network.hasKnob (knob))
@@ -98,8 +105,9 @@ Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
                 if (position == 0.5)
                     continue;
                 const auto name = knob + juce::String (" ") + juce::String (position);
-                const double worst = findWorst (measureResponse (playEngine, softDb),
-                                                measureResponse (playNetwork, softDb), offset, prints, name);
+                const auto a = measureResponse (playEngine, softDb), b = measureResponse (playNetwork, softDb);
+                const bool isEvened = sheet.record >= 41 && juce::String (knob) == "master"; // its level doesn't fall
+                const double worst = findWorst (a, b, isEvened ? findOffset (a, b) : offset, prints, name);
                 if (worst > result.knobs)
                 {
                     result.knobs = worst;
@@ -120,6 +128,14 @@ void run (juce::StringArray words)
     const bool tunes = takeOption ("--tune"), compares = takeOption ("--compare");
 
     const auto top = juce::File::getCurrentWorkingDirectory(), folder = top.getChildFile ("tools/ampmodels");
+    for (const auto& file : folder.getChildFile ("networks").findChildFiles (juce::File::findFiles, false, "*.cir"))
+    {
+        stageSheet network;
+        if (const auto result = readStageSheet (file.getFileNameWithoutExtension(), file.loadFileAsString(), network);
+            result.failed())
+            throw std::runtime_error (result.getErrorMessage().toStdString());
+        registerStage<spicecircuit> (circuitTypeRegistry::getInstance(), std::move (network));
+    }
     readStackRows (folder.getChildFile ("stacks.txt"));
     auto& tables = ModelTables::get();
     tables.addStacks();
@@ -145,9 +161,6 @@ void run (juce::StringArray words)
                          d.onePercent, d.tenPercent, d.harmonics);
         }
     }
-    for (auto& record : tables.records) // models without a sheet yet play like this one
-        if (record.powerShaper[0].size == 0)
-            record = tables.records[3];
     if (words.isEmpty() &&
         !top.getChildFile ("src/amps/simulation/ampmodeldata.cpp").replaceWithText (writeModelTables (tables)))
         throw std::runtime_error ("The tables can't be written");
@@ -159,6 +172,7 @@ int main (int argc, char** argv)
     auto& registry = circuitTypeRegistry::getInstance();
     registerDigitalBasicCircuits (registry);
     registerSummationCircuits (registry);
+    registerFilterChains (registry);
     registerToneStackCircuits (registry);
     registerTubeStageCircuits (registry);
     registerPowerStageCircuits (registry);

@@ -27,8 +27,10 @@ void ModelTables::addStacks()
         {
             const auto& pot = row.pots[i];
             const bool moves = !pot.fixed && pot.name.isNotEmpty();
-            positions[i] = { moves ? sources[i] : StackPosition::fixed, (std::uint8_t) pot.taper, pot.scale,
-                             pot.offset };
+            positions[i] = { !moves            ? StackPosition::fixed
+                             : pot.followsGain ? StackPosition::fifth
+                                               : sources[i],
+                             (std::uint8_t) pot.taper, pot.scale, pot.offset };
         }
         stacks.push_back (
             { row.id, row.slot == 2, row.gain, positions[0], positions[1], positions[2], positions[3], list });

@@ -35,11 +35,11 @@ AmpSheet::Stage expandStack (AmpSheet::Stage stage, const StackRow& row)
             continue;
         const double largest = pot.getLargestShare();
         stage.values.set ("RPOT_" + pot.name,
-                          "x" + juce::String (largest) + " taper " + juce::String (StackRow::getPotLaw (pot.taper)));
+                          "x" + juce::String (largest) + "/" + juce::String (StackRow::getPotLaw (pot.taper)));
         if (pot.fixed)
             stage.values.set ("POSITION_RPOT_" + pot.name, "1");
         else
-            stage.knobs.push_back ({ knobs[i], "POSITION_RPOT_" + pot.name,
+            stage.knobs.push_back ({ pot.followsGain ? "gain1" : knobs[i], "POSITION_RPOT_" + pot.name,
                                      pot.offset > 0 ? "(x*" + juce::String (pot.scale) + "+" +
                                                           juce::String (pot.offset) + ")/" + juce::String (largest)
                                                     : juce::String() });
@@ -47,10 +47,10 @@ AmpSheet::Stage expandStack (AmpSheet::Stage stage, const StackRow& row)
     return stage;
 }
 
-/** A resistor as the circuit keeps it: "47k", "47k taper 9", or "x2 taper 9" for twice what it has. */
+/** A resistor as the circuit keeps it: "47k", "47k/9" with its taper, or "x2/9" for twice what it has. */
 juce::var readComponent (const juce::String& name, const juce::String& text, const juce::var& current)
 {
-    const auto words = juce::StringArray::fromTokens (text, " ", "");
+    const auto words = juce::StringArray::fromTokens (text, "/", "");
     const bool isResistor = name.startsWithIgnoreCase ("R"), isCapacitor = name.startsWithIgnoreCase ("C");
     if (!isResistor && !isCapacitor)
         return current.isString() ? juce::var (text) : juce::var (text.getDoubleValue());
@@ -61,7 +61,7 @@ juce::var readComponent (const juce::String& name, const juce::String& text, con
     const double ohms = words[0].startsWithChar ('x') ? ohmsOf (old) * words[0].substring (1).getDoubleValue()
                                                       : parseSpiceNumber (words[0]).value_or (0);
     return withTaper (resistorComponentCode (ohms),
-                      words.size() > 2 ? (juce::uint8) words[2].getIntValue() : taperOf (old));
+                      words.size() > 1 ? (juce::uint8) words[1].getIntValue() : taperOf (old));
 }
 } // namespace
 
@@ -89,7 +89,8 @@ AmpNetwork::AmpNetwork (const AmpSheet& sheet)
         throw std::runtime_error ("An amplifier needs a splitter and a power stage");
 
     auto &splitter = getSplitter(), &power = getPowerStage();
-    splitter.getOutputPin (1).netName = "phase_neg";
+    if (splitter.getOutputPinName (1).isNotEmpty())
+        splitter.getOutputPin (1).netName = "phase_neg";
     power.setPinNetName ("InA_neg", "phase_neg");
     power.setPinNetName ("OutA", plateNet);
     power.setPinNetName ("Feedback", feedbackNet);
@@ -222,7 +223,7 @@ void AmpNetwork::setKnob (const juce::String& name, double position)
         const auto value = parameter.startsWith ("SWITCH") ? juce::var ((int) position) : juce::var (position);
         circuit->declareParameter (parameter, value, true);
         if (circuit->sampleRate > 0)
-            circuit->parameterChanged (parameter, value);
+            circuit->parameterChanged (parameter, circuit->getParameter (parameter));
     }
 }
 
@@ -280,9 +281,27 @@ Responses AmpNetwork::measure (const juce::String& net, Stage& to, std::span<con
                 const double gain = circuit->getParameter ("weight" + juce::String (pin));
                 addTo (result, circuit->getInputNetName (pin), [&] (size_t) { return gain; });
             }
+        else if (circuit->getTypeName() == "s_filter_1st_1") // a low-pass that a capacitor makes somewhere
+        {
+            const double corner = circuit->getParameter ("filter_00-freq");
+            addTo (result, circuit->getInputNetName (0),
+                   [&] (size_t i) { return 1.0 / std::complex<double> (1, frequencies[i] / corner); });
+        }
+        else if (circuit->getTypeName().startsWith ("s_filter")) // the engine has the same equaliser
+            addTo (result, circuit->getInputNetName (0), [] (size_t) { return 1.0; });
         nets[circuit->getOutputNetName (0)] = result;
     }
     throw std::runtime_error (("Nothing leads to " + to.getTypeName()).toStdString());
+}
+
+Responses AmpNetwork::measureOpenLoop (Stage& stage, std::span<const double> frequencies, const char* node)
+{
+    auto response = measureStage (stage, "InA", node, frequencies);
+    if (const int second = stage.findInputPin ("InB");
+        second >= 0 && stage.getInputNetName (second) == stage.getInputNetName (stage.findInputPin ("InA")))
+        std::transform (response.begin(), response.end(), measureStage (stage, "InB", node, frequencies).begin(),
+                        response.begin(), std::plus<>());
+    return response;
 }
 
 Responses AmpNetwork::measurePlateCoupling (Stage& stage, std::span<const double> frequencies)

@@ -34,11 +34,8 @@ public:
         "in", the plates of other tubes and "feedback". */
     Responses measure (const juce::String& net, Stage& to, std::span<const double> frequencies,
                        const char* plate = "OutA");
-    /** From the first input of a stage to its first or second plate, alone. */
-    Responses measureOpenLoop (Stage& stage, std::span<const double> frequencies, int plate = 0)
-    {
-        return measureStage (stage, "InA", plate == 0 ? "OutA" : "OutB", frequencies);
-    }
+    /** From the input of a stage to one of its nodes, alone. */
+    Responses measureOpenLoop (Stage&, std::span<const double> frequencies, const char* node = "OutA");
     /** From the plate to the output, for stages that have their coupling capacitor behind it. */
     Responses measurePlateCoupling (Stage&, std::span<const double> frequencies);
     juce::String getPlateNet (const Stage& tube) const { return tube.getOutputNetName (0); }

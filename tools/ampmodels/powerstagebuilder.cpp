@@ -4,6 +4,7 @@
 #include "ampmodels/recordbuilder.h"
 
 #include <cstdio>
+#include <numeric>
 
 namespace
 {
@@ -19,9 +20,11 @@ double toGain (double dB) { return std::pow (10.0, dB / 20); }
 void RecordBuilder::buildPowerStage()
 {
     auto &splitter = network.getSplitter(), &power = network.getPowerStage();
-    for (size_t plate = 0; plate < 2; ++plate)
-        plateGains[plate] = network.measureOpenLoop (splitter, middleHz, (int) plate)[0].real();
-    splitterGain = (plateGains[0] - plateGains[1]) / 2;
+    const auto measureGain = [&] (const char* node)
+    { return network.measureOpenLoop (splitter, middleHz, node)[0].real(); };
+    plateGains = { measureGain ("OutA"), measureGain ("OutB") };
+    sharedPlateGain = splitter.hasOutputPin ("OutE") ? measureGain ("OutE") : 0;
+    splitterGain = sharedPlateGain != 0 ? sharedPlateGain : (plateGains[0] - plateGains[1]) / 2;
     const auto [from, to] = findSpan ([&] (double volts) { return getSplitterSwing (volts, -1) / splitterGain; }, 200);
     unit[unit.size() - 2] = std::max (-from, to) / 2;
 
@@ -38,12 +41,33 @@ void RecordBuilder::buildPowerStage()
                                 unit[unit.size() - 2] / unit.back()));
     record.outputHighpass2Hz = 10;
     record.powerShelfFrequency = 5000;
-    const double deviation =
-        fitSections (std::array{ FreeSection{ FreeSection::gain, nullptr, &record.powerInputGainDb },
-                                 FreeSection{ FreeSection::highPass, &record.outputHighpass2Hz, nullptr, 1, 200 },
-                                 FreeSection{ FreeSection::highShelf, &record.powerShelfFrequency,
-                                              &record.powerShelfGainDb, 500, 20000, -60, 0 } },
-                     target);
+    const FreeSection shelf{
+        FreeSection::highShelf, &record.powerShelfFrequency, &record.powerShelfGainDb, 100, 20000, -60, 0
+    };
+    std::vector<FreeSection> sections{ { FreeSection::gain, nullptr, &record.powerInputGainDb },
+                                       { FreeSection::highPass, &record.outputHighpass2Hz, nullptr, 1, 200 } };
+    const bool isCutKnob = sheet.record == 8 || sheet.record == 21; // moves the shelf, in the engine's own way
+    if (isCutKnob)
+    {
+        record.powerShelfFrequency = sheet.record == 8 ? 330 : 660;
+        record.powerShelfGainDb = -5;
+        for (size_t i = 0; i < target.size(); ++i)
+            target[i] -= shelf.respond (getFitFrequencies()[i]);
+    }
+    else if (hasPotsBehindSplitter())
+    {
+        record.powerInputGainDb = 0;
+        const auto pots = engine->measure ("pots").dB;
+        std::transform (target.begin(), target.end(), pots.begin(), target.begin(), std::minus<>());
+        sections.resize (1);
+    }
+    else
+        sections.push_back (shelf);
+    const double deviation = fitSections (sections, target);
+    for (size_t i = 0; i < target.size(); ++i) // the ways in front make up for what these can't
+        left.back()[i] =
+            std::accumulate (sections.begin(), sections.end(), -target[i],
+                             [&] (double dB, const auto& s) { return dB + s.respond (getFitFrequencies()[i]); });
     std::printf ("  splitter > pair %+.1f dB, off by %.2f dB\n", record.powerInputGainDb, deviation);
     PairTrim trim;
     for (size_t i = 0; i < trim.sagged.size(); ++i)
@@ -56,9 +80,11 @@ void RecordBuilder::buildPowerStage()
 double RecordBuilder::getSplitterSwing (double volts, int sign) const
 {
     const auto& model = network.getSplitter().nominalModel;
-    return (model.transferTableA.evaluate (plateGains[0] * volts) +
-            sign * model.transferTableB.evaluate (plateGains[1] * volts)) /
-           2;
+    const double a = model.transferTableA.evaluate (plateGains[0] * volts),
+                 b = model.transferTableB.evaluate (plateGains[1] * volts);
+    if (sharedPlateGain != 0)
+        return sign > 0 ? 0 : (a + b) * sharedPlateGain / (plateGains[0] + plateGains[1]);
+    return (a + sign * b) / 2;
 }
 
 void RecordBuilder::setPairTrim (const PairTrim& trim)
@@ -128,6 +154,20 @@ void RecordBuilder::fitFeedback()
             dB.push_back (toDb (std::abs (response) * factor));
         return dB;
     };
+
+    if (hasFeedbackNetwork())
+    {
+        record.powerDriveScale = toGain (record.powerInputGainDb);
+        const auto own = measureFeedback();
+        const auto given = engine->measure ("back");
+        double gainDb = 0;
+        std::vector<double> target (own.size());
+        std::transform (own.begin(), own.end(), given.dB.begin(), target.begin(), std::minus<>());
+        const double off = fitSections (std::array{ FreeSection{ FreeSection::gain, nullptr, &gainDb } }, target);
+        record.powerDriveScale *= toGain (gainDb) * (given.inverts ? -1 : 1);
+        std::printf ("  feedback %+.1f dB, off by %.2f dB\n", gainDb, off);
+        return;
+    }
 
     setKnob ("presence", 0);
     const auto flat = measureFeedback();

@@ -3,6 +3,7 @@
 #include "ampmodels/curvepoints.h"
 #include "ampmodels/stacks.h"
 #include "amps/simulation/campsimalgorithmprocess.h"
+
 #include "spice/pottapers.h"
 
 #include <cstdio>
@@ -35,6 +36,8 @@ RecordBuilder::RecordBuilder (const AmpSheet& s, AmpNetwork& n)
     fall.assign (count, 1);
     scale.assign (count, 1);
     left.assign (count, Decibels (getFitFrequencies().size()));
+    if (sheet.topology == 10) // the equaliser in front turns the phase
+        polarity[0] = -1;
 
     // A follower takes what a plate swings; the other stages reckon in volts.
     for (size_t i = 0; i + 2 < count; ++i)
@@ -70,6 +73,14 @@ void RecordBuilder::build()
         record.gain1CurveA = tables.addTaper ({ { 0, 1500 }, { 1, 1500 } });
         record.gain1CurveB = tables.addTaper ({ { 0, 0.25 }, { 0.5, 0.5 }, { 1, 1 } });
     }
+
+    if (sheet.topology == 10)
+        record.filterSet[1] = { BiquadType::peak, 120, 3, 0, 0.7 };
+
+    if (sheet.topology > 10)
+        engine = std::make_unique<EngineNetworks> (sheet.record);
+    if (sheet.topology == 12 || sheet.topology == 13)
+        fitDarkSwitch();
 
     buildPowerStage();
     fitFeedback();
@@ -140,16 +151,27 @@ RecordBuilder::Parts RecordBuilder::getParts (const char* words)
     for (const auto& word : juce::StringArray::fromTokens (words, " ", ""))
     {
         const bool isSet = word.startsWithChar ('=');
-        if (word == "lp0" && sheet.record == 24) // this one moves with the second gain
-            record.stageLowpassKhz[0] = 6;
-        if (word == "loop1" && !findGainRolloff (sheet.record).empty())
+        const auto rolloff = word == "lp0"     ? findInputRolloff (sheet.record)
+                             : word == "loop1" ? findGainRolloff (sheet.record)
+                                               : TaperCurve();
+        double secondKhz = 0; // of those that move with the second gain
+        if (word == "lp0" && sheet.record == 24)
+            record.stageLowpassKhz[0] = secondKhz = 6;
+        if (word == "loop1" && (sheet.record == 15 || sheet.record == 38))
+            record.stageLowpassKhz[1] = secondKhz = 3;
+        if (!rolloff.empty())
         {
-            parts.rolloff = true;
-            parts.signedGain = &record.shaperGainDb[1];
-            record.stageLowpassKhz[1] = interpolateBreakpoints (findGainRolloff (sheet.record), 0.5) / 1000;
+            parts.rolloff = rolloff;
+            record.stageLowpassKhz[word == "lp0" ? 0 : 1] = interpolateBreakpoints (rolloff, 0.5) / 1000;
         }
         else
-            addSection (parts, isSet ? word.substring (1) : word, isSet || (word == "lp0" && sheet.record == 24));
+            addSection (parts, isSet ? word.substring (1) : word, isSet || secondKhz > 0);
+        if (word == "loop1")
+            parts.signedGain = &record.shaperGainDb[1];
+        if (word.startsWith ("net"))
+            parts.network = word.toStdString();
+        if (word == "bright")
+            parts.set.push_back ({ FreeSection::highShelf, &record.brightFrequency, &record.brightGainDb });
         parts.stack = parts.stack || word == "stack";
         parts.shelf = parts.shelf || word == "shelf";
         parts.level1 = parts.level1 || word == "level1";
@@ -187,7 +209,12 @@ RecordBuilder::Decibels RecordBuilder::getSetResponse (const Parts& parts, doubl
     if (parts.level1)
         for (auto& value : dB)
             value += getSecondGainDb();
-    double rolloffKhz = parts.rolloff ? interpolateBreakpoints (findGainRolloff (sheet.record), gain1) / 1000 : 1e6;
+    if (!parts.network.empty())
+    {
+        const auto response = engine->measure (parts.network, gain1).dB;
+        std::transform (dB.begin(), dB.end(), response.begin(), dB.begin(), std::plus<>());
+    }
+    double rolloffKhz = parts.rolloff.empty() ? 1e6 : interpolateBreakpoints (parts.rolloff, gain1) / 1000;
     const FreeSection rolloff{ FreeSection::lowPass, &rolloffKhz };
     for (size_t i = 0; i < dB.size(); ++i)
     {
@@ -214,7 +241,9 @@ RecordBuilder::Decibels RecordBuilder::measureWay (const EngineWay& way, double&
         factor *= unit[(size_t) way.from] / inverseGain (way.from);
 
     Decibels dB;
-    const auto responses = network.measure (net, *tubes[(size_t) way.to], getFitFrequencies());
+    const auto responses =
+        network.measure (net, *tubes[(size_t) way.to], getFitFrequencies(),
+                         tubes[(size_t) way.to] == &network.getSplitter() && sharedPlateGain != 0 ? "OutE" : "OutA");
     for (const auto& response : responses)
         dB.push_back (toDb (std::abs (response) * factor));
     sign = responses[findMiddle()].real() * factor < 0 ? -1 : 1;
@@ -236,6 +265,8 @@ void RecordBuilder::fitWay (const EngineWay& way, bool isLastTime)
     const auto parts = getParts (way.parts);
     double sign = 1, gainDb = 0, shelfHz = 300, shelfDb = 0;
     const auto own = measureWay (way, sign);
+    if (!parts.network.empty() && engine->measure (parts.network).inverts)
+        sign = -sign;
     auto target = own;
     subtract (target, getSetResponse (parts, usual));
     const bool isMainWay = !juce::String (way.parts).containsChar ('=');
@@ -245,7 +276,7 @@ void RecordBuilder::fitWay (const EngineWay& way, bool isLastTime)
     auto sections = parts.free;
     sections.push_back ({ FreeSection::gain, nullptr, &gainDb });
     if (parts.shelf && !hasShelfOnlyWhenBright())
-        sections.push_back ({ FreeSection::lowShelf, &shelfHz, &shelfDb, 50, 5000, -25, 6 });
+        sections.push_back ({ FreeSection::lowShelf, &shelfHz, &shelfDb, 50, 5000, -25, 0 });
     const double deviation = fitSections (sections, target);
     if (isMainWay)
     {
@@ -259,13 +290,21 @@ void RecordBuilder::fitWay (const EngineWay& way, bool isLastTime)
             dB -= middle;
     }
     if (!isLastTime)
+    {
+        // A loop plays as it should only if its curve rises by 1. So the gain that is too much behind it moves in front
+        // of it, by a larger unit.
+        if (isMainWay && way.from >= 0 && isFedBack (sheet.topology, way.from) && gainDb < 0)
+            unit[(size_t) way.from] *= toGain (-gainDb);
         return;
+    }
     std::printf ("  %d > %d %-30s %+6.1f dB%s, off by %.2f dB\n", way.from, way.to, way.parts, gainDb,
                  sign < 0 ? " inverted" : "", deviation);
 
     if (parts.level1)
     {
         record.gain1ScaleDb = fitLevel1 (way, parts);
+        if (way.from < 0)
+            record.gain1ScaleDb -= toDb (coreInputGain * getInputPad (sheet.topology));
         fitBright (way, parts);
         gainDb = 0;
     }
@@ -302,7 +341,7 @@ double RecordBuilder::fitLevel1 (const EngineWay& way, const Parts& parts)
         double gainDb = 0, shelfDb = 0;
         std::vector<FreeSection> moving{ { FreeSection::gain, nullptr, &gainDb } };
         if (hasShelf)
-            moving.push_back ({ FreeSection::lowShelf, &shelfHz, &shelfDb, 50, 5000, -25, 6 });
+            moving.push_back ({ FreeSection::lowShelf, &shelfHz, &shelfDb, 50, 5000, -25, 0 });
         fitSections (moving, target);
         level.push_back ({ position, toGain (gainDb + shelfDb) });
         corner.push_back ({ position, shelfHz });
@@ -360,6 +399,27 @@ void RecordBuilder::fitBright (const EngineWay& way, const Parts& parts)
     record.brightSecondGainDb = gainDb;
 }
 
+/** The switch of the models 41 and 42 takes highs away when it is off. */
+void RecordBuilder::fitDarkSwitch()
+{
+    record.brightFrequency = 2000;
+    record.brightGainDb = 0;
+    if (!network.hasKnob ("bright"))
+        return;
+    double ignored = 1;
+    const EngineWay way{ 0, 1, "" };
+    setKnob ("bright", 1);
+    const auto on = measureWay (way, ignored);
+    setKnob ("bright", 0);
+    auto effect = measureWay (way, ignored);
+    subtract (effect, on);
+    double gainDb = 0;
+    fitSections (std::array{ FreeSection{ FreeSection::gain, nullptr, &gainDb },
+                             FreeSection{ FreeSection::highShelf, &record.brightFrequency, &record.brightGainDb, 200,
+                                          9000, -20, 0 } },
+                 effect);
+}
+
 /** How loud a knob lets the middle through. */
 TaperCurve RecordBuilder::measureTaper (const EngineWay& way, const char* knob)
 {
@@ -385,19 +445,29 @@ void RecordBuilder::placeGain (const EngineWay& way, const Parts& parts, double 
     const auto to = (size_t) way.to;
     if (way.from < 0)
     {
-        *parts.signedGain = gainDb - toDb (coreInputGain * getInputPad (sheet.topology));
+        if (parts.signedGain != nullptr)
+            *parts.signedGain = gainDb - toDb (coreInputGain * getInputPad (sheet.topology));
         return;
     }
 
     const auto from = (size_t) way.from;
     polarity[to] = polarity[from];
-    if (!isFedBack (sheet.topology, way.from))
+    const bool isSubtracted = sheet.topology == 6; // the other branch behind this stage
+    const bool isLoop = isFedBack (sheet.topology, way.to);
+    if (!isFedBack (sheet.topology, way.from) && !isSubtracted)
         fall[from] = std::exchange (sign, 1);
     if (gainDb < 0 || parts.signedGain == nullptr)
         scale[from] *= toGain (std::exchange (gainDb, 0));
-    if (parts.signedGain != nullptr)
+    if (parts.signedGain != nullptr && sheet.topology == 10 && isLoop)
+    {
+        *parts.signedGain = gainDb / 2; // counts twice, and turns the phase twice
+        polarity[to] *= std::exchange (sign, 1);
+    }
+    else if (parts.signedGain != nullptr)
         *parts.signedGain = sign < 0 ? -std::max (gainDb, 1e-6) : gainDb; // the sign of 0 would be lost
     else if (sign < 0)
+        polarity[to] = -polarity[to];
+    if (sheet.record == 13 && way.from == 0) // its equaliser turns the phase
         polarity[to] = -polarity[to];
 }
 
@@ -406,6 +476,20 @@ void RecordBuilder::buildCurve (size_t i)
     const TubeCurve curve{ network.getTubes()[i]->nominalModel.transferTableA };
     const double up = polarity[i], u = unit[i];
     const auto [from, to] = findSpan (curve, 20 * u);
+    if (sheet.topology == 11 && i == 5)
+    {
+        // This one hears itself, so its curve is the one that makes the right curve of the loop.
+        constexpr double loopGain = 0.25;
+        std::vector<breakpoint> points;
+        for (int k = 0; k <= 400; ++k)
+        {
+            const double x = (from + k * (to - from) / 400) / u, y = fall[i] * up * loopGain * curve (up * x * u) / u;
+            points.push_back ({ x + y, y });
+        }
+        record.shaper[i] = makeShaper (tables, 2048, points.front().x, points.back().x,
+                                       [&] (double x) { return interpolateMonotone (points, x); });
+        return;
+    }
     double min = from / u, max = to / u;
     if (up < 0)
         std::swap (min = -min, max = -max);

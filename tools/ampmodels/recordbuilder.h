@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ampmodels/enginenetworks.h"
 #include "ampmodels/modeltables.h"
 #include "ampmodels/network.h"
 #include "ampmodels/sectionfit.h"
@@ -35,7 +36,9 @@ private:
     struct Parts
     {
         std::vector<FreeSection> free, set;
-        bool stack = false, shelf = false, level1 = false, level2 = false, drive = false, rolloff = false;
+        bool stack = false, shelf = false, level1 = false, level2 = false, drive = false;
+        std::string network;  // that the engine gives
+        TaperCurve rolloff{}; // a low-pass that moves with gain 1, Hz
         double* signedGain = nullptr;
     };
 
@@ -61,10 +64,15 @@ private:
     void fitFeedback();
     void buildSupply();
 
+    void fitDarkSwitch();
+    bool hasPotsBehindSplitter() const { return sheet.topology == 14 || sheet.topology == 15; }
+    bool hasFeedbackNetwork() const { return sheet.topology >= 11 && !hasPotsBehindSplitter(); }
+
     const AmpSheet& sheet;
     AmpNetwork& network;
     ModelTables& tables = ModelTables::get();
     AmpModelRecord& record;
+    std::unique_ptr<EngineNetworks> engine;
 
     std::vector<double> unit;           // volts at the grid that one unit of each curve stands for
     std::vector<double> polarity;       // -1 where the signal arrives upside down
@@ -73,5 +81,6 @@ private:
     std::vector<Decibels> left;         // what the filters in front of each curve couldn't do: others make up for it
     std::set<double*> started;          // settings that a fit has found before
     std::array<double, 2> plateGains{}; // of the splitter
+    double sharedPlateGain = 0;         // of a driver whose plates meet; another stage makes the second phase
     double splitterGain = 1;            // from the grid to half the difference of the plates
 };

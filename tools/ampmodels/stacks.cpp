@@ -62,6 +62,11 @@ void readStackRows (const juce::File& file)
             const auto value = words[i].fromFirstOccurrenceOf ("=", false, false);
             if (const int pot = juce::String ("tmlx").indexOf (name); name.length() == 1 && pot >= 0)
                 row.pots[(size_t) pot] = readPot (value);
+            else if (name == "gain1")
+            {
+                row.pots.back() = readPot (value);
+                row.pots.back().followsGain = true;
+            }
             else if (name == "wire")
                 row.wires.addTokens (value, ",", "");
             else if (name == "without")

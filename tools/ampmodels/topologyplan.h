@@ -9,6 +9,7 @@
         loop1              the low-pass inside a fed-back stage, with its gain
         level1 level2      the gain knobs, shelf what gain 1 does to the lows
         stack              the tone stack
+        net net2 bright    networks that the engine gives, and the switch of two models that takes highs away
         out drive          the coupling to the splitter, and the gain and master in front of it
 
     A word with = was set by a way before, and then the way is a branch of that one. */

@@ -34,6 +34,8 @@ enum class AmpControl
 /** Where the volume pot of a model and the tube behind it cut the highs: Hz over the position of gain 1. Empty for
    those whose record says it once and for all. */
 TaperCurve findGainRolloff (int model);
+/** The same in front of the first stage. */
+TaperCurve findInputRolloff (int model);
 
 /** One simulated amplifier: its controls, and the filters and curves that they and the model record make. The signal
     runs through them in the derived class.

@@ -96,6 +96,13 @@ TaperCurve findGainRolloff (int model)
     return {};
 }
 
+TaperCurve findInputRolloff (int model)
+{
+    if (isOneOf (model, { 15, 38 }))
+        return rolloffCascadeInput;
+    return {};
+}
+
 void CAmpSimAlgorithmProcess::setControl (AmpControl control)
 {
     switch (control)
@@ -207,9 +214,8 @@ void CAmpSimAlgorithmProcess::derivePreampInput()
 
     if (isOneOf (m, { 0, 6, 33 })) // the gain is a part of the tone stack
         deriveToneStack (gain1);
-    if (isOneOf (m, { 15, 38 }))
-        lowPass[0].designOnePoleCoefficients (OnePoleType::lowPass,
-                                              interpolateBreakpoints (rolloffCascadeInput, gain1));
+    if (const auto rolloff = findInputRolloff (m); !rolloff.empty())
+        lowPass[0].designOnePoleCoefficients (OnePoleType::lowPass, interpolateBreakpoints (rolloff, gain1));
     if (const auto rolloff = findGainRolloff (m); !rolloff.empty())
         feedbackCurve[1].loop.designOnePoleCoefficients (OnePoleType::lowPass, interpolateBreakpoints (rolloff, gain1),
                                                          stageGains[1], false);
