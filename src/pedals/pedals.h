@@ -7,3 +7,4 @@ class circuitTypeRegistry;
 void registerCapoDropTuneWhammySESPCircuits (circuitTypeRegistry&);
 void registerSpringReverbSESPCircuit (circuitTypeRegistry&);
 void registerBbdDelaySESPCircuit (circuitTypeRegistry&);
+void registerFeedbackGenCircuit (circuitTypeRegistry&);

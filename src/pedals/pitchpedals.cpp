@@ -1,4 +1,5 @@
 #include "fx/fxcorecircuit.h"
+#include "fx/fxdrysignal.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxpitchshifter.h"
 #include "fx/fxsplicingshifter.h"
@@ -50,28 +51,6 @@ static T getLevel (T knob)
 {
     return std::pow (T (10), T (3.3) * knob - 3);
 }
-
-/** The dry signal beside a shifted one. It comes in over a fifth of a second. */
-template <typename T>
-class DrySignal
-{
-public:
-    void prepare (T sampleRate)
-    {
-        line.prepare (sampleRate, (std::size_t) std::lround (T (0.02) * sampleRate) + 1, T (0.2));
-    }
-    void reset() { line.reset(); }
-
-    T process (T x)
-    {
-        line.store (x);
-        line.advance();
-        return line.read (1);
-    }
-
-private:
-    FxCrossfadeDelayLine<T> line;
-};
 
 // Up by one semitone a row.
 static constexpr FxShifterTuning capoTunings[] = {
@@ -126,7 +105,7 @@ private:
     FxSetting<T> kind{ *this, "iCapoKind", 11 };
 
     FxSplicingShifter<T> shifter;
-    DrySignal<T> dry;
+    FxDrySignal<T> dry;
     FxMixLaw<T> law;
     T gain = 1;
 };
@@ -147,7 +126,7 @@ template <typename T>
 struct DropTuneSide
 {
     FxSplicingShifter<T> shifter;
-    DrySignal<T> dry;
+    FxDrySignal<T> dry;
 };
 
 /** Tunes all strings down by one to eight semitones. */

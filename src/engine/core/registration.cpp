@@ -38,6 +38,7 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerCapoDropTuneWhammySESPCircuits,
     registerSpringReverbSESPCircuit,
     registerBbdDelaySESPCircuit,
+    registerFeedbackGenCircuit,
 };
 
 void registerCircuitFamilies (circuitTypeRegistry& registry)

@@ -1,0 +1,278 @@
+#include "fx/fxcorecircuit.h"
+#include "fx/fxdrysignal.h"
+#include "fx/fxfilters.h"
+#include "fx/fxmixlaw.h"
+#include "fx/fxonsetgate.h"
+#include "fx/fxperioddetector.h"
+#include "pedals/pedals.h"
+
+/** Measures the period of a held note while the detector is between two searches: it times how long the note takes to
+    rise once, twice, four times ... */
+template <typename T>
+class RiseTimer
+{
+public:
+    void prepare (T sampleRate)
+    {
+        longest = T (0.01354) * sampleRate;
+        shortest = T (0.004167) * sampleRate;
+        headStart = T (0.000625) * sampleRate;
+        decay = sampleRate > 48000 ? std::pow (T (0.999), 48000 / sampleRate) : T (2.08125e-5) * sampleRate;
+        reset();
+    }
+
+    void reset()
+    {
+        peak = valley = samples = span = measured = 0;
+        rises = 0;
+        nextMark = 1;
+        periods = 1;
+        isHigh = isCounting = false;
+    }
+
+    void process (T x, bool wasStruck)
+    {
+        peak = std::max (peak, x);
+        valley = std::min (valley, x);
+        if (wasStruck)
+        {
+            isHigh = isCounting = true;
+            rises = nextMark = 1;
+            samples = headStart;
+        }
+
+        if (!isHigh && x > T (0.75) * peak)
+        {
+            isHigh = isCounting = true;
+            if (++rises >= nextMark)
+            {
+                span = samples;
+                nextMark *= 2;
+            }
+        }
+        if (x < T (0.75) * valley)
+            isHigh = false;
+
+        if (isCounting)
+            ++samples;
+        if (samples > longest)
+            finish();
+        peak *= decay;
+        valley *= decay;
+    }
+
+    /** In samples. */
+    T getPeriod() const { return measured / periods; }
+
+private:
+    void finish()
+    {
+        span = std::min (span, longest);
+        if (span > shortest)
+            measured = span;
+        periods = T (nextMark) / 2;
+        rises = -1; // the next rise starts the clock
+        nextMark = 1;
+        samples = 0;
+        isHigh = true;
+        isCounting = false;
+    }
+
+    T longest = 0, shortest = 0, headStart = 0, decay = 0;
+    T peak = 0, valley = 0, samples = 0, span = 0, measured = 0, periods = 1;
+    int rises = 0, nextMark = 1;
+    bool isHigh = false, isCounting = false;
+};
+
+/** A tone that swells like a string before a loud amplifier. Periods are half ones: the phase runs from -1 to 1. */
+template <typename T>
+class FeedbackTone
+{
+public:
+    bool isSilent() const { return level == 0; }
+    void fade (T newStep) { step = newStep; }
+
+    void start (T newPeriod, T swell, T longestPeriod)
+    {
+        followed = newPeriod;
+        home = period = fold (newPeriod, longestPeriod);
+        step = swell;
+    }
+
+    /** Follows a measured period as long as that moves slowly, and up to a semitone. */
+    T process (T measured, T longestPeriod)
+    {
+        const T drift = measured / followed;
+        if (drift > T (0.993) && drift < T (1.007))
+            followed = measured;
+        home = fold (home, longestPeriod);
+        const T wanted = fold (followed, longestPeriod), bend = wanted / home;
+        if (bend >= T (0.944) && bend <= T (1.059))
+            period = wanted;
+
+        level = std::clamp (level + step, T (0), T (1));
+        phase += 1 / period;
+        if (phase > 1)
+            phase -= 2;
+        const T triangle = 2 * std::abs (phase) - 1;
+        return level * level * (T (0.05) + triangle * (T (0.075) - T (0.025) * triangle * triangle));
+    }
+
+private:
+    /** Goes up by octaves until the tone is in its range. */
+    static T fold (T halfPeriod, T longest)
+    {
+        while (halfPeriod > longest)
+            halfPeriod /= 2;
+        return halfPeriod;
+    }
+
+    T phase = 0, level = 0, step = 0;
+    T period = 1, followed = 1, home = 1;
+};
+
+/** What the knobs say to both sides. */
+template <typename T>
+struct FeedbackSettings
+{
+    T interval = T (0.5); ///< half a period of the tone, as a share of the note's period
+    T longestPeriod = 0;
+    T swell = 0, fade = 0; ///< steps of a tone's level
+};
+
+/** Listens to one channel and plays its feedback. Two tones take turns: while the old note's one fades, the new note's
+    one waits until the pick's noise is over. */
+template <typename T>
+class FeedbackPlayer
+{
+public:
+    void prepare (T sampleRate)
+    {
+        treble.design ({ sampleRate, FxBiquad::lowPass, 10000 });
+        bass.design ({ sampleRate, FxBiquad::highPass, 100 });
+        loudness.design (sampleRate, T (0.2), 750);
+        detector.prepare (sampleRate, { .shortestSeconds = T (0.00072916667),
+                                        .longestSamples = 8900,
+                                        .likeness = T (0.85),
+                                        .intervalSeconds = T (0.15) });
+        onset.prepare (sampleRate, { .scale = 1, .quietest = T (0.001), .holdSeconds = T (0.3) });
+        timer.prepare (sampleRate);
+        dry.prepare (sampleRate);
+        reset();
+    }
+
+    void reset()
+    {
+        treble.reset();
+        bass.reset();
+        loudness.reset();
+        detector.reset();
+        onset.reset();
+        timer.reset();
+        dry.reset();
+        tones[0] = tones[1] = {};
+        active = 0;
+    }
+
+    T getDry (T x) { return dry.process (x); }
+
+    T process (T x, const FeedbackSettings<T>& settings)
+    {
+        x = treble.process (x);
+        const bool isQuiet = loudness.follow (std::abs (x)) < T (0.001);
+        x = bass.process (x);
+        onset.process (x);
+        detector.process (x);
+        timer.process (detector.getHistory (100), onset.hasTriggered());
+
+        if (onset.hasJustBegun())
+            active = 1 - active;
+        auto &tone = tones[active], &other = tones[1 - active];
+        if (isQuiet)
+        {
+            tone.fade (-settings.fade);
+            other.fade (-settings.fade);
+        }
+        if (onset.isStriking())
+        {
+            tone.fade (-5 * settings.fade);
+            other.fade (-settings.fade);
+        }
+        if (tone.isSilent())
+            tone.start (std::max (T (4), settings.interval * detector.getPeriod()), settings.swell,
+                        settings.longestPeriod);
+
+        const T halfPeriod = settings.interval * timer.getPeriod();
+        return tone.process (halfPeriod, settings.longestPeriod) + other.process (halfPeriod, settings.longestPeriod);
+    }
+
+private:
+    FxBiquadChain<2> treble;
+    FxBiquadChain<4> bass;
+    FxEnvelopeFollower<T> loudness;
+    FxOnsetGate<T> onset;
+    FxPeriodDetector<T> detector;
+    RiseTimer<T> timer;
+    FxDrySignal<T> dry;
+    FeedbackTone<T> tones[2];
+    int active = 0;
+};
+
+/** Plays the tone that a guitar close to a loud amplifier would begin to sing, or its fourth, fifth or octave. */
+template <typename T>
+class SESP_Feedback_Gen final : public FxTwinCore<T, FeedbackPlayer<T>>
+{
+public:
+    void reset() override
+    {
+        for (auto& side : this->sides)
+            side.reset();
+    }
+
+private:
+    void prepare() override
+    {
+        for (auto& side : this->sides)
+            side.prepare (this->getSampleRate());
+    }
+
+    void design() override
+    {
+        const T rate = this->getSampleRate();
+        constexpr T intervals[] = { T (0.5), T (0.3746), T (0.3333), T (0.25) };
+        settings.interval = intervals[mode.getKind() < 4 ? mode.getKind() : 0];
+        settings.longestPeriod = rate / std::clamp (range.get(), T (1), rate / 4);
+        settings.swell = getStep (attack.get());
+        settings.fade = getStep (release.get());
+        gain = std::clamp ((volume.get() - lowestVolume) / (1 - lowestVolume), T (0), T (1));
+        law = FxMixLaw<T>::equalPower (mix.get());
+    }
+
+    /** Of a level that goes from 0 to 1 in the given time. */
+    T getStep (T ms) const
+    {
+        return 1 / std::max (T (1), std::clamp (ms, T (0), T (5000)) * T (0.001) * this->getSampleRate());
+    }
+
+    T process (T x, FeedbackPlayer<T>& side) override
+    {
+        return law.mix (side.getDry (x), gain * side.process (x, settings));
+    }
+
+    static constexpr T lowestVolume = T (0.2); ///< of the knob; below it the tone is silent
+
+    FxSetting<T> volume{ *this, "fVolume", 1, fxGlide }, mix{ *this, "fMix", 0.43, fxGlide };
+    FxSetting<T> range{ *this, "fRange", 192.7, fxGlide };
+    FxSetting<T> attack{ *this, "fAttack", 1500 }, release{ *this, "fRelease", 2000 };
+    FxSetting<T> mode{ *this, "iMode", 0 };
+
+    FeedbackSettings<T> settings;
+    FxMixLaw<T> law;
+    T gain = 1;
+};
+
+void registerFeedbackGenCircuit (circuitTypeRegistry& registry)
+{
+    addFxCircuit<SESP_Feedback_Gen> (registry, "FeedbackGen_circuit",
+                                     { "Feedback Generator", "SESPFXModels", "Feedback Gen Circuit", "220607" });
+}
