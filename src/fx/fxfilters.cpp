@@ -102,6 +102,12 @@ void FxBiquad::design (const Settings& s)
     set (C + pole + 1, 2 * (C - 1), C - pole + 1, C + zero + g, 2 * (C - g), C - zero + g);
 }
 
+void FxBiquad::blend (const FxBiquad& from, const FxBiquad& to, double share)
+{
+    for (const auto number : { &FxBiquad::a1, &FxBiquad::a2, &FxBiquad::b0, &FxBiquad::b1, &FxBiquad::b2 })
+        this->*number = (1 - share) * from.*number + share * to.*number;
+}
+
 void FxFirstOrderFilter::design (const Settings& s)
 {
     const double f = getRelativeFrequency (s.sampleRate, s.hz);

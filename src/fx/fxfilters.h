@@ -37,6 +37,9 @@ public:
     /** The memory stays, so this may run while a knob moves. The frequency is held below half the rate. */
     void design (const Settings& settings);
 
+    /** Takes the numbers between those of two others, at a share of 0 to 1 of the way. */
+    void blend (const FxBiquad& from, const FxBiquad& to, double share);
+
     template <typename T>
     T process (T x)
     {

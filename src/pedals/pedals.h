@@ -8,3 +8,4 @@ void registerCapoDropTuneWhammySESPCircuits (circuitTypeRegistry&);
 void registerSpringReverbSESPCircuit (circuitTypeRegistry&);
 void registerBbdDelaySESPCircuit (circuitTypeRegistry&);
 void registerFeedbackGenCircuit (circuitTypeRegistry&);
+void registerAcousticSimulatorCircuit (circuitTypeRegistry&);

@@ -39,6 +39,7 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerSpringReverbSESPCircuit,
     registerBbdDelaySESPCircuit,
     registerFeedbackGenCircuit,
+    registerAcousticSimulatorCircuit,
 };
 
 void registerCircuitFamilies (circuitTypeRegistry& registry)

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <array>
+
+/** What a guitar's body does to its strings, as an impulse response, and a plain sound beside it that has the air but
+    no wood. */
+struct AcousticBody
+{
+    static constexpr int length = 512;
+    using Response = std::array<double, length>;
+
+    Response plain{}, wooden{};
+};
+
+/** Four instruments: a folk guitar, a jumbo, a small bright one, and a pickup under the saddle. */
+inline constexpr int numAcousticBodies = 4;
+
+AcousticBody makeAcousticBody (int instrument, double sampleRate);

@@ -1,0 +1,217 @@
+#include "fx/fxcorecircuit.h"
+#include "fx/fxdelayline.h"
+#include "fx/fxfilters.h"
+#include "pedals/acousticbody.h"
+#include "pedals/pedals.h"
+
+#include "dsp/breakpoints.h"
+
+struct AcousticNotch
+{
+    double hz, q, decibels;
+};
+
+/** What the four voicings differ in, apart from their bodies. */
+struct AcousticVoicing
+{
+    double trebleHz, presenceHz, presenceQ;
+    AcousticNotch plainNotch, woodenNotch;
+    double treble, boom, presence, inputGain;
+};
+
+static constexpr AcousticVoicing voicings[numAcousticBodies] = {
+    { 8000, 1700, 3, { 4000, 2, -8 }, { 4700, 2.6, -18 }, 243, 0.9, 0.09, 0.15 },
+    { 7000, 1700, 3, { 4000, 2, -6 }, { 4500, 2.6, -16 }, 112, 0.273, 0.055, 0.16 },
+    { 7500, 1700, 5, { 3600, 1.3, -14 }, { 4300, 2, -24 }, 850, 0.7, 1, 0.16 },
+    { 7200, 3000, 2, { 4800, 1.5, -9 }, { 5000, 1.5, -22 }, 563, 20.8, 2.08, 0.16 },
+};
+static constexpr breakpoint toneTaper[] = { { 0, 0 }, { 0.5, 0.54 }, { 1, 1 } };
+
+/** Plays a signal through a response that may change: one of its taps is renewed with each sample. */
+template <typename T>
+class MorphingResponse
+{
+public:
+    void reset()
+    {
+        taps.fill (0);
+        history.fill (0);
+        newest = renewed = 0;
+    }
+
+    /** A morph of 0 is the plain sound, of 1 the wooden one. */
+    T process (T x, const AcousticBody& body, T morph)
+    {
+        newest = newest > 0 ? newest - 1 : length - 1;
+        history[newest] = history[newest + length] = x;
+        renewed = renewed + 1 < length ? renewed + 1 : 0;
+        taps[renewed] = (1 - morph) * T (body.plain[renewed]) + morph * T (body.wooden[renewed]);
+
+        constexpr std::size_t lanes = 16;
+        T sums[lanes] = {};
+        const T* const samples = history.data() + newest;
+        for (std::size_t i = 0; i < length; i += lanes)
+            for (std::size_t k = 0; k < lanes; ++k)
+                sums[k] += taps[i + k] * samples[i + k];
+        T sum = 0;
+        for (const T part : sums)
+            sum += part;
+        return sum;
+    }
+
+private:
+    static constexpr std::size_t length = AcousticBody::length;
+
+    std::array<T, length> taps{};
+    std::array<T, 2 * length> history{}; ///< every sample twice, so that the taps find the last ones in a row
+    std::size_t newest = 0, renewed = 0;
+};
+
+/** Makes an acoustic guitar of an electric one. */
+template <typename T>
+class SESP_AcousticSim final : public FxMonoCore<T>
+{
+public:
+    void reset() override
+    {
+        response.reset();
+        for (auto* filter : { &lowFeed, &toneDip, &presenceHigh, &presenceLow, &notch })
+            filter->reset();
+        bass.reset();
+        trebleBand.reset();
+        for (auto& comb : combs)
+            comb.line.reset();
+        voicing = wantedVoicing;
+        fade = 1;
+        isLeaving = false;
+        designVoicing();
+    }
+
+private:
+    struct Comb
+    {
+        int delay;
+        FxCrossfadeDelayLine<T> line;
+
+        T process (T x, T feedback)
+        {
+            const T y = x + feedback * line.read (delay);
+            line.store (y);
+            line.advance();
+            return y;
+        }
+    };
+
+    void prepare() override
+    {
+        const T rate = this->getSampleRate();
+        for (int i = 0; i < numAcousticBodies; ++i)
+            bodies[i] = makeAcousticBody (i, rate);
+        for (auto& comb : combs)
+            comb.line.prepare (rate, (std::size_t) comb.delay + 1, T (0.2));
+        bass.design ({ rate, FxFirstOrderFilter::highPass, 50 });
+        lowFeed.design ({ rate, FxBiquad::lowPass, 67 });
+        fadeStep = 1 / std::round (T (0.1) * rate);
+    }
+
+    void design() override
+    {
+        wantedVoicing = std::min (mode.getKind(), numAcousticBodies - 1);
+        const T amount = body.get(), plainShare = (1 - amount) * (1 - amount);
+        morph = 1 - plainShare;
+        const T middle = amount <= T (0.5) ? amount : 1 - amount;
+        balance = 1 - T (2.48) * middle * middle * middle;
+        if (body.hasChanged() || tone.hasChanged())
+        {
+            brightness = T (interpolateBreakpoints (toneTaper, tone.get()));
+            toneDip.design (
+                { this->getSampleRate(), FxBiquad::peak, 1465, 1 - 0.6 * brightness, 1 + 3 * double (amount) });
+        }
+        mixVoicing();
+    }
+
+    /** The filters that belong to the voicing alone. */
+    void designVoicing()
+    {
+        const T rate = this->getSampleRate();
+        const auto& own = voicings[voicing];
+        trebleBand.design ({ rate, FxBiquad::highPass, own.trebleHz });
+        presenceHigh.design ({ rate, FxBiquad::highPass, own.presenceHz, 1, own.presenceQ });
+        presenceLow.design ({ rate, FxBiquad::lowPass, own.presenceHz, 1, own.presenceQ });
+        const auto designNotch = [rate] (FxBiquad& filter, const AcousticNotch& values) {
+            filter.design ({ rate, FxBiquad::peak, values.hz, std::pow (10, values.decibels / 20), values.q });
+        };
+        designNotch (plainNotch, own.plainNotch);
+        designNotch (woodenNotch, own.woodenNotch);
+        mixVoicing();
+    }
+
+    /** What the knobs do to the voicing. */
+    void mixVoicing()
+    {
+        const auto& own = voicings[voicing];
+        notch.blend (plainNotch, woodenNotch, morph);
+        trebleGain = brightness * brightness * T (own.treble);
+        presenceGain = brightness * brightness * morph * T (own.presence);
+        boom = 4 * body.get() * T (own.boom);
+    }
+
+    /** Another voicing waits until the sound has faded out. */
+    void followVoicing()
+    {
+        if (voicing != wantedVoicing && (isLeaving || fade == 1))
+        {
+            fade = std::max (T (0), fade - fadeStep);
+            isLeaving = fade > 0;
+            if (!isLeaving)
+            {
+                voicing = wantedVoicing;
+                designVoicing();
+            }
+        }
+        else
+        {
+            isLeaving = false;
+            fade = std::min (T (1), fade + fadeStep);
+        }
+    }
+
+    T process (T x) override
+    {
+        if (voicing != wantedVoicing || fade < 1)
+            followVoicing();
+
+        x *= fade * T (voicings[voicing].inputGain);
+        const T treble = trebleBand.process (x), presence = presenceLow.process (presenceHigh.process (x));
+        x = bass.process (x);
+        const T low = lowFeed.process (x), feedback = T (0.77) * fade;
+        const T booms = combs[0].process (low, feedback) + combs[1].process (low, feedback);
+        const T strings = toneDip.process (notch.process (response.process (x, bodies[voicing], morph)));
+
+        const T sum = (strings + trebleGain * treble + presenceGain * presence) * balance + boom * booms;
+        return sum * level.get() * fade * T (0.3);
+    }
+
+    static constexpr double glide = 0.1;
+
+    FxSetting<T> level{ *this, "fLevel", 0.5, glide }, body{ *this, "fBody", 0.5, glide }, tone{ *this, "fTone", 0.5 };
+    FxSetting<T> mode{ *this, "iMode", 0 };
+
+    AcousticBody bodies[numAcousticBodies];
+    MorphingResponse<T> response;
+    FxFirstOrderFilter bass;
+    FxBiquad lowFeed, toneDip, presenceHigh, presenceLow, notch, plainNotch, woodenNotch;
+    FxBiquadChain<3> trebleBand;
+    Comb combs[2] = { { 522, {} }, { 391, {} } };
+    T morph = 0, balance = 1, brightness = 0, trebleGain = 0, presenceGain = 0, boom = 0;
+
+    int voicing = 0, wantedVoicing = 0;
+    T fade = 1, fadeStep = 0;
+    bool isLeaving = false;
+};
+
+void registerAcousticSimulatorCircuit (circuitTypeRegistry& registry)
+{
+    addFxCircuit<SESP_AcousticSim> (registry, "AcousticSimulator_circuit",
+                                    { "Acoustic Simulator", "SESPFXModels", "Acoustic Simulator Circuit", "220709" });
+}
