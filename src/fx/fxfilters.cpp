@@ -102,6 +102,22 @@ void FxBiquad::design (const Settings& s)
     set (C + pole + 1, 2 * (C - 1), C - pole + 1, C + zero + g, 2 * (C - g), C - zero + g);
 }
 
+void FxBiquad::designAnalog (double sampleRate, const std::array<double, 3>& above, const std::array<double, 3>& below)
+{
+    const double k = 2 * sampleRate;
+    const auto map = [k] (const std::array<double, 3>& s)
+    {
+        const double constant = s[0], linear = s[1] * k, square = s[2] * k * k;
+        return std::array{ square + linear + constant, 2 * (constant - square), square - linear + constant };
+    };
+    const auto p = map (above), q = map (below);
+    b0 = p[0] / q[0];
+    b1 = p[1] / q[0];
+    b2 = p[2] / q[0];
+    a1 = q[1] / q[0];
+    a2 = q[2] / q[0];
+}
+
 void FxBiquad::blend (const FxBiquad& from, const FxBiquad& to, double share)
 {
     for (const auto number : { &FxBiquad::a1, &FxBiquad::a2, &FxBiquad::b0, &FxBiquad::b1, &FxBiquad::b2 })

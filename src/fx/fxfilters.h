@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 /** A second-order section. It keeps its numbers in double whatever the pedal computes in: a shelf at 22 Hz would hiss
@@ -36,6 +37,9 @@ public:
 
     /** The memory stays, so this may run while a knob moves. The frequency is held below half the rate. */
     void design (const Settings& settings);
+
+    /** Takes an analog circuit's response: the factors of 1, s and s squared, above and below the line. */
+    void designAnalog (double sampleRate, const std::array<double, 3>& above, const std::array<double, 3>& below);
 
     /** Takes the numbers between those of two others, at a share of 0 to 1 of the way. */
     void blend (const FxBiquad& from, const FxBiquad& to, double share);

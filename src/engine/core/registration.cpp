@@ -38,8 +38,21 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerCapoDropTuneWhammySESPCircuits,
     registerSpringReverbSESPCircuit,
     registerBbdDelaySESPCircuit,
+    registerOctaviaSESPCircuit,
+    registerDarkDistSESPCircuit,
+    registerDOD250SESPCircuit,
+    registerBossSD1Circuit,
+    registerBossDS1Circuit,
+    registerKlonCentaurCircuit,
     registerFeedbackGenCircuit,
+    registerMXRDistPlusCircuit,
+    registerWhiteBoostCircuit,
+    registerDcDistortionCircuit,
+    registerTriFuzzCircuit,
+    registerRoundFuzzCircuit,
     registerAcousticSimulatorCircuit,
+    registerFulltoneOCDCircuit,
+    registerFulltoneOCDV2Circuit,
 };
 
 void registerCircuitFamilies (circuitTypeRegistry& registry)

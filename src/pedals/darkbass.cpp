@@ -1,0 +1,163 @@
+#include "dsp/breakpoints.h"
+#include "fx/fxcorecircuit.h"
+#include "fx/fxfilters.h"
+#include "fx/fxlookuptable.h"
+#include "fx/fxoversampler.h"
+#include "pedals/pedals.h"
+
+static constexpr breakpoint driveTaper[] = { { 0, 0.001995262314968879 }, { 1, 0.19952623149688792 } };
+// The tone knobs, in linear gain.
+static constexpr breakpoint bassGain[] = { { 0, 0.22387211385683395 },
+                                           { 0.25, 0.47315125896148047 },
+                                           { 0.5, 1 },
+                                           { 0.75, 2.113489039836647 },
+                                           { 1, 4.466835921509632 } };
+static constexpr breakpoint midGain[] = { { 0, 0.25118864315095796 },
+                                          { 0.25, 0.5011872336272722 },
+                                          { 0.5, 1 },
+                                          { 0.75, 1.9952623149688797 },
+                                          { 1, 3.981071705534973 } };
+static constexpr breakpoint trebleGain[] = { { 0, 0.11350108156723152 },
+                                             { 0.25, 0.31622776601683794 },
+                                             { 0.5, 1 },
+                                             { 0.75, 3.1622776601683795 },
+                                             { 1, 8.81048873008014 } };
+// By the position of the two frequency switches.
+static constexpr breakpoint lowMidHz[] = { { 0, 537 }, { 1, 1098 }, { 2, 346 } };
+static constexpr breakpoint lowMidQ[] = { { 0, 0.489 }, { 1, 0.469 }, { 2, 0.485 } };
+static constexpr breakpoint highMidHz[] = { { 0, 780 }, { 1, 2516 }, { 2, 1577 } };
+static constexpr breakpoint highMidQ[] = { { 0, 0.538 }, { 1, 0.526 }, { 2, 0.508 } };
+// By the position of the bite switch.
+static constexpr breakpoint bitePeakGain[] = { { 0, 1 }, { 1, 2.8183829312644537 }, { 2, 2.23872113856834 } };
+static constexpr breakpoint bitePeakLevel[] = { { 0, 0.31622776601683794 },
+                                                { 1, 0.5623413251903491 },
+                                                { 2, 0.31622776601683794 } };
+static constexpr breakpoint biteBefore[] = { { 0, 3.548133892335755 },
+                                             { 1, 6.309573444801933 },
+                                             { 2, 3.548133892335755 } };
+static constexpr breakpoint biteAfter[] = { { 0, 1 }, { 1, 0.5011872336272722 }, { 2, 1 } };
+static constexpr breakpoint biteTreble[] = { { 0, 1 }, { 1, 1 }, { 2, 0.43401026364474377 } };
+// By the position of the growl switch.
+static constexpr breakpoint growlPeakGain[] = { { 0, 1 }, { 1, 1.9952623149688797 }, { 2, 1 } };
+static constexpr breakpoint growlPeakLevel[] = { { 0, 1.4125375446227544 }, { 1, 1 }, { 2, 1.7782794100389228 } };
+static constexpr breakpoint growlBefore[] = { { 0, 3.981071705534973 },
+                                              { 1, 0.5011872336272722 },
+                                              { 2, 7.943282347242816 } };
+static constexpr breakpoint growlAfter[] = { { 0, 0.31622776601683794 }, { 1, 1 }, { 2, 0.1778279410038923 } };
+
+/** A bass preamplifier that blends a distorted sound with the clean one. */
+template <typename T>
+class SESP_S7000BassPreamp final : public FxMonoCore<T>
+{
+public:
+    void reset() override
+    {
+        input.reset();
+        blocker.reset();
+        for (auto* filter :
+             { &inputShelf, &driveShelf, &driveLow, &driveNotch, &bitePeak, &growlPeak, &midCut, &softener, &upperMid,
+               &lowHill, &biteShelf, &midHill, &bassTone, &lowMidTone, &highMidTone, &trebleTone })
+            filter->reset();
+    }
+
+private:
+    static double fromDecibels (double x) { return std::pow (10, x / 20); }
+
+    void prepare() override
+    {
+        const double rate = this->getSampleRate();
+        oversampler.design (rate);
+        const double fast = oversampler.getRate();
+        input.design ({ rate, FxFirstOrderFilter::highPass, 40 });
+        inputShelf.design ({ rate, FxBiquad::highShelf, 1190, fromDecibels (-9.5), 0.7 });
+
+        firstClipper.update ({ .kind = 6 });
+        driveShelf.design ({ fast, FxBiquad::highShelf, 1550, fromDecibels (21), 0.5 });
+        driveLow.design ({ fast, FxBiquad::peak, 164, fromDecibels (1.86), 0.61 });
+        driveNotch.design ({ fast, FxBiquad::peak, 333, fromDecibels (-24), 10 });
+        secondClipper.update ({ .kind = 12 });
+
+        blocker.design ({ rate, FxFirstOrderFilter::highPass, 40 });
+        midCut.design ({ rate, FxBiquad::peak, 694, fromDecibels (-18), 0.6 });
+        softener.design ({ rate, FxBiquad::lowPass, 4000, 1, 1 });
+        upperMid.design ({ rate, FxBiquad::peak, 1784, fromDecibels (6.4), 0.3 });
+        lowHill.design ({ rate, FxBiquad::peak, 159, fromDecibels (12), 0.5 });
+        midHill.design ({ rate, FxBiquad::peak, 1190, fromDecibels (8.6), 0.6 });
+    }
+
+    void design() override
+    {
+        const double rate = this->getSampleRate(), fast = oversampler.getRate();
+        const auto at = [] (std::span<const breakpoint> curve, const FxSetting<T>& setting)
+        { return interpolateBreakpoints (curve, setting.get()); };
+
+        if (bass.hasChanged())
+            bassTone.design ({ rate, FxBiquad::peak, 55, at (bassGain, bass), 0.8 });
+        if (lowMids.hasChanged() || lowMidPlace.hasChanged())
+            lowMidTone.design (
+                { rate, FxBiquad::peak, at (lowMidHz, lowMidPlace), at (midGain, lowMids), at (lowMidQ, lowMidPlace) });
+        if (highMids.hasChanged() || highMidPlace.hasChanged())
+            highMidTone.design ({ rate, FxBiquad::peak, at (highMidHz, highMidPlace), at (midGain, highMids),
+                                  at (highMidQ, highMidPlace) });
+        if (treble.hasChanged())
+            trebleTone.design ({ rate, FxBiquad::highShelf, 1500, at (trebleGain, treble), 0.5 });
+        if (bite.hasChanged())
+        {
+            bitePeak.design ({ fast, FxBiquad::peak, 1263, at (bitePeakGain, bite), 0.5, at (bitePeakLevel, bite) });
+            biteShelf.design ({ rate, FxBiquad::highShelf, 3614, at (biteTreble, bite), 0.5 });
+        }
+        if (growl.hasChanged())
+            growlPeak.design (
+                { fast, FxBiquad::peak, 2450, at (growlPeakGain, growl), 0.5, at (growlPeakLevel, growl) });
+
+        before = T (at (biteBefore, bite) * at (growlBefore, growl));
+        between = T (at (driveTaper, drive));
+        after = T (at (biteAfter, bite) * at (growlAfter, growl)) * distortion.get() * blend.get();
+    }
+
+    T process (T x) override
+    {
+        const T distorted =
+            oversampler.process (before * inputShelf.process (input.process (x)), [this] (T u) { return distort (u); });
+        x = (1 - blend.get()) * x + shape (after * blocker.process (distorted));
+        return master.get() * trebleTone.process (highMidTone.process (lowMidTone.process (bassTone.process (x))));
+    }
+
+    T distort (T x)
+    {
+        x = driveNotch.process (driveLow.process (driveShelf.process (firstClipper.evaluate (x))));
+        return secondClipper.evaluate (growlPeak.process (between * bitePeak.process (x)));
+    }
+
+    T shape (T x)
+    {
+        for (auto* filter : { &midCut, &softener, &upperMid, &lowHill, &biteShelf, &midHill })
+            x = filter->process (x);
+        return x;
+    }
+
+    /** A switch glides through its positions. */
+    static T getPosition (T x) { return T (fxKind (x)); }
+
+    FxSetting<T> distortion{ *this, "fDistLev", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5 };
+    FxSetting<T> blend{ *this, "fBlend", 0.5, fxGlide }, master{ *this, "fMaster", 0.5, fxGlide };
+    FxSetting<T> bass{ *this, "fBass", 0.5, fxGlide }, lowMids{ *this, "fLoMids", 0.5, fxGlide };
+    FxSetting<T> highMids{ *this, "fHiMids", 0.5, fxGlide }, treble{ *this, "fTreble", 0.5, fxGlide };
+    FxSetting<T> lowMidPlace{ *this, "fLoMid_Freq", 0.5, fxGlide }, highMidPlace{ *this, "fHiMid_Freq", 0.5, fxGlide };
+    FxSetting<T> bite{ *this, "iBite", 1, fxGlide, getPosition }, growl{ *this, "iGrowl", 1, fxGlide, getPosition };
+
+    FxOversampler oversampler;
+    FxFirstOrderFilter input, blocker;
+    FxBiquad inputShelf, driveShelf, driveLow, driveNotch, bitePeak, growlPeak;
+    FxBiquad midCut, softener, upperMid, lowHill, biteShelf, midHill;
+    FxBiquad bassTone, lowMidTone, highMidTone, trebleTone;
+    FxLookupTable<T> firstClipper, secondClipper;
+    T before = 0, between = 0, after = 0;
+};
+
+void registerDarkDistSESPCircuit (circuitTypeRegistry& registry)
+{
+    addFxCircuit<SESP_S7000BassPreamp> (
+        registry, "darkDistSESP_circuit",
+        { "Dark Bass Distortion 7000", "SESPFXModels", "Dark Bass Distortion Circuit", "220422" });
+}

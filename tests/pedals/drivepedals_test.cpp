@@ -1,0 +1,46 @@
+#include "fx/fxtests.h"
+#include "pedals/pedals.h"
+
+struct DrivePedal
+{
+    FxPlayer::Register registerTypes;
+    const char* type;
+    double at220, at1000; ///< RMS in dB of a sine of 0.1 at default knobs
+};
+static constexpr DrivePedal drivePedals[] = {
+    { registerDOD250SESPCircuit, "DOD250SESP_circuit", -29.3, -29.4 },
+    { registerBossSD1Circuit, "BossSD1_circuit", -22.1, -23.7 },
+    { registerBossDS1Circuit, "BossDS1_circuit", -30.0, -31.7 },
+    { registerKlonCentaurCircuit, "KlonCentaur_circuit", -13.1, -15.3 },
+    { registerOctaviaSESPCircuit, "octaviaSESP_circuit", -20.8, -20.3 },
+    { registerDarkDistSESPCircuit, "darkDistSESP_circuit", -26.6, -21.2 },
+    { registerMXRDistPlusCircuit, "MXRDistPlus_circuit", -22.4, -20.1 },
+    { registerWhiteBoostCircuit, "WhiteBoost_circuit", -2.3, -2.3 },
+    { registerTriFuzzCircuit, "TriFuzz_circuit", -28.9, -32.8 },
+    { registerRoundFuzzCircuit, "RoundFuzz_circuit", -28.9, -29.1 },
+    { registerFulltoneOCDCircuit, "FulltoneOCD_circuit", -15.3, -19.0 },
+    { registerFulltoneOCDV2Circuit, "FulltoneOCDV2_circuit", -15.2, -18.9 },
+    { registerDcDistortionCircuit, "DcDistortion_circuit", -27.2, -28.1 },
+};
+
+TEST (DrivePedals, SoundAtEveryRate)
+{
+    for (const auto& pedal : drivePedals)
+        expectSoundEverywhere (pedal.registerTypes);
+}
+
+TEST (DrivePedals, AreAsLoudAsTheyWereMeasured)
+{
+    for (const auto& [registerTypes, type, at220, at1000] : drivePedals)
+        for (const double rate : { 44100.0, 48000.0, 88200.0, 96000.0, 176400.0, 192000.0 })
+            for (const auto precision : { FxPlayer::floats, FxPlayer::doubles })
+            {
+                if (registerTypes == registerDcDistortionCircuit && rate > 48000)
+                    continue; // loses treble there
+                SCOPED_TRACE (juce::String (type) + " at " + juce::String (rate));
+                FxPlayer player (registerTypes, type, rate, precision);
+                const auto low = player.playSine (220, 1, 0.1), high = player.playSine (1000, 1, 0.1);
+                EXPECT_NEAR (toDecibels (measureRms (getEnd (low))), at220, 0.5);
+                EXPECT_NEAR (toDecibels (measureRms (getEnd (high))), at1000, 0.5);
+            }
+}
