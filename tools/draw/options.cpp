@@ -1,18 +1,20 @@
 #include "options.h"
 
-const char* const drawoptions::usage = R"(Opens a skin in a window, lets a hand act on it, and writes what is seen.
+const char* const drawoptions::usage = R"(Opens a window, lets a hand act on it, and writes what is seen.
 
-  draw --skin FILE.xml [--shared FOLDER] [--scale 1] [--set NAME=VALUE]... [--do STEP]... [--get NAME]...
-       [--out FILE.png] [--time]
+  draw (--skin FILE.xml | --module NAME | --editor [--preset FILE]) [--shared FOLDER] [--scale S]
+       [--set NAME=VALUE]... [--do STEP]... [--get NAME]... [--out FILE.png] [--time]
 
-The skin's folder is its archive, with the pictures of the shared data folder behind it. The tool keeps what the controls
+A skin's folder is its archive, with the pictures of the shared data folder behind it. The tool keeps what the controls
 say and answers what they ask, beginning with --set: 1 is a whole number, 1.0 a real one, anything else a text.
+A module is seen as its panel and plays behind it: --set and --get are its parameters.
+The editor opens with the rig that a newcomer gets, or with a preset. Steps find their control in the dialog on top, else
+in the title bar, else on the panels that are shown.
 
 Steps run in order. NAME is a control's map name, and the mouse goes to the middle of it:
   "press NAME"   "move DX DY"   "release"   "click NAME"   "double NAME"   "right NAME"   "wheel NAME UP"   "wait MS"
 
---get prints NAME=VALUE. --time prints how many milliseconds of work it is to draw everything anew, and to draw a frame
-while all meters, needles and lamps move.
+--get prints NAME=VALUE. --time prints how much work it is to draw, to open and to keep up with what moves.
 )";
 
 namespace
@@ -40,12 +42,21 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
             o.showTime = true;
             continue;
         }
+        if (option == "--editor")
+        {
+            o.isEditor = true;
+            continue;
+        }
 
         const auto& value = words[++i];
         if (i >= words.size())
             throw drawerror (option + " needs a value.");
         if (option == "--skin")
             o.skin = getFile (value);
+        else if (option == "--module")
+            o.module = value;
+        else if (option == "--preset")
+            o.preset = getFile (value);
         else if (option == "--shared")
             o.sharedFolder = getFile (value);
         else if (option == "--scale")
@@ -66,9 +77,11 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
         else
             throw drawerror ("There is no option " + option + ".");
     }
-    if (o.skin == juce::File())
-        throw drawerror ("Which skin? Name it with --skin.");
-    if (!(o.scale >= 0.25 && o.scale <= 8.0))
+    if ((o.skin != juce::File()) + o.module.isNotEmpty() + o.isEditor != 1)
+        throw drawerror ("What shall be drawn? Name a skin, a module or the editor.");
+    if (o.sharedFolder == juce::File() && o.skin == juce::File())
+        throw drawerror ("Where are the modules? Name the data folder with --shared.");
+    if (o.scale && !(*o.scale >= 0.25 && *o.scale <= 8.0))
         throw drawerror ("--scale goes from 0.25 to 8.");
     return o;
 }

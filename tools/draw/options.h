@@ -2,6 +2,7 @@
 
 #include <juce_core/juce_core.h>
 #include <map>
+#include <optional>
 #include <stdexcept>
 #include <vector>
 
@@ -11,11 +12,13 @@ struct drawerror : std::runtime_error
     explicit drawerror (const juce::String& text) : std::runtime_error (text.toStdString()) {}
 };
 
-/** Which skin is opened, what a hand does to it, and what is told about it. */
+/** What is opened, what a hand does to it, and what is told about it. */
 struct drawoptions
 {
-    juce::File skin, sharedFolder, picture;
-    double scale = 1.0;
+    juce::File skin, preset, sharedFolder, picture;
+    juce::String module;
+    bool isEditor = false;
+    std::optional<double> scale; ///< else plain size for a skin, and the player's options for the others
     std::map<juce::String, juce::var> values;
     juce::StringArray steps, questions;
     bool showTime = false;

@@ -1,3 +1,8 @@
 #include "engine/core/audioprocessor.h"
+#include "gui/editor/window/jenginegui.h"
 
-juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter() { return new jAudioProcessor(); }
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
+{
+    installEngineEditor();
+    return new jAudioProcessor();
+}

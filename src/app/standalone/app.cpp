@@ -4,6 +4,8 @@
 #include "common/foreignxml.h"
 #include "common/userdoor.h"
 #include "engine/core/engine.h"
+#include "gui/editor/title/jtitlegui.h"
+#include "gui/editor/window/jenginegui.h"
 #include "storage/sharedfolder.h"
 #include <csignal>
 #include <iostream>
@@ -46,6 +48,8 @@ void theApp::initialise (const juce::String&)
         notifyUser ("The data folder can't be written to, so presets and settings will not be saved:\n" +
                     getSharedFolder().getFullPathName());
 
+    setStandaloneMode (true);
+    installEngineEditor();
     processor = std::make_unique<jAudioProcessorGigEnabled>();
     loadLastState();
     processor->setPlayConfigDetails (2, 2, 44100.0, 512);

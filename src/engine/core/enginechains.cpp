@@ -1,4 +1,5 @@
 #include "engine/core/engine.h"
+#include "engine/core/engineeditor.h"
 #include "engine/modules/modulecatalogue.h"
 
 jcModule* jcEngine::insertModule (const juce::String& uuid, int chain, int subChain, int index, bool replace,
@@ -85,6 +86,8 @@ void jcEngine::deleteModule (jcModule* module, bool refreshEditor)
 /** Nothing reaches the module after this. */
 void jcEngine::forgetModule (jcModule& module)
 {
+    if (auto* const view = getEditor())
+        view->moduleIsLeaving (module);
     module.deleteGUI();
     paramThread.forgetModule (&module);
     samplePump.remove (&module);

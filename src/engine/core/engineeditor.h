@@ -37,6 +37,8 @@ public:
 
     /** Builds the module's view anew, later: its values now select another skin file. */
     virtual void queueModuleGuiUpdate (jcModule& module) = 0;
+    /** The module goes, and its circuits with it: whatever still waits for one of them must forget it. */
+    virtual void moduleIsLeaving (jcModule& /*module*/) {}
 
     /** True when the views show that part of the chains; -1 stands for any. */
     virtual bool isCurrentView (int /*chain*/, int /*subChain*/) const { return false; }

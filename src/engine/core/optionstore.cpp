@@ -1,6 +1,7 @@
 #include "engine/core/optionstore.h"
 
 #include "audio/irnormalization.h"
+#include "common/atomicfile.h"
 #include "common/foreignxml.h"
 #include "storage/sharedfolder.h"
 #include <atomic>
@@ -8,7 +9,17 @@
 namespace
 {
 std::atomic<bool> qualityModeIgnoreSR{ false }, ignoreOldActProfiles{ false };
+std::atomic<bool> alwaysOnTopPlugins{ false }, retainTextEditorFocus{ false }, allowActComboAbDemo{ false };
+
+juce::File getOptionsFile() { return getSharedFolder().getChildFile ("K5_options.xml"); }
+
+/** Null when there are none. */
+std::unique_ptr<juce::XmlElement> loadOptions()
+{
+    auto options = parseForeignXml (getOptionsFile());
+    return options != nullptr && options->hasTagName ("options") ? std::move (options) : nullptr;
 }
+} // namespace
 
 bool getQualityModeIgnoreSR() { return qualityModeIgnoreSR; }
 void setQualityModeIgnoreSR (bool shouldIgnore) { qualityModeIgnoreSR = shouldIgnore; }
@@ -16,13 +27,34 @@ void setQualityModeIgnoreSR (bool shouldIgnore) { qualityModeIgnoreSR = shouldIg
 bool getIgnoreOldActProfiles() { return ignoreOldActProfiles; }
 void setIgnoreOldActProfiles (bool shouldIgnore) { ignoreOldActProfiles = shouldIgnore; }
 
+bool getAlwaysOnTopPlugins() { return alwaysOnTopPlugins; }
+void setAlwaysOnTopPlugins (bool shouldBeOnTop) { alwaysOnTopPlugins = shouldBeOnTop; }
+
+bool getRetainTextEditorFocus() { return retainTextEditorFocus; }
+void setRetainTextEditorFocus (bool shouldRetain) { retainTextEditorFocus = shouldRetain; }
+
+bool getAllowActComboAbDemo() { return allowActComboAbDemo; }
+void setAllowActComboAbDemo (bool shouldAllow) { allowActComboAbDemo = shouldAllow; }
+
 void readOptionsFile()
 {
-    const auto options = parseForeignXml (getSharedFolder().getChildFile ("K5_options.xml"));
-    if (options == nullptr || !options->hasTagName ("options"))
+    const auto options = loadOptions();
+    if (options == nullptr)
         return;
 
     setQualityModeIgnoreSR (options->getBoolAttribute ("bQualityModeIgnoreSR", false));
     setIgnoreOldActProfiles (options->getBoolAttribute ("bIgnoreOldActProfiles", false));
     setIrNormalization (options->getBoolAttribute ("bIRnormalization", true));
+    setAlwaysOnTopPlugins (options->getBoolAttribute ("bAlwaysOnTopPlugins", false));
+    setRetainTextEditorFocus (options->getBoolAttribute ("bRetainTextEditorFocus", false));
+    setAllowActComboAbDemo (options->getBoolAttribute ("bACTcomboDemo", false));
+}
+
+juce::Result changeOptionsFile (const std::function<void (juce::XmlElement&)>& change)
+{
+    auto options = loadOptions();
+    if (options == nullptr)
+        options = std::make_unique<juce::XmlElement> ("options");
+    change (*options);
+    return writeFileAtomically (getOptionsFile(), options->toString (juce::XmlElement::TextFormat()));
 }

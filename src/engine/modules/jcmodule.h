@@ -59,6 +59,7 @@ public:
     virtual void setEnabled (bool shouldBeEnabled) { enabledFlag = shouldBeEnabled; }
     /** False also for a module that steps aside while the output ACT stage plays. */
     virtual bool isActive (bool outputActActive) const;
+    bool stepsAsideForOutputAct() const { return disableWhenOutputAct; }
     /** 1 or 2. */
     virtual int getChannelsInUse() const { return channelsInUse; }
     void setChannelsInUse (int channels) override { channelsInUse = juce::jlimit (1, 2, channels); }

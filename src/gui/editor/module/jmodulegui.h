@@ -1,0 +1,122 @@
+#pragma once
+
+#include "engine/core/engineeditor.h"
+#include "gui/framework/skin/jcontrolpanel.h"
+
+#include <memory>
+#include <vector>
+
+class FileBrowser;
+class jcEngine;
+class jEngineGUI;
+class jpseudomodaldialog;
+
+/** The face of one module: the panel of its skin, whose controls read and set the module's parameters.
+
+    The module owns it and may go at any moment, with the panel: the player's host, a MIDI program change or a click
+    loads another preset. Whatever a panel opens is told to closeWithPanel(), and its answers then go nowhere. */
+class jModuleGUI : public jControlPanel, public moduleview, public touchResponse, protected juce::MultiTimer
+{
+public:
+    /** Makes the panel that the module needs. */
+    static std::unique_ptr<jModuleGUI> create (jcModule& module, jcEngine& engine, jEngineGUI& editor,
+                                               moduleviewkind kind, juce::Component* parent);
+    ~jModuleGUI() override;
+
+    jcModule& getModule() const { return module; }
+    jcEngine& getEngine() const { return engine; }
+    jEngineGUI& getEditor() const { return editor; }
+    /** 0 on the pedal board, 1 among the amplifiers, 2 in the rack. */
+    int getViewKind() const { return viewKind; }
+    /** "gui_pedal.xml" or "gui_rack.xml". */
+    const juce::String& getBaseFileName() const { return baseFileName; }
+    /** The skin that is loaded; it may be that of a channel or of a special view. */
+    const juce::String& getViewFileName() const { return viewFileName; }
+
+    /** Has the editor build the view anew, after the panel's look has changed. */
+    void postViewRefresh();
+    /** Folded panels are a strip; those of pedals never are. */
+    void applyFoldedHeight();
+
+    /** The dialog closes without an answer when the panel goes. Menus take the panel as their deletion check. */
+    void closeWithPanel (jpseudomodaldialog& dialog);
+
+    //==== The module's menu, its presets and its look ====
+    void showModuleMenu (const juce::MouseEvent&);
+    void openModulePresetBrowser (bool save);
+    void openTweakUI();
+    void customizeBackgroundImage (bool forAllViews, bool refresh);
+    void customizeKnobs (bool forAllViews, bool refresh);
+    void customizeBackgroundPanel (bool forAllViews, bool refresh);
+
+    //==== genericlistener: the controls and the dialogs ====
+    void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
+              const juce::var& value3) override;
+    juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
+                   const juce::var& value3) override;
+
+    //==== moduleview ====
+    juce::Component& getComponent() override { return *this; }
+    juce::Component* getOuterComponent() override { return getParentComponent(); }
+    /** A panel that nobody sees waits with it until it is shown. */
+    void refreshControls() override;
+    bool needsReload() override { return chooseViewFile() != viewFileName; }
+    std::optional<controlrange> findControl (const juce::String& mapName) override;
+    void customiseBackground (int refresh) override { customizeBackgroundImage (true, refresh != 0); }
+    void customiseControls (int refresh) override { customizeKnobs (true, refresh != 0); }
+    void customiseSkin (int refresh) override { customizeBackgroundPanel (true, refresh != 0); }
+
+    //==== automationlistener ====
+    void beginGesture (int slot) override;
+    void valueChanged (int slot, float value0to1) override;
+    void endGesture (int slot) override;
+    bool isAutomationAvailable() const override;
+
+    //==== juce::Component and touchResponse ====
+    bool hitTest (int x, int y) override;
+    void handleCommandMessage (int commandId) override;
+    void visibilityChanged() override;
+    void paintOverBackground (juce::Graphics&) override;
+    void buttonClicked (juce::Button*) override { openTweakUI(); }
+    void touchDown (const juce::MouseEvent& event) override { showModuleMenu (event); }
+
+protected:
+    enum commands
+    {
+        refreshCommand = 1,
+        deleteCommand = 11,
+        loadPresetCommand = 12,
+        resetCommand = 13
+    };
+    enum timers
+    {
+        outputActCheck = 1
+    };
+
+    jModuleGUI (jcModule&, jcEngine&, jEngineGUI&, moduleviewkind, juce::Component* parent);
+    void timerCallback (int timerId) override;
+
+private:
+    juce::String chooseViewFile() const;
+    juce::String makeViewFileName (const juce::var& channel, const juce::var& view) const;
+    void loadSkin();
+    void reloadWhenNeeded();
+
+    jcModule& module;
+    jcEngine& engine;
+    jEngineGUI& editor;
+    const int viewKind;
+    const juce::String baseFileName;
+    juce::String viewFileName;
+    int unfoldedHeight = 0;
+    bool isSteppingAside = false; ///< silent while the output ACT plays
+    bool isStale = false;
+
+    std::vector<SafePointer<jpseudomodaldialog>> dialogs;
+    std::unique_ptr<FileBrowser> fileBrowser;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jModuleGUI)
+};
+
+/** The first control of that name, in any case; without display-only ones it is the one that sets the value. */
+jControl* findControlByMapName (const jControlPanel& panel, const juce::String& name, bool skipDisplayOnly);

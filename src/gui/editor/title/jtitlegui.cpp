@@ -1,0 +1,234 @@
+#include "gui/editor/title/jtitlegui.h"
+
+#include "common/openexternally.h"
+#include "common/userdoor.h"
+#include "engine/core/engine.h"
+#include "gui/editor/browser/presetmanager.h"
+#include "gui/editor/dialogs/optionsdialog.h"
+#include "gui/editor/module/jmodulegui.h"
+#include "gui/editor/picker/moduleselect.h"
+#include "gui/editor/title/aboutmodal.h"
+#include "gui/editor/title/presetmanagerbutton.h"
+#include "gui/editor/title/tempocontroller.h"
+#include "gui/editor/window/jenginegui.h"
+#include "gui/editor/window/messagerow.h"
+#include "gui/framework/dialogs/messagedialogs.h"
+#include "storage/sharedfolder.h"
+
+namespace
+{
+bool isProgram = false;
+
+juce::Rectangle<int> scaled (juce::Rectangle<int> plain, double scale)
+{
+    return (plain.toDouble() * scale).toNearestIntEdges();
+}
+} // namespace
+
+void setStandaloneMode (bool isStandalone) { isProgram = isStandalone; }
+bool isStandaloneMode() { return isProgram; }
+
+jTitleGUI::jTitleGUI (jEngineGUI& window, jcEngine& engineToControl)
+    : jControlPanel (&window, &window.getArchive()), editor (window), engine (engineToControl)
+{
+    loadFromXml (editor.getArchive(), "titlegui.xml");
+
+    const auto scale = getGuiScaling (this);
+    auto& presets = addControlFromXml (std::make_unique<PresetManagerComponent>());
+    presets.setBounds (scaled ({ 240, 3, 280, 30 }, scale));
+    presets.toBack(); // the arrows and the name lie on it
+
+    if (isStandaloneMode())
+    {
+        tempo = std::make_unique<StandaloneTempoController> (*this, getArchive());
+        addAndMakeVisible (*tempo);
+        tempo->setBounds (scaled ({ 140, 8, 79, 20 }, scale));
+    }
+    else
+        deleteControl ("gigmode");
+    refreshControls();
+}
+
+jTitleGUI::~jTitleGUI() = default;
+
+//==== Messages ====
+struct jTitleGUI::messages
+{
+    using t = jTitleGUI&;
+    using v = const juce::var&;
+
+    static constexpr messagerow<jTitleGUI> table[] = {
+        // Presets
+        { "presetmanager", [] (t title, v, v) { title.openPresetManager(); } },
+        { "PRESETSTEP", [] (t title, v step, v) { title.engine.loadNeighbourPreset (step); } },
+        { "savecurrentpreset", [] (t title, v, v) { title.saveCurrentPreset(); } },
+        { "savecurrentpreset_confirm",
+          [] (t title, v, v)
+          {
+              if (!title.engine.saveOverCurrentPreset())
+                  title.openPresetManager(); // to save it as a new one
+          } },
+        { "clearcurrentpreset",
+          [] (t title, v, v)
+          {
+              title.askFirst ("This will permanently clear the entire preset.\nAre you sure you wish to continue?",
+                              "Clear everything", "Continue", "clearcurrentpreset_confirm");
+          } },
+        { "clearcurrentpreset_confirm", [] (t title, v, v) { title.engine.clearEverythingRelatedToPreset(); } },
+
+        // Modules
+        { "modulepicker", [] (t title, v, v) { title.openModulePicker (-1); } },
+        { "replacemodule",
+          [] (t title, v index, v)
+          {
+              if (title.editor.getShownModuleCount() > 0)
+                  title.openModulePicker (index);
+          } },
+
+        // Tone matching
+        { "act_input_save_name_description",
+          [] (t title, v name, v)
+          {
+              if (name.toString().isNotEmpty())
+                  title.engine.setValue ("user_profile_dropdown_save", name.toString(), true, true);
+          } },
+        { "act_output_open_browser", [] (t, v, v) {} }, // its dialog isn't open
+
+        // The program
+        { "options",
+          [] (t title, v, v)
+          {
+              auto* const archive = &title.editor.getArchive();
+              if (getGuiPlatform (&title) == guiplatform::desktop)
+                  title.openOnce<OptionsDialogViewport> (title.preferences, &title.editor, &title.editor, archive);
+              else
+                  title.openOnce<optionsdialog_tablet> (title.preferences, &title.editor, archive);
+          } },
+        { "about",
+          [] (t title, v, v) { title.openOnce<AboutModal> (title.about, &title.editor, &title.editor.getArchive()); } },
+        { "open_user_guide", [] (t title, v, v) { title.openUserGuide(); } },
+        { "gigmode", [] (t title, v, v) { title.toggleGigMode(); } },
+    };
+};
+
+void jTitleGUI::say (const juce::String& name, const juce::var& value1, const juce::var& value2,
+                     const juce::var& value3)
+{
+    const auto control = value1.toString();
+    if (name != "jControl")
+    {
+        // The menus of the controls speak of host and MIDI mappings.
+        if (name.endsWithIgnoreCase ("automation type") || name.endsWithIgnoreCase ("midi mapping"))
+            editor.say (name, value1, value2, value3);
+    }
+    else if (const auto* const button = findChainButton (control))
+        showView (*button);
+    else if (!actOnMessage (messages::table, *this, control, value2, value3))
+        engine.setValue (control, value2, true, true);
+}
+
+juce::var jTitleGUI::ask (const juce::String& name, const juce::var& value1, const juce::var&, const juce::var&)
+{
+    if (name != "jControl")
+        return {};
+
+    const auto control = value1.toString();
+    for (const auto* const button : { "presetmanager", "savecurrentpreset", "modulepicker", "mixerio" })
+        if (control.equalsIgnoreCase (button))
+            return false;
+    if (const auto* const button = findChainButton (control))
+        return (int) editor.isCurrentView (button->chain, button->viewKind);
+    if (control.equalsIgnoreCase ("current_preset_name"))
+        return engine.getPresetNameWithModifiedMark();
+    if (control.equalsIgnoreCase ("midi_mapping_enabled"))
+        return 0;
+    if (control.equalsIgnoreCase ("PRESETSTEP_ENABLE"))
+        return (int) engine.isPresetKnown();
+    return engine.getValue (control);
+}
+
+//==== Views ====
+const jTitleGUI::chainbutton* jTitleGUI::findChainButton (const juce::String& name)
+{
+    static constexpr chainbutton buttons[] = {
+        { "stomps_a", 0, jEngineGUI::stomps },   { "amps_a", 0, jEngineGUI::amps },
+        { "effects_a", 0, jEngineGUI::effects }, { "stomps_b", 1, jEngineGUI::stomps },
+        { "amps_b", 1, jEngineGUI::amps },       { "effects_b", 1, jEngineGUI::effects },
+    };
+    for (const auto& button : buttons)
+        if (name.equalsIgnoreCase (button.name))
+            return &button;
+    return nullptr;
+}
+
+void jTitleGUI::showView (const chainbutton& chosen)
+{
+    editor.setShownView (chosen.chain, chosen.viewKind);
+    for (auto* const control : getControls())
+        if (const auto* const button = findChainButton (control->getMapName()))
+            control->setValue (control->getMapName(), (int) (button == &chosen));
+}
+
+//==== Dialogs ====
+void jTitleGUI::openPresetManager()
+{
+    if (presetManager != nullptr)
+        return presetManager->reshowAndRefresh();
+    presetManager = std::make_unique<presetmanagerPRESETS> (&editor, &engine, nullptr);
+    presetManager->setDeleteOnClose (false);
+}
+
+void jTitleGUI::openModulePicker (int indexToReplace)
+{
+    const int kind = editor.getShownViewKind();
+    const bool insertsAtOnce = indexToReplace < 0 && editor.getShownModuleCount() == 0;
+    auto& picker = modulePickers[kind];
+    if (picker != nullptr)
+    {
+        picker->setTarget (indexToReplace, insertsAtOnce);
+        picker->reshowAndRefresh();
+    }
+    else
+    {
+        picker =
+            std::make_unique<moduleselect> (editor, &editor, &editor.getArchive(), kind, insertsAtOnce, indexToReplace);
+        picker->setDeleteOnClose (false);
+    }
+
+    // The index holds only as long as the module stands there.
+    if (auto* const panel =
+            dynamic_cast<jModuleGUI*> (engine.getModuleGUI (editor.getShownChain(), kind, indexToReplace)))
+        panel->closeWithPanel (*picker);
+}
+
+void jTitleGUI::askFirst (const juce::String& question, const juce::String& title, const juce::String& button,
+                          const juce::String& messageWhenSure)
+{
+    new mindlessQuestionDialog (&editor, this, &editor.getArchive(), question, title, { button, messageWhenSure },
+                                { "Cancel", {} });
+}
+
+void jTitleGUI::saveCurrentPreset()
+{
+    const auto title = engine.getCurrentPresetTitle();
+    if (title.isEmpty())
+        say ("jControl", "savecurrentpreset_confirm", {}, {});
+    else
+        askFirst ("This will overwrite the preset " + title + "\nThere is no way to undo.", "Overwrite preset",
+                  "Overwrite", "savecurrentpreset_confirm");
+}
+
+void jTitleGUI::openUserGuide()
+{
+    if (!openExternally (getSharedFolder().getChildFile ("K5_userguide.pdf").getFullPathName()))
+        notifyUser ("Could not open user guide. Please make sure you have a PDF viewer installed.");
+}
+
+void jTitleGUI::toggleGigMode()
+{
+    if ((int) engine.getValue ("audio_is_streaming") != 0)
+        return engine.requestToggleGigMode();
+    notifyUser ("An audio input source must be selected to access Gig mode. Please go to Audio and MIDI Devices and "
+                "select your input.");
+    setValue ("gigmode", 0);
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "gui/framework/dialogs/jpseudomodaldialog.h"
+#include "gui/framework/skin/jcontrolpanel.h"
+
+#include <functional>
+#include <memory>
+
+class jControlImageButton;
+class jcEngine;
+class jEngineGUI;
+class moduleselect;
+
+/** The strip above the chains: presets and tools, the way of the signal, and the buttons that choose what is shown.
+   What it doesn't know by name is a value of the engine.
+
+    It opens the dialogs of the program. Some of them are kept, so that they open at once and as they were left. */
+class jTitleGUI : public jControlPanel
+{
+public:
+    jTitleGUI (jEngineGUI& editor, jcEngine& engine);
+    ~jTitleGUI() override;
+
+    //==== genericlistener ====
+    void say (const juce::String& name, const juce::var& value1, const juce::var& value2 = {},
+              const juce::var& value3 = {}) override;
+    juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
+                   const juce::var& value3) override;
+
+    class PresetManagerComponent;
+    class StandaloneTempoController;
+
+private:
+    struct messages;
+    struct chainbutton
+    {
+        const char* name;
+        int chain, viewKind;
+    };
+    static const chainbutton* findChainButton (const juce::String& name);
+
+    void showView (const chainbutton& chosen);
+    void openPresetManager();
+    void openModulePicker (int indexToReplace);
+    void askFirst (const juce::String& question, const juce::String& title, const juce::String& button,
+                   const juce::String& messageWhenSure);
+    void saveCurrentPreset();
+    void toggleGigMode();
+    void openUserGuide();
+
+    /** One that is open already stays the only one. */
+    template <typename Dialog, typename... Arguments>
+    void openOnce (SafePointer<juce::Component>& opened, Arguments&&... arguments)
+    {
+        if (opened == nullptr)
+            opened = new Dialog (std::forward<Arguments> (arguments)...);
+    }
+
+    jEngineGUI& editor;
+    jcEngine& engine;
+
+    // Kept
+    std::unique_ptr<jpseudomodaldialog> presetManager;
+    std::unique_ptr<moduleselect> modulePickers[3]; ///< for each kind of view
+
+    SafePointer<juce::Component> about, preferences;
+    std::unique_ptr<StandaloneTempoController> tempo;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jTitleGUI)
+};
+
+/** The program calls it as it starts: there is no host that gives a tempo, and there is a gig mode. */
+void setStandaloneMode (bool isStandalone);
+bool isStandaloneMode();

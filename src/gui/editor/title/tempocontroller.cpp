@@ -1,0 +1,3 @@
+#include "gui/editor/title/tempocontroller.h"
+
+jTitleGUI::StandaloneTempoController::StandaloneTempoController (genericlistener&, const jSimpleArchive*) {}

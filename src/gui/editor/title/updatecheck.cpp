@@ -1,0 +1,3 @@
+#include "gui/editor/title/updatecheck.h"
+
+void checkForUpdate (jEngineGUI&) {}

@@ -1,0 +1,35 @@
+#include "gui/editor/window/editorsize.h"
+
+#include "common/foreignxml.h"
+#include "gui/framework/control/jcontrolproperties.h"
+#include "gui/framework/lookandfeel/lookandfeel.h"
+#include "storage/sharedfolder.h"
+
+#include <cmath>
+
+namespace
+{
+constexpr int plainWidth = 750, plainHeight = 800;
+
+double snapToOne (double value, double tolerance) { return std::abs (value - 1.0) <= tolerance ? 1.0 : value; }
+} // namespace
+
+editorsize editorsize::fit (double guiScaling, double systemScale, int screenHeight)
+{
+    const auto wanted = snapToOne (juce::jlimit (0.5, 2.0, guiScaling) * systemScale, 0.01);
+    const auto width = (int) (wanted * plainWidth);
+    return { width, std::min (screenHeight - screenHeight / 8, (int) (wanted * plainHeight)),
+             snapToOne ((double) width / plainWidth, 0.001) };
+}
+
+editorsize editorsize::getPreferred()
+{
+    const auto options = parseForeignXml (getSharedFolder().getChildFile ("K5_options.xml"));
+    auto scaling = options != nullptr && options->hasTagName ("options")
+                       ? getNumberAttribute (*options, "gui_scaling", defaultScaling)
+                       : defaultScaling;
+    if (toolScaling)
+        scaling = *toolScaling;
+    const auto* const display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
+    return fit (scaling, getSystemScaleFactor(), display != nullptr ? display->totalArea.getHeight() : 1080);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+
+/** How large the editor opens. */
+struct editorsize
+{
+    int width, height;
+    double scale; ///< of everything in it
+
+    /** From the player's option, the desktop's own scale and the height of the screen. */
+    static editorsize fit (double guiScaling, double systemScale, int screenHeight);
+
+    /** For this screen and the options file. */
+    static editorsize getPreferred();
+
+    static constexpr double defaultScaling = 1.5;
+    /** Replaces the player's option, for tools and tests. */
+    static inline std::optional<double> toolScaling;
+};

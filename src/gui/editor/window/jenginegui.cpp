@@ -1,0 +1,181 @@
+#include "gui/editor/window/jenginegui.h"
+
+#include "common/userdoor.h"
+#include "engine/core/audioprocessor.h"
+#include "engine/core/engine.h"
+#include "engine/core/optionstore.h"
+#include "gui/editor/module/jmodulegui.h"
+#include "gui/editor/title/jtitlegui.h"
+#include "gui/editor/title/updatecheck.h"
+#include "gui/editor/views/colouredcomponent.h"
+#include "gui/editor/views/pedalboard.h"
+#include "gui/editor/views/stackview.h"
+#include "gui/editor/window/editorsize.h"
+#include "gui/framework/control/guiscale.h"
+#include "gui/framework/dialogs/dialogoverlay.h"
+#include "gui/framework/dialogs/notificationmessage.h"
+#include "gui/framework/lookandfeel/lookandfeel.h"
+#include "storage/sharedfolder.h"
+
+void installEngineEditor()
+{
+    setEngineEditorCreator ([] (jcEngine& engine, jAudioProcessor& processor)
+                            { return new jEngineGUI (engine, processor); });
+}
+
+jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
+    : juce::AudioProcessorEditor (owner), engine (engineToEdit)
+{
+    installDefaultLookAndFeel();
+    readOptionsFile();
+
+    const auto size = editorsize::getPreferred();
+    if (const auto* const shared = getDefaultGuiArchive())
+        engine.getArchive().setNextArchive (shared);
+    engine.getArchive().setScale (size.scale);
+    setGuiScaling (*this, size.scale);
+    setGuiPlatform (*this, guiplatform::desktop);
+    if (auto* const look = dynamic_cast<lookAndFeelCorvane*> (&getLookAndFeel()))
+        look->guiScale = (float) size.scale;
+
+    pedalGlow = getArchive().loadImage ("insertpedal_glow.png");
+    rackGlow = getArchive().loadImage ("insertrack_glow.png");
+
+    setOpaque (true);
+    setSize (size.width, size.height);
+
+    // The preferences leave it after a change of the scale.
+    if (const auto marker = getSharedFolder().getChildFile ("keepguisettings"); marker.existsAsFile())
+    {
+        marker.deleteFile();
+        startTimer (scaleQuestion, 1000);
+    }
+    startTimer (updateCheck, 2000);
+}
+
+jEngineGUI::~jEngineGUI()
+{
+    for (const int kind : { stomps, amps, effects })
+        deleteModuleGuis (kind);
+}
+
+jSimpleArchive& jEngineGUI::getArchive() const { return engine.getArchive(); }
+
+//==== What the engine asks for ====
+std::unique_ptr<moduleview> jEngineGUI::createModuleView (jcModule& module, moduleviewkind kind,
+                                                          juce::Component* parent)
+{
+    return jModuleGUI::create (module, engine, *this, kind, parent);
+}
+
+void jEngineGUI::queueModuleGuiUpdate (jcModule& module)
+{
+    modulesToRebuild.push_back (&module);
+    postCommandMessage (layoutAgain);
+}
+
+bool jEngineGUI::isCurrentView (int chain, int subChain) const
+{
+    return (chain == -1 || chain == shownChain) && (subChain == -1 || subChain == shownKind);
+}
+
+void jEngineGUI::showNotification (const juce::String& text) { showNotificationMessage (this, text, &getArchive()); }
+
+juce::Image jEngineGUI::createPicture()
+{
+    juce::Image picture (juce::Image::RGB, getWidth(), getHeight(), true);
+    juce::Graphics g (picture);
+    paint (g);
+    for (auto* const child : getChildren())
+    {
+        if (!child->isVisible() || dynamic_cast<jInvisibleComponent*> (child) != nullptr)
+            continue;
+        const juce::Graphics::ScopedSaveState state (g);
+        g.setOrigin (child->getPosition());
+        if (g.reduceClipRegion (child->getLocalBounds()))
+            child->paintEntireComponent (g, true);
+    }
+    return picture;
+}
+
+//==== What is shown ====
+void jEngineGUI::setShownView (int chain, int viewKind)
+{
+    shownChain = chain;
+    shownKind = viewKind;
+    layoutChainView();
+}
+
+int jEngineGUI::getShownModuleCount() const { return engine.getModuleCount (shownChain, shownKind); }
+
+bool jEngineGUI::isCurrentSubChainEnabled() const
+{
+    return (int) engine.getValue ("bEnable" + modulechains::getSubChainName (shownChain, shownKind)) != 0;
+}
+
+void jEngineGUI::paint (juce::Graphics& g) { g.fillAll (juce::Colour (0xff333333)); }
+
+/** A part of the chain that is switched off lies in the dark, but no dialog does. */
+void jEngineGUI::paintOverChildren (juce::Graphics& g)
+{
+    if (titleBar == nullptr || isCurrentSubChainEnabled())
+        return;
+    for (const auto* const child : getChildren())
+        if (child->isVisible() && dynamic_cast<const jInvisibleComponent*> (child) != nullptr)
+            return;
+    g.setColour (juce::Colours::black.withAlpha (0.5f));
+    g.fillRect (getLocalBounds().withTrimmedTop (titleBar->getHeight()));
+}
+
+void jEngineGUI::handleCommandMessage (int commandId)
+{
+    if (commandId == openRealtimeDialogs)
+        showPendingRealtimeDialogs();
+    else if (commandId == layoutAgain)
+        layoutChainView();
+    else if (const int kind = commandId - rebuildViewCommand; kind >= stomps && kind <= effects)
+    {
+        deleteView (kind);
+        layoutChainView();
+    }
+}
+
+//==== Once after opening ====
+void jEngineGUI::timerCallback (int timerId)
+{
+    stopTimer (timerId);
+    if (timerId == scaleQuestion)
+        askAboutNewScale();
+    else if (timerId == updateCheck)
+        checkForUpdate (*this);
+}
+
+void jEngineGUI::askAboutNewScale()
+{
+    askUser ({ "Corvane",
+               "You have changed the GUI scale factor.\n\nDo you wish to keep the setting or reset to normal?",
+               { "Keep", "Reset" } },
+             [editor = SafePointer (this)] (int button)
+             {
+                 if (button != 0 && editor != nullptr)
+                     editor->resetScale();
+             });
+}
+
+void jEngineGUI::resetScale()
+{
+    const auto written = changeOptionsFile (
+        [] (juce::XmlElement& options)
+        {
+            options.setAttribute ("gui_scaling", editorsize::defaultScaling);
+            options.setAttribute ("iForceGUIheight", 1000);
+        });
+    if (written.failed())
+        return notifyUser ("The GUI scaling could not be reset.\n" + written.getErrorMessage());
+
+    if (engine.isPluginInstance())
+        notifyUser ("The GUI scaling has been reset.\n\nIt will be applied the next time you open the GUI.");
+    else
+        askUser ({ "Corvane", "The GUI scaling has been reset.\n\nThe program will now quit.", { "OK" } },
+                 [] (int) { juce::JUCEApplicationBase::quit(); });
+}

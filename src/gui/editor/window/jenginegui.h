@@ -1,0 +1,168 @@
+#pragma once
+
+#include "circuit/genericlistener.h"
+#include "engine/core/engineeditor.h"
+
+#include <juce_audio_processors/juce_audio_processors.h>
+#include <memory>
+#include <vector>
+
+class ColouredComponent;
+class jComponentWithBackground;
+class jComponentWithPedalBackground;
+class jcEngine;
+class jModuleGUI;
+class jSimpleArchive;
+class jTitleGUI;
+class rtgui_generic;
+class touchScreenViewport;
+class ViewportStack;
+struct moduleCatalogueEntry;
+
+/** The window in which rigs are built: the title bar, and below it one part of one chain as a pedal board, a stack of
+    amplifiers or a rack.
+
+    Title bar, module picker and dialogs speak to the engine through it. Modules own their panels; the views only show
+    them. Message thread only. */
+class jEngineGUI : public juce::AudioProcessorEditor,
+                   public engineeditor,
+                   public genericlistener,
+                   private juce::MultiTimer
+{
+public:
+    jEngineGUI (jcEngine& engine, juce::AudioProcessor& processor);
+    ~jEngineGUI() override;
+
+    /** The sub-chains, by the views that show them. */
+    enum viewkind
+    {
+        stomps = 0,
+        amps = 1,
+        effects = 2
+    };
+    /** Panels post this plus their view kind when their look has changed: the view is built anew. */
+    static constexpr int rebuildViewCommand = 1001;
+
+    void setShownView (int chain, int viewKind);
+    int getShownChain() const { return shownChain; }
+    int getShownViewKind() const { return shownKind; }
+    int getShownModuleCount() const;
+    bool isCurrentSubChainEnabled() const;
+    jcEngine& getEngine() const { return engine; }
+    jSimpleArchive& getArchive() const;
+    /** Null before the first layout. */
+    jTitleGUI* getTitleBar() const { return titleBar.get(); }
+    /** Opens the module picker to replace a module. */
+    void requestReplaceModule (jcModule& module);
+    /** Which the standalone program switches. */
+    void setGigMode (int mode) { gigMode = mode; }
+
+    //==== For whoever carries a module to its place ====
+    struct modulespot
+    {
+        jcModule* module = nullptr; ///< null beside all modules
+        int viewKind = -1;
+        int index = -1; ///< the number of modules, beside all of them; -1 when there are none
+    };
+    /** What lies at a point of the editor. Near the edge of the view, the view may scroll on. */
+    modulespot findModuleAtPoint (juce::Point<int> point, bool scrollsNearEdges);
+    /** Where a module would go in before the one at the index, as a thin line; or the place of that module. In the
+        coordinates of the target; empty where nothing is to be shown. */
+    juce::Rectangle<int> getInsertMarkerBounds (juce::Component& target, int index, bool wholeModule);
+    void forwardWheelToShownView (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel);
+    const juce::Image& getInsertGlow (bool isPedal) const { return isPedal ? pedalGlow : rackGlow; }
+
+    //==== engineeditor ====
+    juce::Component& getComponent() override { return *this; }
+    std::unique_ptr<moduleview> createModuleView (jcModule&, moduleviewkind, juce::Component* parent) override;
+    void queueModuleGuiUpdate (jcModule&) override;
+    void moduleIsLeaving (jcModule&) override;
+    bool isCurrentView (int chain, int subChain) const override;
+    void layoutChainView() override;
+    void showNotification (const juce::String& text) override;
+    juce::Image createPicture() override;
+    int getGigMode() const override { return gigMode; }
+    void showRealtimeDialog (II_circuit&, const realtimeDialogTexts&) override;
+    void showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from, double to,
+                               const juce::String& unit) override;
+    void showRealtimeMessage (const juce::String& id, const juce::String& text) override;
+
+    //==== genericlistener: the title bar, the picker and the dialogs ====
+    void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
+              const juce::var& value3) override;
+    juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
+                   const juce::var& value3) override;
+
+    //==== juce::Component ====
+    void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
+    void handleCommandMessage (int commandId) override;
+
+private:
+    enum commands
+    {
+        openRealtimeDialogs = 999,
+        layoutAgain = 1004
+    };
+    enum timers
+    {
+        scaleQuestion = 1,
+        updateCheck = 2
+    };
+
+    void timerCallback (int timerId) override;
+    void askAboutNewScale();
+    void resetScale();
+
+    // Views
+    void createViews();
+    void deleteView (int viewKind);
+    void deleteModuleGuis (int viewKind);
+    juce::Viewport& getShownViewport() const;
+    juce::Component& getShownBackground() const;
+    juce::Rectangle<int> getUnscaledBounds() const;
+    void layoutStack (jComponentWithBackground& background, juce::Viewport& view);
+    void layoutPedals();
+    juce::Component* getPanel (int index) const;
+
+    // Modules
+    void insertModule (const juce::String& uuid, int index, bool replace);
+    void addCabinet (const jcModule& amplifier);
+    bool needsCabinet (const moduleCatalogueEntry& entry) const;
+    void openOverlay (const juce::String& moduleName);
+
+    // Dialogs of circuits that work for a long time
+    struct realtimerecord
+    {
+        II_circuit* circuit;
+        realtimeDialogTexts texts;
+        juce::Component::SafePointer<juce::Component> dialog{};
+        bool isPending = true, isClosedByCircuit = false;
+        juce::String header{}, unit{};
+        double value = 0, from = 0, to = 1;
+    };
+    realtimerecord* findRecord (const juce::String& id);
+    void showPendingRealtimeDialogs();
+    void finishRealtimeDialog (const juce::String& id, const juce::String& result, bool byCircuit);
+    juce::var answerRealtimeDialog (const juce::String& id, const juce::String& key);
+
+    jcEngine& engine;
+    juce::Image pedalGlow, rackGlow;
+    int shownChain = 0, shownKind = amps;
+    int gigMode = 0;
+    bool isChangingChains = false; ///< one layout follows for all of it
+    std::vector<jcModule*> modulesToRebuild;
+    std::vector<realtimerecord> realtimeRecords;
+
+    std::unique_ptr<jTitleGUI> titleBar;
+    std::unique_ptr<touchScreenViewport> pedalView;
+    std::unique_ptr<ColouredComponent> pedalFiller;
+    std::unique_ptr<ViewportStack> ampView, rackView;
+    jComponentWithPedalBackground* pedalBackground = nullptr; ///< the views own their backgrounds
+    jComponentWithBackground *ampBackground = nullptr, *rackBackground = nullptr;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jEngineGUI)
+};
+
+/** Makes it the editor of every engine of this process. Programs and plug-ins call it as they start. */
+void installEngineEditor();

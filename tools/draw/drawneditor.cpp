@@ -1,0 +1,196 @@
+// The editor and the panels of modules, with an engine that plays behind them.
+
+#include "drawing.h"
+#include "engine/core/audioprocessor.h"
+#include "engine/core/engine.h"
+#include "engine/modules/modulecatalogue.h"
+#include "gui/editor/module/jmodulegui.h"
+#include "gui/editor/title/jtitlegui.h"
+#include "gui/editor/window/editorsize.h"
+#include "gui/editor/window/jenginegui.h"
+#include "gui/framework/dialogs/dialogoverlay.h"
+#include "gui/hand.h"
+#include "storage/sharedfolder.h"
+
+#include <atomic>
+#include <iostream>
+#include <thread>
+
+namespace
+{
+/** Plays a low E over and over, in the time that it takes. */
+class player
+{
+public:
+    explicit player (jAudioProcessor& instrument) : processor (instrument)
+    {
+        processor.setPlayConfigDetails (2, 2, rate, blockSize);
+        processor.prepareToPlay (rate, blockSize);
+        thread = std::thread ([this] { play(); });
+    }
+
+    ~player()
+    {
+        hasEnded = true;
+        thread.join();
+        processor.releaseResources();
+    }
+
+private:
+    void play()
+    {
+        juce::AudioBuffer<float> block (2, blockSize);
+        juce::MidiBuffer noMidi;
+        auto next = std::chrono::steady_clock::now();
+        for (int time = 0; !hasEnded; time += blockSize)
+        {
+            for (int i = 0; i < blockSize; ++i)
+            {
+                const auto seconds = (time + i) % (int) rate / rate;
+                const auto sample = (float) (0.2 * std::exp (-3.0 * seconds) * std::sin (518.0 * seconds));
+                block.setSample (0, i, sample);
+                block.setSample (1, i, sample);
+            }
+            processor.processBlock (block, noMidi);
+            next += std::chrono::microseconds ((int) (1.0e6 * blockSize / rate));
+            std::this_thread::sleep_until (next);
+        }
+    }
+
+    static constexpr double rate = 48000.0;
+    static constexpr int blockSize = 512;
+    jAudioProcessor& processor;
+    std::atomic<bool> hasEnded{ false };
+    std::thread thread;
+};
+
+class drawneditor : public drawing
+{
+public:
+    explicit drawneditor (const drawoptions& options)
+    {
+        setSharedFolder (options.sharedFolder);
+        editorsize::toolScaling = options.scale;
+        installEngineEditor();
+        processor = std::make_unique<jAudioProcessor>();
+
+        juce::MemoryBlock preset;
+        if (options.preset != juce::File() &&
+            (!options.preset.loadFileAsData (preset) || !getEngine().setPresetToEngine (preset)))
+            throw drawerror (options.preset.getFullPathName() + " is no whole preset.");
+        if (options.isEditor && options.preset == juce::File())
+            getEngine().setValue ("LOAD_PRESET_FROM_CURRENT_BANK", 0, false, true);
+        sound.emplace (*processor);
+    }
+
+    ~drawneditor() override { editor = nullptr; }
+
+    void open()
+    {
+        const auto start = getWorkTime();
+        editor.reset (dynamic_cast<jEngineGUI*> (processor->createEditorIfNeeded()));
+        openWindow (*editor);
+        editor->createPicture();
+        openingTime = getWorkTime() - start;
+        wait (100);
+    }
+
+    juce::Component& getWindow() override { return *editor; }
+
+    /** In the dialog on top, then the title bar, then the panels. */
+    jControl* findControl (const juce::String& name) override
+    {
+        for (int i = editor->getNumChildComponents(); --i >= 0;)
+            if (auto* const overlay = dynamic_cast<jInvisibleComponent*> (editor->getChildComponent (i));
+                overlay != nullptr && overlay->isVisible())
+                return findBelow (*overlay, name);
+        if (auto* const control = findBelow (*editor->getTitleBar(), name))
+            return control;
+        return findBelow (*editor, name);
+    }
+
+    juce::String getValue (const juce::String& name) override
+    {
+        const auto* const control = findControl (name);
+        return (control != nullptr ? control->getMapping().value : getEngine().getValue (name)).toString();
+    }
+
+    void measure() override
+    {
+        std::cout << juce::String (openingTime, 0) << " ms of work to open the editor" << std::endl;
+        const auto start = getWorkTime();
+        wait (5000);
+        std::cout << juce::String ((getWorkTime() - start) / 50.0, 1) << " % of a core with hands off" << std::endl;
+        for (const auto* view : { "stomps_a", "amps_a", "effects_a", "stomps_a" })
+        {
+            const auto begun = getWorkTime();
+            editor->getTitleBar()->say ("jControl", view, 1);
+            look();
+            std::cout << juce::String (getWorkTime() - begun, 1) << " ms to show " << view << std::endl;
+        }
+    }
+
+protected:
+    jcEngine& getEngine() const { return processor->getEngine(); }
+
+    static jControl* findBelow (juce::Component& parent, const juce::String& name)
+    {
+        for (auto* const child : parent.getChildren())
+        {
+            if (!child->isVisible())
+                continue;
+            if (auto* const control = dynamic_cast<jControl*> (child);
+                control != nullptr && control->getMapName().equalsIgnoreCase (name) && !control->isDisplayOnly())
+                return control;
+            if (auto* const control = findBelow (*child, name))
+                return control;
+        }
+        return nullptr;
+    }
+
+    std::unique_ptr<jAudioProcessor> processor;
+    std::optional<player> sound;
+    std::unique_ptr<jEngineGUI> editor;
+    double openingTime = 0;
+};
+
+/** One module in the view where it belongs. Only its panel is seen. */
+class drawnmodule : public drawneditor
+{
+public:
+    explicit drawnmodule (const drawoptions& options) : drawneditor (options)
+    {
+        const auto* const entry = moduleCatalogue::getInstance().findByName (options.module);
+        if (entry == nullptr)
+            throw drawerror ("There is no module " + options.module + ".");
+        const auto kind = entry->hasPedalGui                             ? jEngineGUI::stomps
+                          : entry->categories.contains ("Effects", true) ? jEngineGUI::effects
+                                                                         : jEngineGUI::amps;
+        getEngine().clearChains();
+        module = getEngine().insertModule (entry->uuid, 0, kind);
+        if (module == nullptr)
+            throw drawerror (options.module + " can't be played.");
+        for (const auto& [name, value] : options.values)
+            module->setParameter (name, value);
+        open();
+        editor->setShownView (0, kind);
+        wait (100);
+    }
+
+    juce::Component& getWindow() override { return *module->getGUI(); }
+    jControl* findControl (const juce::String& name) override { return findBelow (getWindow(), name); }
+    juce::String getValue (const juce::String& name) override { return module->getParameter (name).toString(); }
+
+private:
+    jcModule* module;
+};
+} // namespace
+
+std::unique_ptr<drawing> drawEditor (const drawoptions& options)
+{
+    auto drawn = std::make_unique<drawneditor> (options);
+    drawn->open();
+    return drawn;
+}
+
+std::unique_ptr<drawing> drawModule (const drawoptions& options) { return std::make_unique<drawnmodule> (options); }
