@@ -89,7 +89,8 @@ void placeControls (Panel& panel, const Device& device, const std::vector<const 
         for (const auto* control : inRow)
             widest = std::max (widest, roomFor (*control));
         const auto count = (float) inRow.size();
-        const auto even = std::min (104.0f, area.getWidth() / count), spare = (area.getWidth() - roomFor (inRow)) / count;
+        const auto even = std::min (104.0f, area.getWidth() / count),
+                   spare = (area.getWidth() - roomFor (inRow)) / count;
         const auto isEven = even >= widest;
         const auto size = (isEven ? even : area.getWidth() / count) < 54 ? 40 : 56;
         const auto y = area.getY() + rowHeight * (float) row + 34;

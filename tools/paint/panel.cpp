@@ -114,15 +114,17 @@ void Panel::addKnob (const Control& control, Place centre, int width, const juce
     setRange (knob, control);
 }
 
-void Panel::addTreadle (const Control& control, Place centre)
+void Panel::addTreadle (const Control& control, Place centre, bool isSteel)
 {
     const auto half = Area ((float) treadleWidth, (float) treadleHalf).withCentre (centre);
     for (const auto isToe : { true, false })
     {
         auto& part = add (
             "jControlFilmstrip", half.translated (0, (isToe ? -0.5f : 0.5f) * (float) treadleHalf),
-            isToe ? std::function<void (Canvas&)>() : [=] (Canvas& shown) { layTreadle (shown, centre, 0.7f); });
-        part.setAttribute ("filmstrip_p", isToe ? "Treadle Toe" : "Treadle Heel");
+            isToe ? std::function<void (Canvas&)>()
+                  : [=] (Canvas& shown) { layTreadle (shown, centre, 0.7f, isSteel); });
+        part.setAttribute ("filmstrip_p",
+                           (isSteel ? "Steel Treadle " : "Treadle ") + juce::String (isToe ? "Toe" : "Heel"));
         setRange (part, control);
     }
 }

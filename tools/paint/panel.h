@@ -18,7 +18,7 @@ public:
 
     void addKnob (const Control& control, Place centre, int width, const juce::String& look, const juce::String& scale,
                   const juce::String& colour);
-    void addTreadle (const Control& control, Place centre);
+    void addTreadle (const Control& control, Place centre, bool isSteel);
     void addSwitch (const Control& control, Place centre);
     void addFootswitch (const Control& control, Place centre);
 

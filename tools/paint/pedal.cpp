@@ -102,16 +102,90 @@ struct Row
     }
 };
 
-/** Up to three large knobs stand in one row, more are smaller and stand in two. */
-std::vector<Row> makeRows (const std::vector<const Control*>& knobs)
+/** Up to three large knobs stand in one row, four on a wide case; more are smaller and stand in two. */
+std::vector<Row> makeRows (const std::vector<const Control*>& knobs, bool isWide)
 {
     const auto count = knobs.size();
     if (count == 0)
         return {};
-    if (count <= 3)
+    if (count <= (isWide ? 4 : 3))
         return { { knobs, count == 1 ? 88 : 56 } };
     const auto half = knobs.begin() + (std::ptrdiff_t) ((count + 1) / 2);
     return { { { knobs.begin(), half }, 40 }, { { half, knobs.end() }, 40 } };
+}
+
+/** A bat or a second footswitch, and where it stands. */
+struct Switch
+{
+    const Control* control;
+    Place at;
+
+    bool isFoot() const { return control->look == "footswitch"; }
+    Place label() const { return at.translated (0, isFoot() ? 21.0f : 22.0f); }
+};
+
+/** Where everything is. The switch that takes the boot is at the bottom; above it stand the knobs and the name, one or
+    the other on top. */
+struct Plan
+{
+    explicit Plan (const Device& device);
+
+    float width = 158;
+    std::vector<Row> rows;
+    float apart = 0; ///< the knobs of a row
+    float knobsTop = 0;
+    Area box, name;
+    float calm = 0; ///< where the last letters end
+    std::vector<Switch> switches;
+    Place foot; ///< the module's own switch
+};
+
+Plan::Plan (const Device& device)
+{
+    std::vector<const Control*> knobs, feet, bats;
+    for (const auto& control : device.controls)
+        (!control.isSwitch() ? knobs : control.look == "footswitch" ? feet : bats).push_back (&control);
+
+    rows = makeRows (knobs, !feet.empty());
+    if (bats.size() > 2)
+        width = 74 + 46 * (float) bats.size();
+    if (!feet.empty())
+        width = 216;
+    for (const auto& row : rows)
+        apart = std::max (apart, row.step());
+    for (const auto& row : rows)
+        width = std::max (width, std::ceil (row.widthWith (apart)) + 26);
+    box = caseOf (width);
+
+    // What the case leaves over goes between the knobs.
+    auto widest = rows.size() == 1 ? 62.0f : 56.0f;
+    for (const auto& row : rows)
+        widest = std::min (widest, apart + (box.getWidth() - 18 - row.widthWith (apart)) / (float) row.knobs.size());
+    apart = std::max (apart, widest);
+
+    constexpr float top = 12, bottom = 190;
+    auto free = bottom - top;
+    for (const auto& row : rows)
+        free -= row.height();
+    const auto nameFirst = device.look ("order", {}) == "name first";
+    const auto air = std::clamp ((free - 44) / 4, 0.0f, 10.0f);
+    const auto knobsHeight = bottom - top - free;
+    knobsTop = nameFirst ? bottom - knobsHeight - air : top + air;
+    name = { box.getX() + 12, nameFirst ? top + 5 : knobsTop + knobsHeight + 5, box.getWidth() - 24, free - air - 10 };
+    calm = nameFirst ? bottom : name.getBottom();
+
+    const auto middle = box.getCentreX();
+    // Two footswitches have labels, and stand a little higher for them.
+    foot = feet.empty() ? Place (middle, 241) : Place (middle - 56, 237);
+    if (!feet.empty())
+        switches.push_back ({ feet.front(), { middle + 56, 237 } });
+    for (size_t i = 0; i < bats.size(); ++i)
+    {
+        // Beside the footswitch, or between two of them.
+        const auto side = i % 2 == 0 ? -1.0f : 1.0f;
+        const auto away = feet.empty() ? 45 + 44 * (float) (i / 2) : bats.size() == 1 ? 0.0f : 18.0f;
+        switches.push_back ({ bats[i], { middle + side * away, 218 } });
+    }
 }
 
 /** Letters that fill the room they get, in the middle. */
@@ -136,92 +210,81 @@ void layName (Canvas& canvas, const Device& device, Area room, Rgb ink)
                                              centre.y + bounds.getHeight() / 2 + 14)),
                     ink, 0.94f);
 }
+
+void layBody (Canvas& canvas, const Device& device, const Plan& plan)
+{
+    const auto shape = device.look ("shape", "box"), ink = device.look ("ink", "f4efe2"),
+               accent = device.look ("accent", ink);
+    const auto tint = colour (device.look ("colour", "5a5d63"));
+    const auto cover = canvas.shape (outlineOf (shape, plan.box));
+    canvas.shadow (cover, 4, 3, 0.55f);
+    canvas.shadow (cover, 1, 0.8f, 0.4f);
+    layCase (canvas, cover, 5.5f, 5,
+             makeFinish (device.look ("finish", "lacquer"), { canvas, plan.box, tint, tint, device.pick (1000) }),
+             0.12f);
+
+    std::vector<Area> labels;
+    for (const auto& one : plan.switches)
+        labels.push_back (Area (Row::widthOf (*one.control), labelSize * 0.7f)
+                              .withCentre (one.label().translated (0, labelSize / 2)));
+    layPrint (canvas, cover, device.look ("print", "none"),
+              { plan.box, plan.name, plan.calm, (float) device.pick (1000) * 0.01f, labels }, colour (accent),
+              colour (device.look ("second", accent)));
+    layName (canvas, device, plan.name.reduced (0, 4), colour (ink));
+
+    if (shape == "box" || shape == "waist")
+        for (const auto x : { plan.box.getX() + 9, plan.box.getRight() - 9 })
+            for (const auto y : { plan.box.getY() + 9, plan.box.getBottom() - 9 })
+                layScrew (canvas, { x, y }, 3.1f, x * 1.7f + y);
+}
+
+void placeKnobs (Panel& panel, const Device& device, const Plan& plan)
+{
+    const auto ink = device.look ("ink", "f4efe2");
+    auto y = plan.knobsTop;
+    for (const auto& row : plan.rows)
+    {
+        auto x = plan.box.getCentreX() - plan.apart * (float) (row.knobs.size() - 1) / 2;
+        for (const auto* control : row.knobs)
+        {
+            const Place at (x, y + 0.42f * (float) row.size);
+            x += plan.apart;
+            panel.addKnob (*control, at, row.size, device.look ("knob", "Skirt"), device.look ("scale", "none"), ink);
+            panel.addLabel (control->label.toUpperCase(), at.translated (0, 0.40f * (float) row.size + 1), labelSize,
+                            ink);
+        }
+        y += row.height();
+    }
+}
+
+void placeSwitches (Panel& panel, const Device& device, const Plan& plan)
+{
+    const auto lamp = device.look ("lamp", "red"), ink = device.look ("switchink", device.look ("ink", "f4efe2"));
+    const Place aboveFoot (0, -37);
+    panel.addLamp (plan.foot + aboveFoot, lamp, false, "MODULE_ENABLE");
+    panel.addFootswitch (moduleSwitch(), plan.foot);
+    if (const auto label = device.look ("footlabel", {}); label.isNotEmpty())
+        panel.addLabel (label.toUpperCase(), plan.foot.translated (0, 21), labelSize, ink);
+    for (const auto& one : plan.switches)
+    {
+        if (one.isFoot())
+        {
+            panel.addLamp (one.at + aboveFoot, lamp, false, one.control->name);
+            panel.addFootswitch (*one.control, one.at);
+        }
+        else
+            panel.addSwitch (*one.control, one.at);
+        panel.addLabel (one.control->label.toUpperCase(), one.label(), labelSize, ink);
+    }
+}
 } // namespace
 
 void paintPedal (Gallery& gallery, const Device& device)
 {
-    std::vector<const Control*> knobs, switches;
-    for (const auto& control : device.controls)
-        (control.isSwitch() ? switches : knobs).push_back (&control);
-    const auto rows = makeRows (knobs);
-    auto width = switches.size() > 2 ? 74 + 46 * (float) switches.size() : 158.0f;
-    float step = 0;
-    for (const auto& row : rows)
-        step = std::max (step, row.step());
-    for (const auto& row : rows)
-        width = std::max (width, std::ceil (row.widthWith (step)) + 26);
-
-    Panel panel ("pedal", (int) width, (int) height);
-    auto& canvas = panel.canvas;
-    const auto box = caseOf (width);
-    const auto middle = box.getCentreX();
-    const auto shape = device.look ("shape", "box");
-    const auto body = colour (device.look ("colour", "5a5d63"));
-    const auto cover = canvas.shape (outlineOf (shape, box));
-    canvas.shadow (cover, 4, 3, 0.55f);
-    canvas.shadow (cover, 1, 0.8f, 0.4f);
-    layCase (canvas, cover, 5.5f, 5,
-             makeFinish (device.look ("finish", "lacquer"), { canvas, box, body, body, device.pick (1000) }), 0.12f);
-
-    // The switch is at the bottom; above it stand the knobs and the name, one or the other on top.
-    constexpr float top = 12, bottom = 190;
-    float knobsHeight = 0;
-    for (const auto& row : rows)
-        knobsHeight += row.height();
-    const auto nameFirst = device.look ("order", {}) == "name first";
-    const auto free = bottom - top - knobsHeight;
-    const auto air = std::clamp ((free - 44) / 4, 0.0f, 10.0f);
-    const auto knobsTop = nameFirst ? bottom - knobsHeight - air : top + air;
-    const Area name (box.getX() + 12, nameFirst ? top + 5 : knobsTop + knobsHeight + 5, box.getWidth() - 24,
-                     free - air - 10);
-
-    const auto inkName = device.look ("ink", "f4efe2"), accent = device.look ("accent", inkName);
-    std::vector<Place> switchPlaces;
-    std::vector<Area> labels;
-    for (size_t i = 0; i < switches.size(); ++i)
-    {
-        const auto side = i % 2 == 0 ? -1.0f : 1.0f;
-        const Place at (middle + side * (45 + 44 * (float) (i / 2)), 218);
-        const auto text = widthOfLabel (switches[i]->label.toUpperCase(), labelSize);
-        switchPlaces.push_back (at);
-        labels.emplace_back (at.x - text / 2, at.y + 23.5f, text, labelSize * 0.7f);
-    }
-    layPrint (canvas, cover, device.look ("print", "none"),
-              { box, name, nameFirst ? bottom : name.getBottom(), (float) device.pick (1000) * 0.01f, labels },
-              colour (accent), colour (device.look ("second", accent)));
-    layName (canvas, device, name.reduced (0, 4), colour (inkName));
-    if (shape == "box" || shape == "waist")
-        for (const auto x : { box.getX() + 9, box.getRight() - 9 })
-            for (const auto y : { box.getY() + 9, box.getBottom() - 9 })
-                layScrew (canvas, { x, y }, 3.1f, x * 1.7f + y);
-
-    panel.addLamp ({ middle, 204 }, device.look ("lamp", "red"), false, "MODULE_ENABLE");
-    panel.addFootswitch (moduleSwitch(), { middle, 241 });
-
-    // What the case leaves over goes between them.
-    auto apart = rows.size() == 1 ? 62.0f : 56.0f;
-    for (const auto& row : rows)
-        apart = std::min (apart, step + (box.getWidth() - 18 - row.widthWith (step)) / (float) row.knobs.size());
-    apart = std::max (apart, step);
-
-    auto y = knobsTop;
-    for (const auto& row : rows)
-    {
-        auto x = middle - apart * (float) (row.knobs.size() - 1) / 2;
-        for (const auto* control : row.knobs)
-        {
-            const Place at (x, y + 0.42f * (float) row.size);
-            x += apart;
-            panel.addKnob (*control, at, row.size, device.look ("knob", "Skirt"), device.look ("scale", "none"), inkName);
-            panel.addLabel (control->label.toUpperCase(), { at.x, at.y + 0.40f * (float) row.size + 1 }, labelSize, inkName);
-        }
-        y += row.height();
-    }
-    for (size_t i = 0; i < switches.size(); ++i)
-    {
-        panel.addSwitch (*switches[i], switchPlaces[i]);
-        panel.addLabel (switches[i]->label.toUpperCase(), switchPlaces[i].translated (0, 22), labelSize,
-                        device.look ("switchink", inkName));
-    }
+    const Plan plan (device);
+    Panel panel ("pedal", (int) plan.width, (int) height);
+    layBody (panel.canvas, device, plan);
+    placeKnobs (panel, device, plan);
+    placeSwitches (panel, device, plan);
     panel.write (gallery, false);
 }

@@ -49,7 +49,11 @@ void layAccent (Canvas& canvas, const Field& cover, const juce::String& style, A
         lay (left, "lacquer", 0);
     }
     else if (style == "band")
-        lay (roundedRectangle (body.withTop (body.getBottom() - 33).withHeight (20).withLeft (controls.getX()).withRight (controls.getRight()), 0),
+        lay (roundedRectangle (body.withTop (body.getBottom() - 33)
+                                   .withHeight (20)
+                                   .withLeft (controls.getX())
+                                   .withRight (controls.getRight()),
+                               0),
              "lacquer", 0);
     else if (style != "plain")
     {

@@ -12,9 +12,21 @@ namespace
 {
 constexpr float pi = 3.14159265f;
 constexpr float plateWidth = 104, plateLength = 184;
+
+/** Steel plate as on the steps of a lorry: small ridges, each across its neighbours. */
+float stud (float x, float y)
+{
+    constexpr float step = 11;
+    const auto column = std::floor (x / step + 0.5f), row = std::floor (y / step + 0.5f);
+    const auto side = ((int) column + (int) row) % 2 == 0 ? 1.0f : -1.0f;
+    const auto u = (x - column * step + side * (y - row * step)) * 0.707f,
+               v = (y - row * step - side * (x - column * step)) * 0.707f;
+    const auto inside = 1 - u * u / 26 - v * v / 2.6f;
+    return std::sqrt (std::max (0.0f, inside));
+}
 } // namespace
 
-void layTreadle (Canvas& canvas, Place centre, float position)
+void layTreadle (Canvas& canvas, Place centre, float position, bool isSteel)
 {
     // The axle lies in the middle: what is up is nearer to the eye, and its shadow further away.
     const auto tilt = 2 * position - 1; // 1: toe down
@@ -59,8 +71,9 @@ void layTreadle (Canvas& canvas, Place centre, float position)
         [&] (float x, float y)
         {
             const auto inside = rubber.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
-            const auto rib = std::pow (0.5f + 0.5f * std::cos ((y - (toe + heel) / 2) * 2 * pi / 7.4f), 0.6f);
-            return inside * (0.6f + 1.5f * rib) + 0.30f * tilt * (y - centre.y);
+            const auto rib = isSteel ? stud (x - centre.x, y - centre.y)
+                                     : std::pow (0.5f + 0.5f * std::cos ((y - (toe + heel) / 2) * 2 * pi / 7.4f), 0.6f);
+            return inside * (0.6f + 1.5f * rib) + (isSteel ? 0.13f : 0.30f) * tilt * (y - centre.y);
         });
     height.add (ribs.blurred (0.25f));
     canvas.layEach (
@@ -68,6 +81,8 @@ void layTreadle (Canvas& canvas, Place centre, float position)
         [&] (float x, float y) -> Material
         {
             const auto inside = rubber.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
+            if (isSteel)
+                return { { 0.60f, 0.61f, 0.63f }, 1, 0.30f, 1, 0.05f, 0.15f };
             return { mix ({ 0.55f, 0.56f, 0.58f }, colour ("232427"), inside), 1 - inside, mix (0.25f, 0.55f, inside),
                      0.8f };
         },
@@ -76,18 +91,23 @@ void layTreadle (Canvas& canvas, Place centre, float position)
 
 Paintings paintTreadles()
 {
-    const auto half = [] (const char* name, float middle)
-    {
-        return Painting{ "shared", name,
-                         [=] (Gallery& gallery)
-                         {
-                             gallery.strip (juce::String (name) + "_E.r.filmstrip", treadleWidth, treadleHalf, 25,
-                                            [&] (Canvas& canvas, float position) {
-                                                layTreadle (canvas, { (float) treadleWidth / 2, middle }, position);
-                                            });
-                         } };
-    };
-    return { half ("Treadle Toe", treadleHalf), half ("Treadle Heel", 0) };
+    Paintings result;
+    for (const auto isSteel : { false, true })
+        for (const auto isToe : { true, false })
+        {
+            const auto name = (isSteel ? "Steel Treadle " : "Treadle ") + juce::String (isToe ? "Toe" : "Heel");
+            const auto paint = [=] (Canvas& canvas, float position)
+            {
+                // Cut from a whole one, so that the halves meet without a seam.
+                Canvas whole (treadleWidth, 2 * treadleHalf);
+                layTreadle (whole, whole.wholeArea().getCentre(), position, isSteel);
+                canvas.paste (whole, { 0, isToe ? 0.0f : -treadleHalf });
+            };
+            result.push_back ({ "shared", name, [=] (Gallery& gallery) {
+                                   gallery.strip (name + "_E.r.filmstrip", treadleWidth, treadleHalf, 25, paint);
+                               } });
+        }
+    return result;
 }
 
 void paintTreadlePedal (Gallery& gallery, const Device& device)
@@ -132,7 +152,7 @@ void paintTreadlePedal (Gallery& gallery, const Device& device)
 
     panel.addLamp ({ width - 34, 214 }, device.look ("lamp", "red"), false, "MODULE_ENABLE");
     panel.addFootswitch (moduleSwitch(), { width - 34, 246 });
-    panel.addTreadle (treadle, middle);
+    panel.addTreadle (treadle, middle, device.look ("treadle", "rubber") == "steel");
     const auto others = device.controls.size() - 1;
     for (size_t i = 0; i < others; ++i)
     {
