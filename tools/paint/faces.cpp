@@ -29,7 +29,7 @@ constexpr std::array amplifiers{
     "classic carpet 17181a 000000 mesh 3a3c40 08090b 6d7178 2a2c30 08d8b0 rocket 9fe8d8 0.4 Teal teal",
     "top tolex 1f3a4a 000000 lattice 20303a 8fa7ae d8d4c6 d9d6cc 1a2a33 diner f1ede0 0 Pointer blue",
     "classic tweed c7a468 5c3a1c basket 4a3524 4a3524 none 3b2a20 f0dfbd novel 7a2f1c 0 Pointer_Cream red",
-    "slim wood 6b4223 000000 linen c9b891 8a7a58 none 2a211b f0dfbd mirage c99a4a 0.9 Brass amber"
+    "slim wood 6b4223 000000 linen c9b891 8a7a58 none 2a211b f0dfbd novel 5a3218 0.1 Brass amber"
 };
 
 template <size_t size>

@@ -10,7 +10,7 @@ Finish lacquer (const FinishPlace& place)
     const auto colour = place.colour;
     auto height = *Texture (place, 1.6f, 1.6f, 0).field;
     height.change ([] (float value) { return 0.012f * value; });
-    const auto flakes = Texture (place, 0.24f, 0.24f, 1);
+    const Texture flakes (place, 0.24f, 0.24f, 1);
     return { std::move (height),
              [=] (float x, float y) -> Material
              {
@@ -34,7 +34,7 @@ Finish hammered (const FinishPlace& place)
     const auto colour = place.colour;
     auto height = *Texture (place, 1.15f, 1.15f, 0).field;
     height.change ([] (float value) { return -0.24f * std::pow (std::abs (value), 0.7f); });
-    const auto clouds = Texture (place, 1.2f, 1.2f, 1);
+    const Texture clouds (place, 1.2f, 1.2f, 1);
     return { height.blurred (0.25f),
              [=] (float x, float y) -> Material {
                  return { colour * (1.1f + 0.08f * clouds (x, y)), 0.45f, 0.20f, 1 };
@@ -48,7 +48,7 @@ Finish sparkle (const FinishPlace& place)
     const auto colour = place.colour;
     auto height = *Texture (place, 0.30f, 0.30f, 0).field;
     height.change ([] (float value) { return 0.16f * value; });
-    const auto tones = Texture (place, 0.35f, 0.35f, 1);
+    const Texture tones (place, 0.35f, 0.35f, 1);
     return { std::move (height),
              [=] (float x, float y) -> Material {
                  return { colour * std::max (0.4f, 1.25f + 0.28f * tones (x, y)), 0.75f, 0.12f, 1 };
@@ -60,7 +60,7 @@ Finish sparkle (const FinishPlace& place)
 Finish brushed (const FinishPlace& place)
 {
     const auto colour = place.colour;
-    const auto lines = Texture (place, 40, 0.22f, 0), strokes = Texture (place, 9, 0.3f, 1);
+    const Texture lines (place, 40, 0.22f, 0), strokes (place, 9, 0.3f, 1);
     return { place.canvas.field (place.area),
              [=] (float x, float y) -> Material
              {
@@ -73,7 +73,7 @@ Finish brushed (const FinishPlace& place)
 Finish bare (const FinishPlace& place)
 {
     const auto colour = place.colour;
-    const auto scratches = Texture (place, 3.5f, 0.25f, 0), clouds = Texture (place, 14, 14, 1);
+    const Texture scratches (place, 3.5f, 0.25f, 0), clouds (place, 14, 14, 1);
     auto height = *Texture (place, 0.5f, 0.5f, 2).field;
     height.change ([] (float value) { return 0.018f * value; });
     return { std::move (height),
@@ -97,8 +97,7 @@ Finish wrinkled (const FinishPlace& place)
 Finish patina (const FinishPlace& place)
 {
     const auto colour = place.colour;
-    const auto clouds = Texture (place, 11, 14, 0), detail = Texture (place, 1.3f, 1.6f, 1),
-               lines = Texture (place, 20, 0.25f, 2);
+    const Texture clouds (place, 11, 14, 0), detail (place, 1.3f, 1.6f, 1), lines (place, 20, 0.25f, 2);
     auto height = *Texture (place, 0.8f, 0.8f, 1).field;
     height.change ([] (float value) { return 0.03f * value; });
     return { std::move (height),
@@ -119,7 +118,7 @@ Finish patina (const FinishPlace& place)
 Finish wood (const FinishPlace& place)
 {
     const auto colour = place.colour;
-    const auto bend = Texture (place, 18, 60, 0), pores = Texture (place, 0.25f, 7, 1);
+    const Texture bend (place, 18, 60, 0), pores (place, 0.25f, 7, 1);
     auto height = *Texture (place, 0.25f, 7, 1).field;
     height.change ([] (float value) { return -0.05f * std::max (0.0f, value - 0.8f); });
     return { std::move (height),

@@ -77,7 +77,7 @@ void paintTurned (const Turned& look, Canvas& canvas, juce::Point<float> centre,
                 h += 0.15f * std::sqrt (1 - out * out * 0.98f);
             }
             // The grip is a little wider at its foot.
-            const auto wall = grip - look.fluteDepth * flute * (look.skirt > 0 ? 1.0f : 1.0f) - r;
+            const auto wall = grip - look.fluteDepth * flute - r;
             h += 0.34f * smoothStep (0, 0.11f, wall) + 0.06f * std::clamp (wall / 0.3f, 0.0f, 1.0f);
             // The cap lies in a shallow dish.
             if (look.cap > 0)
