@@ -147,22 +147,23 @@ void ridges (Press& press)
     }
 }
 
-/** Racing stripes, aslant. */
+/** Racing stripes, aslant below the name. */
 void stripes (Press& press)
 {
     const auto& [area, name, calm, seed, labels] = press.place;
-    const auto slant = 0.42f * area.getHeight();
-    for (const auto& [offset, width, isSecond] :
-         { std::tuple (0.0f, 15.0f, false), std::tuple (20.0f, 5.0f, true), std::tuple (30.0f, 2.0f, false) })
+    const auto height = area.getBottom() - calm, slant = 0.55f * height;
+    auto x = area.getX() + 0.10f * area.getWidth();
+    for (const auto& [width, gap, isSecond] :
+         { std::tuple (26.0f, 6.0f, false), std::tuple (11.0f, 5.0f, true), std::tuple (4.0f, 0.0f, false) })
     {
-        const auto x = area.getX() + 0.08f * area.getWidth() + offset;
         juce::Path stripe;
         stripe.startNewSubPath (x, area.getBottom());
         stripe.lineTo (x + width, area.getBottom());
-        stripe.lineTo (x + width + slant, area.getY());
-        stripe.lineTo (x + slant, area.getY());
+        stripe.lineTo (x + width + slant, calm + 4);
+        stripe.lineTo (x + slant, calm + 4);
         stripe.closeSubPath();
         press.fill (stripe, isSecond ? press.second : press.ink, 0.9f);
+        x += width + gap;
     }
 }
 
@@ -214,19 +215,25 @@ void horizon (Press& press)
     press.line (lineOf ({ area.getX(), top }, { area.getRight(), top }), 1.8f, press.second);
 }
 
-/** A flash. */
+/** A flash that strikes from the name to the ground. */
 void flash (Press& press)
 {
     const auto& [area, name, calm, seed, labels] = press.place;
-    const auto x = area.getCentreX(), y = name.getBottom() + 3;
+    const auto size = (area.getBottom() - calm) / 182;
     juce::Path bolt;
-    bolt.startNewSubPath (x + 58, y - 86);
-    for (const auto& point : { Place (x - 6, y - 4), Place (x + 18, y - 2), Place (x - 58, y + 96),
-                               Place (x - 14, y + 18), Place (x - 40, y + 16), Place (x - 2, y - 66) })
+    bolt.startNewSubPath (58, 0);
+    for (const auto& point :
+         { Place (-6, 82), Place (18, 84), Place (-58, 182), Place (-14, 104), Place (-40, 102), Place (-2, 20) })
         bolt.lineTo (point);
     bolt.closeSubPath();
-    press.fill (bolt, press.second, 0.9f);
-    press.line (bolt, 1.6f, press.ink);
+    for (const auto side : { -1.0f, 1.0f })
+    {
+        auto one = bolt;
+        one.applyTransform (juce::AffineTransform::scale (size * 1.1f, size * 0.92f)
+                                .translated (area.getCentreX() + side * 0.30f * area.getWidth(), calm + 5));
+        press.fill (one, press.second, 0.9f);
+        press.line (one, 1.2f, press.ink);
+    }
 }
 
 /** Bands of three tones around a bend, as the seventies had them. */
@@ -263,7 +270,7 @@ void stars (Press& press)
         juce::Path star;
         star.addStar (at, 4, size * 0.42f, size * 2.1f, seed);
         press.fill (star, i % 7 == 0 ? press.second : press.ink);
-        if (i % 7 == 0 && i > 0 && !name.intersects (juce::Line<float> (last, at)))
+        if (i % 7 == 0 && last.y > calm && at.y > calm)
             press.line (lineOf (last, at), 0.45f, press.ink, 0.55f);
         if (i % 7 == 0)
             last = at;
