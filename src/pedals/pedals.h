@@ -19,6 +19,7 @@ void registerWhiteBoostCircuit (circuitTypeRegistry&);
 void registerDcDistortionCircuit (circuitTypeRegistry&);
 void registerTriFuzzCircuit (circuitTypeRegistry&);
 void registerRoundFuzzCircuit (circuitTypeRegistry&);
+void registerAutoSwellCircuit (circuitTypeRegistry&);
 void registerAcousticSimulatorCircuit (circuitTypeRegistry&);
 void registerFulltoneOCDCircuit (circuitTypeRegistry&);
 void registerFulltoneOCDV2Circuit (circuitTypeRegistry&);

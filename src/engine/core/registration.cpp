@@ -50,6 +50,7 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerDcDistortionCircuit,
     registerTriFuzzCircuit,
     registerRoundFuzzCircuit,
+    registerAutoSwellCircuit,
     registerAcousticSimulatorCircuit,
     registerFulltoneOCDCircuit,
     registerFulltoneOCDV2Circuit,
