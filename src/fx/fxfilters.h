@@ -47,18 +47,18 @@ public:
     template <typename T>
     T process (T x)
     {
-        const double w0 = double (x) - a1 * w1 - a2 * w2;
-        const double y = b0 * w0 + b1 * w1 + b2 * w2;
-        w2 = w1;
-        w1 = w0;
+        // The memory holds parts of the output. It stays right while a knob moves the numbers, so nothing clicks.
+        const double y = b0 * double (x) + next;
+        next = b1 * double (x) - a1 * y + afterNext;
+        afterNext = b2 * double (x) - a2 * y;
         return T (y);
     }
 
-    void reset() { w1 = w2 = 0; }
+    void reset() { next = afterNext = 0; }
 
 private:
     double a1 = 0, a2 = 0, b0 = 1, b1 = 0, b2 = 0;
-    double w1 = 0, w2 = 0;
+    double next = 0, afterNext = 0;
 };
 
 /** Equal second-order sections in a row, for steeper slopes. */
@@ -123,18 +123,17 @@ public:
     template <typename T>
     T process (T x)
     {
-        const double w0 = double (x) - a1 * state;
-        const double y = b0 * w0 + b1 * state;
-        state = w0;
+        const double y = b0 * double (x) + next;
+        next = b1 * double (x) - a1 * y;
         return T (y);
     }
 
-    void reset() { state = 0; }
+    void reset() { next = 0; }
 
     double a1 = 0, b0 = 1, b1 = 0; ///< some pedals use the numbers for feedback loops of their own
 
 private:
-    double state = 0;
+    double next = 0;
 };
 
 /** The low-pass of a resistor and a capacitor: y = b0 x - a1 y. */
