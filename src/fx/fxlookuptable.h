@@ -1,8 +1,10 @@
 #pragma once
 
+#include "dsp/monotonecurve.h"
 #include "fx/fxshapers.h"
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <span>
 
@@ -62,3 +64,13 @@ private:
     T values[capacity + 1] = {};
     T last = 0, scale = 0, offset = 0;
 };
+
+/** A smooth curve through some points, as FxLookupTable::build() takes it. */
+inline std::array<double, 1024> sampleMonotone (std::span<const breakpoint> points)
+{
+    std::array<double, 1024> result;
+    const double first = points.front().x, step = (points.back().x - first) / (double) (result.size() - 1);
+    for (std::size_t i = 0; i < result.size(); ++i)
+        result[i] = interpolateMonotone (points, first + (double) i * step);
+    return result;
+}

@@ -1,5 +1,6 @@
 #include "dsp/breakpoints.h"
 #include "fx/fxcorecircuit.h"
+#include "fx/fxdecibels.h"
 #include "fx/fxfilters.h"
 #include "fx/fxlookuptable.h"
 #include "fx/fxoversampler.h"
@@ -61,28 +62,26 @@ public:
     }
 
 private:
-    static double fromDecibels (double x) { return std::pow (10, x / 20); }
-
     void prepare() override
     {
         const double rate = this->getSampleRate();
         oversampler.design (rate);
         const double fast = oversampler.getRate();
         input.design ({ rate, FxFirstOrderFilter::highPass, 40 });
-        inputShelf.design ({ rate, FxBiquad::highShelf, 1190, fromDecibels (-9.5), 0.7 });
+        inputShelf.design ({ rate, FxBiquad::highShelf, 1190, fxGain (-9.5), 0.7 });
 
         firstClipper.update ({ .kind = 6 });
-        driveShelf.design ({ fast, FxBiquad::highShelf, 1550, fromDecibels (21), 0.5 });
-        driveLow.design ({ fast, FxBiquad::peak, 164, fromDecibels (1.86), 0.61 });
-        driveNotch.design ({ fast, FxBiquad::peak, 333, fromDecibels (-24), 10 });
+        driveShelf.design ({ fast, FxBiquad::highShelf, 1550, fxGain (21.0), 0.5 });
+        driveLow.design ({ fast, FxBiquad::peak, 164, fxGain (1.86), 0.61 });
+        driveNotch.design ({ fast, FxBiquad::peak, 333, fxGain (-24.0), 10 });
         secondClipper.update ({ .kind = 12 });
 
         blocker.design ({ rate, FxFirstOrderFilter::highPass, 40 });
-        midCut.design ({ rate, FxBiquad::peak, 694, fromDecibels (-18), 0.6 });
+        midCut.design ({ rate, FxBiquad::peak, 694, fxGain (-18.0), 0.6 });
         softener.design ({ rate, FxBiquad::lowPass, 4000, 1, 1 });
-        upperMid.design ({ rate, FxBiquad::peak, 1784, fromDecibels (6.4), 0.3 });
-        lowHill.design ({ rate, FxBiquad::peak, 159, fromDecibels (12), 0.5 });
-        midHill.design ({ rate, FxBiquad::peak, 1190, fromDecibels (8.6), 0.6 });
+        upperMid.design ({ rate, FxBiquad::peak, 1784, fxGain (6.4), 0.3 });
+        lowHill.design ({ rate, FxBiquad::peak, 159, fxGain (12.0), 0.5 });
+        midHill.design ({ rate, FxBiquad::peak, 1190, fxGain (8.6), 0.6 });
     }
 
     void design() override

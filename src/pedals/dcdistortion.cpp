@@ -1,11 +1,9 @@
-#include "dsp/monotonecurve.h"
+#include "dsp/breakpoints.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxfilters.h"
 #include "fx/fxlookuptable.h"
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
-
-#include <array>
 
 static constexpr breakpoint inputGain[] = {
     { 0, 2 },   { 0.1, 2 },      { 0.2, 2 },     { 0.275, 2.2 }, { 0.35, 2.6 },
@@ -68,18 +66,6 @@ static constexpr breakpoint softCurve[] = { { -6, -1.464148 }, { -4, -1.256958 }
                                             { 0.5, 0.443681 }, { 1, 0.660069 },     { 2, 0.957305 },
                                             { 3, 1.155561 },   { 4, 1.298026 },     { 6, 1.488782 } };
 
-static const std::array<double, 1024>& getSoftClipper()
-{
-    static const auto clipper = []
-    {
-        std::array<double, 1024> result;
-        for (std::size_t i = 0; i < result.size(); ++i)
-            result[i] = interpolateMonotone (softCurve, -6 + 12 * (double) i / (double) (result.size() - 1));
-        return result;
-    }();
-    return clipper;
-}
-
 /** A loop with an enormous gain, which two feedbacks hold. How hard the strings are struck steers both, so that the
     pedal cleans up under soft hands. */
 template <typename T>
@@ -110,7 +96,7 @@ private:
         top.design ({ rate, FxFirstOrderFilter::lowPass, 6000 });
 
         touchTable.template build<double> (touchMap, 0, 0.5, { .isCentred = false });
-        firstClipper.template build<double> (getSoftClipper(), -6, 6, { .bias = -0.5 });
+        firstClipper.template build<double> (sampleMonotone (softCurve), -6, 6, { .bias = -0.5 });
         secondClipper.update ({ .kind = 9, .bias = 0.6, .inputScale = 4, .outputGain = 0.25 });
     }
 

@@ -1,0 +1,110 @@
+#include "fx/fxcorecircuit.h"
+#include "fx/fxdecibels.h"
+#include "fx/fxfilters.h"
+#include "pedals/pedals.h"
+
+/** The filters that the outer bands can be. A second one makes the slope steep. */
+struct OuterBandKind
+{
+    FxBiquad::Kind first, second = FxBiquad::unity;
+};
+
+static constexpr OuterBandKind lowKinds[] = { { FxBiquad::lowShelf },
+                                              { FxBiquad::peak },
+                                              { FxBiquad::firstOrderHighPass },
+                                              { FxBiquad::highPass },
+                                              { FxBiquad::highPass, FxBiquad::highPass },
+                                              { FxBiquad::notch } };
+static constexpr OuterBandKind highKinds[] = { { FxBiquad::highShelf },
+                                               { FxBiquad::peak },
+                                               { FxBiquad::firstOrderLowPass },
+                                               { FxBiquad::lowPass },
+                                               { FxBiquad::lowPass, FxBiquad::lowPass },
+                                               { FxBiquad::notch } };
+
+/** Two bells between two bands that can be shelves, bells, notches or cuts. */
+class SESP_ParaEQ final : public FxMonoCore<float>
+{
+public:
+    void reset() override
+    {
+        for (auto* filter : { &low, &lowMid, &highMid, &high, &secondLow, &secondHigh })
+            filter->reset();
+    }
+
+private:
+    struct Band
+    {
+        FxSetting<float> gain, hz, q;
+
+        bool hasChanged() const { return gain.hasChanged() || hz.hasChanged() || q.hasChanged(); }
+    };
+
+    void prepare() override {}
+
+    void design() override
+    {
+        designOuter (lowKinds, lowKind, bands[0], low, secondLow);
+        designInner (bands[1], lowMid);
+        designInner (bands[2], highMid);
+        designOuter (highKinds, highKind, bands[3], high, secondHigh);
+    }
+
+    void designInner (const Band& band, FxBiquad& filter) const
+    {
+        if (band.hasChanged())
+            filter.design ({ getSampleRate(), FxBiquad::peak, band.hz.get(), band.gain.get(), band.q.get() });
+    }
+
+    void designOuter (const OuterBandKind (&kinds)[6], const FxSetting<float>& kind, const Band& band, FxBiquad& first,
+                      FxBiquad& second) const
+    {
+        if (kind.hasChanged())
+        {
+            first.reset();
+            second.reset();
+        }
+        else if (!band.hasChanged())
+            return;
+
+        const auto& filters = kinds[kind.getKind() < 6 ? kind.getKind() : 0];
+        const double rate = getSampleRate(), hz = band.hz.get();
+        double q = band.q.get(), secondQ = 1;
+        if (filters.second != FxBiquad::unity)
+        {
+            // At 0.707 the two are a Butterworth filter of the fourth order.
+            const double both = q > 1 ? 1 + 0.17777778 * (q - 1) : q;
+            q = 0.7653669 * both;
+            secondQ = 1.8477588 * both;
+        }
+        first.design ({ rate, filters.first, hz, band.gain.get(), q });
+        second.design ({ rate, filters.second, hz, 1, secondQ });
+    }
+
+    float process (float x) override
+    {
+        for (auto* filter : { &low, &lowMid, &highMid, &high, &secondLow, &secondHigh })
+            x = filter->process (x);
+        return x;
+    }
+
+    Band bands[4] = {
+        { { *this, "fGain1", 0, fxGlide, fxGain }, { *this, "fFreq1", 100, fxGlide }, { *this, "fQ1", 0.707 } },
+        { { *this, "fGain2", 0, fxGlide, fxGain },
+          { *this, "fFreq2", 500, fxGlide },
+          { *this, "fQ2", 0.707, fxGlide } },
+        { { *this, "fGain3", 0, fxGlide, fxGain },
+          { *this, "fFreq3", 2000, fxGlide },
+          { *this, "fQ3", 0.707, fxGlide } },
+        { { *this, "fGain4", 0, fxGlide, fxGain }, { *this, "fFreq4", 5000, fxGlide }, { *this, "fQ4", 0.707 } }
+    };
+    FxSetting<float> lowKind{ *this, "iType1", 0 }, highKind{ *this, "iType4", 0 };
+
+    FxBiquad low, lowMid, highMid, high, secondLow, secondHigh;
+};
+
+void registerParaEQSESPCircuit (circuitTypeRegistry& registry)
+{
+    addFxCircuit<SESP_ParaEQ> (registry, "ParaEQSESP_circuit",
+                               { "4-band Parameteric EQ", "SESPFXModels", "4-band Parameteric EQ Circuit", "220913" });
+}
