@@ -119,6 +119,16 @@ protected:
         return nullptr;
     }
 
+    /** Presses a button of the title bar, which opens a dialog. */
+    template <typename Dialog>
+    Dialog& openDialog (const juce::String& button)
+    {
+        mouse.click (getTitleControl (button));
+        if (!waitUntil ([this] { return findDialog<Dialog>() != nullptr; }))
+            throw std::runtime_error ((button + " opens no dialog").toStdString());
+        return *findDialog<Dialog>();
+    }
+
     std::shared_ptr<keepingdoor> door = std::make_shared<keepingdoor>();
     std::shared_ptr<userdoor> otherDoor = setUserDoor (door);
     std::unique_ptr<jAudioProcessor> processor;

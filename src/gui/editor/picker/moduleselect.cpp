@@ -1,11 +1,143 @@
 #include "gui/editor/picker/moduleselect.h"
 
+#include "engine/modules/modulecatalogue.h"
 #include "gui/editor/window/jenginegui.h"
 
-moduleselect::moduleselect (jEngineGUI& editor, genericlistener* listener, const jSimpleArchive* archive, int, bool,
-                            int)
-    : jpseudomodaldialog (&editor, listener, archive, "Module select")
+namespace
 {
+constexpr int scrollBarWidth = 12;
+
+/** What the picker shows for a kind of view. */
+struct pickerview
+{
+    const char* title;
+    juce::StringArray categories;
+};
+
+pickerview getView (int viewKind)
+{
+    if (viewKind == jEngineGUI::stomps)
+        return { "Select a pedal", { "Pedals" } };
+    if (viewKind == jEngineGUI::amps)
+        return { "Select an amp, cabinet or utility", { "Speakers", "Amps" } };
+    if (viewKind == jEngineGUI::effects)
+        return { "Select a studio effect", { "Effects" } };
+    return { "Module select", { "Amps" } };
 }
 
-void moduleselect::setTarget (int, bool) {}
+/** The parts of a module that comes in several, and modules that would have no panel there, aren't for the player. */
+bool isOffered (const moduleCatalogueEntry& module, int viewKind)
+{
+    const bool hasPanel = viewKind < 0 || (viewKind == jEngineGUI::stomps ? module.hasPedalGui : module.hasRackGui);
+    return hasPanel && module.archivePath.isNotEmpty() && !module.name.contains ("[1]") &&
+           !module.name.contains ("[2]");
+}
+} // namespace
+
+moduleselect::moduleselect (jEngineGUI& editor, genericlistener* listener, const jSimpleArchive* archive, int kind,
+                            bool shouldInsertAtOnce, int index)
+    : jpseudomodaldialog (&editor, listener, archive, getView (kind).title), viewKind (kind),
+      insertsAtOnce (shouldInsertAtOnce), indexToReplace (index)
+{
+    const auto& pictures = archive != nullptr ? *archive : editor.getArchive();
+    const auto scale = pictures.getScale();
+    const int width = (int) (650 * scale);
+    const int room = getParentHeight() - (int) (130 * scale); // beside the title and the buttons
+    const int height = std::min (getParentHeight() * 3 / 4, room);
+
+    buildList (pictures, width - 2 * scrollBarWidth);
+    if (viewKind < 0)
+        buildHeader (width);
+    view.setScrollBarThickness (scrollBarWidth);
+    view.setViewedComponent (&list, false);
+    view.setBounds (0, header.getHeight(), width, height - header.getHeight());
+    addAndMakeVisible (view);
+    showCategories (getView (viewKind).categories);
+    centreInParent (width, height);
+}
+
+void moduleselect::setTarget (int index, bool shouldInsertAtOnce)
+{
+    indexToReplace = index;
+    insertsAtOnce = shouldInsertAtOnce;
+}
+
+//==== The list ====
+void moduleselect::buildList (const jSimpleArchive& archive, int width)
+{
+    const auto categories = getView (viewKind).categories;
+    const auto belongsHere = [&] (const moduleCatalogueEntry& module)
+    {
+        return viewKind < 0 ||
+               std::any_of (categories.begin(), categories.end(),
+                            [&module] (const juce::String& name) { return module.categories.contains (name, true); });
+    };
+
+    const auto& catalogue = moduleCatalogue::getInstance();
+    for (int i = 0; i < catalogue.size(); ++i)
+        if (const auto& module = *catalogue.getEntry (i); isOffered (module, viewKind) && belongsHere (module))
+            list.addChildComponent (
+                *units.emplace_back (std::make_unique<moduleunit> (*this, module, viewKind, archive, width)));
+}
+
+void moduleselect::buildHeader (int width)
+{
+    constexpr int height = 64, mostInRow = 50;
+    juce::StringArray names;
+    for (const auto& unit : units)
+        names.mergeArray (unit->getCategories(), true);
+    names.sort (true);
+    names.insert (0, "All");
+
+    const int columns = std::min (names.size(), mostInRow), rows = (names.size() + columns - 1) / columns;
+    for (int i = 0; i < names.size(); ++i)
+    {
+        auto& choice = *categoryButtons.emplace_back (std::make_unique<juce::TextButton> (names[i]));
+        choice.setBounds (juce::Rectangle (width / columns, height / rows)
+                              .withPosition (i % columns * (width / columns), i / columns * (height / rows))
+                              .reduced (2));
+        choice.onClick = [this, name = names[i]] { showCategories ({ name }); };
+        header.addAndMakeVisible (choice);
+    }
+    header.setSize (width, height);
+    addAndMakeVisible (header);
+}
+
+/** One below the other. Among the amplifiers, those that are nothing else come first. */
+void moduleselect::showCategories (const juce::StringArray& names)
+{
+    std::vector<moduleunit*> shown;
+    for (const auto& name : names)
+        for (const bool isOnlyThat : { true, false })
+            for (const auto& unit : units)
+            {
+                const bool isFirstRound = !name.equalsIgnoreCase ("Amps") || unit->getCategories().size() == 1;
+                if ((name == "All" || unit->getCategories().contains (name, true)) && isFirstRound == isOnlyThat &&
+                    std::find (shown.begin(), shown.end(), unit.get()) == shown.end())
+                    shown.push_back (unit.get());
+            }
+
+    for (const auto& unit : units)
+        unit->setVisible (false);
+    int height = 0;
+    for (auto* const unit : shown)
+    {
+        unit->setTopLeftPosition (scrollBarWidth / 2, height);
+        unit->setVisible (true);
+        height = unit->getBottom();
+    }
+    const bool scrolls = height > view.getHeight();
+    list.setSize (view.getWidth() - (scrolls ? scrollBarWidth : 0), std::max (height, view.getHeight()));
+    view.setViewPosition (0, 0);
+}
+
+//==== The choice ====
+void moduleselect::moduleChosen (const juce::String& name)
+{
+    if (insertsAtOnce)
+        closeWithResult ("Insert UUID", moduleCatalogue::getInstance().getUuidByName (name), -1);
+    else if (indexToReplace >= 0)
+        closeWithResult ("Replace module", name, indexToReplace);
+    else
+        closeWithResult ("Select a module", name);
+}

@@ -1,17 +1,38 @@
 #pragma once
 
+#include "gui/editor/picker/moduleunit.h"
+#include "gui/editor/views/colouredcomponent.h"
+#include "gui/editor/views/touchscreenviewport.h"
 #include "gui/framework/dialogs/jpseudomodaldialog.h"
 
 class jEngineGUI;
 
 /** The installed modules, for the player to choose one. */
-class moduleselect : public jpseudomodaldialog
+class moduleselect : public jpseudomodaldialog, public moduleunitcallback
 {
 public:
-    /** The listener hears "Insert UUID", "Select a module" or "Replace module". */
+    /** The listener hears "Insert UUID", "Select a module" or "Replace module". A view kind of -1 shows every module,
+        with a button for each category. */
     moduleselect (jEngineGUI& editor, genericlistener* listener, const jSimpleArchive* archive, int viewKind,
                   bool insertsAtOnce, int indexToReplace);
 
     /** For the next time that it is shown; -1 replaces nothing. */
     void setTarget (int indexToReplace, bool insertsAtOnce);
+
+private:
+    void buildList (const jSimpleArchive& archive, int width);
+    void buildHeader (int width);
+    void showCategories (const juce::StringArray& names);
+    void moduleChosen (const juce::String& name) override;
+
+    const int viewKind;
+    bool insertsAtOnce;
+    int indexToReplace;
+
+    std::vector<std::unique_ptr<moduleunit>> units; ///< by name
+    ColouredComponent header{ juce::Colour (0xff334455) }, list{ juce::Colours::black };
+    std::vector<std::unique_ptr<juce::TextButton>> categoryButtons;
+    touchScreenViewport view{ "Modules", false, true };
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (moduleselect)
 };

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "gui/framework/control/touchresponse.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+class jSimpleArchive;
+struct moduleCatalogueEntry;
+
+/** Hears which module the player took. */
+class moduleunitcallback
+{
+public:
+    virtual ~moduleunitcallback() = default;
+    virtual void moduleChosen (const juce::String& name) = 0;
+};
+
+/** A module in the picker: its picture, its name and what it is. A press takes it. */
+class moduleunit : public juce::Component, public touchResponse
+{
+public:
+    /** Gets its size from the width and the picture. The archive is that of the editor. */
+    moduleunit (moduleunitcallback& callback, const moduleCatalogueEntry& module, int viewKind,
+                const jSimpleArchive& archive, int width);
+
+    const juce::String& getModuleName() const { return name; }
+    const juce::StringArray& getCategories() const { return categories; }
+
+    void paint (juce::Graphics&) override;
+    void touchDown (const juce::MouseEvent&) override;
+
+private:
+    moduleunitcallback& callback;
+    const juce::String name, description;
+    const juce::StringArray categories;
+    const float scale;
+    juce::Image picture;
+    int pictureRoom; ///< left of the text
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (moduleunit)
+};
+
+/** A small picture of the module as a pedal or as a rack unit, at the archive's scale; invalid when it has none. */
+juce::Image loadModuleThumbnail (const moduleCatalogueEntry& module, bool asPedal, const jSimpleArchive& archive);
