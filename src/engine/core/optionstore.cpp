@@ -14,7 +14,7 @@ std::atomic<bool> alwaysOnTopPlugins{ false }, retainTextEditorFocus{ false }, a
 juce::File getOptionsFile() { return getSharedFolder().getChildFile ("K5_options.xml"); }
 
 /** Null when there are none. */
-std::unique_ptr<juce::XmlElement> loadOptions()
+std::unique_ptr<juce::XmlElement> findOptions()
 {
     auto options = parseForeignXml (getOptionsFile());
     return options != nullptr && options->hasTagName ("options") ? std::move (options) : nullptr;
@@ -38,7 +38,7 @@ void setAllowActComboAbDemo (bool shouldAllow) { allowActComboAbDemo = shouldAll
 
 void readOptionsFile()
 {
-    const auto options = loadOptions();
+    const auto options = findOptions();
     if (options == nullptr)
         return;
 
@@ -50,11 +50,15 @@ void readOptionsFile()
     setAllowActComboAbDemo (options->getBoolAttribute ("bACTcomboDemo", false));
 }
 
+juce::XmlElement loadOptions()
+{
+    const auto options = findOptions();
+    return options != nullptr ? *options : juce::XmlElement ("options");
+}
+
 juce::Result changeOptionsFile (const std::function<void (juce::XmlElement&)>& change)
 {
     auto options = loadOptions();
-    if (options == nullptr)
-        options = std::make_unique<juce::XmlElement> ("options");
-    change (*options);
-    return writeFileAtomically (getOptionsFile(), options->toString (juce::XmlElement::TextFormat()));
+    change (options);
+    return writeFileAtomically (getOptionsFile(), options.toString (juce::XmlElement::TextFormat()));
 }

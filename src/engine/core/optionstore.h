@@ -28,6 +28,9 @@ void setAllowActComboAbDemo (bool shouldAllow);
 /** Reads the options file of the shared folder. Without one everything stays as it is. */
 void readOptionsFile();
 
+/** The "options" element of the file. Without a file it is empty, and every option has its default. */
+juce::XmlElement loadOptions();
+
 /** Changes the "options" element and writes the file as a whole or not at all. What the change doesn't touch stays as it
     is. The options that are in force don't change. */
 juce::Result changeOptionsFile (const std::function<void (juce::XmlElement&)>& change);

@@ -1,9 +1,8 @@
 #include "gui/editor/window/editorsize.h"
 
-#include "common/foreignxml.h"
+#include "engine/core/optionstore.h"
 #include "gui/framework/control/jcontrolproperties.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"
-#include "storage/sharedfolder.h"
 
 #include <cmath>
 
@@ -24,12 +23,7 @@ editorsize editorsize::fit (double guiScaling, double systemScale, int screenHei
 
 editorsize editorsize::getPreferred()
 {
-    const auto options = parseForeignXml (getSharedFolder().getChildFile ("K5_options.xml"));
-    auto scaling = options != nullptr && options->hasTagName ("options")
-                       ? getNumberAttribute (*options, "gui_scaling", defaultScaling)
-                       : defaultScaling;
-    if (toolScaling)
-        scaling = *toolScaling;
+    const auto scaling = toolScaling.value_or (getNumberAttribute (loadOptions(), "gui_scaling", defaultScaling));
     const auto* const display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
     return fit (scaling, getSystemScaleFactor(), display != nullptr ? display->totalArea.getHeight() : 1080);
 }
