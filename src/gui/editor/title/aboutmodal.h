@@ -6,8 +6,13 @@
 class AboutModal : public jpseudomodaldialog
 {
 public:
-    AboutModal (juce::Component* parent, const jSimpleArchive* archive)
-        : jpseudomodaldialog (parent, nullptr, archive, "About Corvane")
-    {
-    }
+    AboutModal (juce::Component* parent, const jSimpleArchive* archive);
+
+    void paint (juce::Graphics&) override;
+
+private:
+    const float scale;
+    juce::Image splash;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (AboutModal)
 };

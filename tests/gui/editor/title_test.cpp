@@ -1,0 +1,99 @@
+// What belongs to the title bar: the tempo, the news of a newer version.
+
+#include "gui/editor/editorfixture.h"
+#include "gui/editor/title/aboutmodal.h"
+#include "gui/editor/title/tempocontroller.h"
+#include "gui/editor/title/updatecheck.h"
+
+namespace
+{
+class Title : public editorfixture
+{
+protected:
+    ~Title() override { setStandaloneMode (false); }
+
+    template <typename Wanted>
+    Wanted& findTempo()
+    {
+        for (auto* const child : editor->getTitleBar()->getChildren())
+            if (dynamic_cast<jTitleGUI::StandaloneTempoController*> (child) != nullptr)
+                for (auto* const part : child->getChildren())
+                    if (auto* const wanted = dynamic_cast<Wanted*> (part))
+                        return *wanted;
+        throw std::runtime_error ("there is no tempo");
+    }
+
+    double getTempo() { return getEngine().getValue ("tempoChanged"); }
+
+    void type (const char* text)
+    {
+        for (const auto* key = text; *key != 0; ++key)
+            editor->getPeer()->handleKeyPress (*key, (juce::juce_wchar) *key);
+        editor->getPeer()->handleKeyPress (juce::KeyPress::returnKey, '\r');
+    }
+};
+} // namespace
+
+TEST_F (Title, TempoIsTappedTypedAndFollowsPresets)
+{
+    setStandaloneMode (true);
+    getEngine().setValue ("tempoChanged", 97.5, true, true);
+    open();
+    auto& slider = findTempo<juce::Slider>();
+    EXPECT_EQ (slider.getValue(), 97.5) << "opening the window changes no tempo";
+
+    auto& tap = findTempo<juce::TextButton>();
+    mouse.click (tap);
+    wait (500);
+    mouse.click (tap);
+    EXPECT_TRUE (waitUntil ([&] { return std::abs (getTempo() - 120.0) < 15.0; }));
+
+    mouse.doubleClick (slider);
+    type ("72.5");
+    EXPECT_TRUE (waitUntil ([&] { return getTempo() == 72.5; }));
+    mouse.doubleClick (slider);
+    type ("999");
+    EXPECT_TRUE (waitUntil ([&] { return getTempo() == 240.0; }));
+
+    getEngine().setValue ("tempoChanged", 60.0, true, true); // as a preset does
+    EXPECT_TRUE (waitUntil ([&] { return slider.getValue() == 60.0; }));
+}
+
+TEST_F (Title, TellsWhichProgramItIsOnce)
+{
+    open();
+    openDialog<AboutModal> ("about");
+    editor->getTitleBar()->say ("jControl", "about");
+    findDialog()->closeDone();
+    EXPECT_EQ (findDialog(), nullptr);
+}
+
+TEST (UpdateCheck, IsDueAfterAWeekOrInANewMonth)
+{
+    EXPECT_FALSE (updateoffer::isDue (261225, 261231));
+    EXPECT_TRUE (updateoffer::isDue (261224, 261231));
+    EXPECT_TRUE (updateoffer::isDue (261130, 261201));
+    EXPECT_TRUE (updateoffer::isDue (0, 261231));
+}
+
+TEST (UpdateCheck, ReadsOnlyOffersOfTheWeb)
+{
+    const auto read = [] (const char* attributes) {
+        return updatereply::read ("<reply><mac builddate=\"999999\"/><win64 " + juce::String (attributes) +
+                                  "/></reply>");
+    };
+
+    const auto newer = read (R"(builddate="240124" url="https://maker.example/new version" message="5.2")");
+    ASSERT_TRUE (newer.offer.has_value());
+    EXPECT_EQ (newer.offer->address, "https://maker.example/new%20version");
+    EXPECT_EQ (newer.offer->version, "5.2");
+
+    for (const auto* const attributes : { R"(builddate="240123" url="https://maker.example")", "",
+                                          R"(builddate="240124" url="/home/player/letter.pdf")" })
+    {
+        EXPECT_TRUE (read (attributes).isWhole);
+        EXPECT_FALSE (read (attributes).offer.has_value()) << attributes;
+    }
+    EXPECT_FALSE (updatereply::read ("<reply><mac/></reply>").isWhole);
+    EXPECT_FALSE (updatereply::read ("Not found").isWhole);
+}
