@@ -12,8 +12,8 @@ public:
     virtual ~drawing() = default;
 
     virtual juce::Component& getWindow() = 0;
-    /** Null when there is none of that map name. */
-    virtual jControl* findControl (const juce::String& name) = 0;
+    /** The control of that map name, else what is called so; null when there is neither. */
+    virtual juce::Component* findPart (const juce::String& name) = 0;
     virtual juce::String getValue (const juce::String& name) = 0;
     /** Prints how much work the drawing is. */
     virtual void measure() = 0;

@@ -98,7 +98,7 @@ public:
     juce::Component& getWindow() override { return *editor; }
 
     /** In the dialog on top, then the title bar, then the panels. */
-    jControl* findControl (const juce::String& name) override
+    juce::Component* findPart (const juce::String& name) override
     {
         for (int i = editor->getNumChildComponents(); --i >= 0;)
             if (auto* const overlay = dynamic_cast<jInvisibleComponent*> (editor->getChildComponent (i));
@@ -111,7 +111,7 @@ public:
 
     juce::String getValue (const juce::String& name) override
     {
-        const auto* const control = findControl (name);
+        const auto* const control = dynamic_cast<jControl*> (findPart (name));
         return (control != nullptr ? control->getMapping().value : getEngine().getValue (name)).toString();
     }
 
@@ -133,17 +133,18 @@ public:
 protected:
     jcEngine& getEngine() const { return processor->getEngine(); }
 
-    static jControl* findBelow (juce::Component& parent, const juce::String& name)
+    static juce::Component* findBelow (juce::Component& parent, const juce::String& name)
     {
         for (auto* const child : parent.getChildren())
         {
             if (!child->isVisible())
                 continue;
-            if (auto* const control = dynamic_cast<jControl*> (child);
-                control != nullptr && control->getMapName().equalsIgnoreCase (name) && !control->isDisplayOnly())
-                return control;
-            if (auto* const control = findBelow (*child, name))
-                return control;
+            const auto* const control = dynamic_cast<jControl*> (child);
+            if (control != nullptr ? control->getMapName().equalsIgnoreCase (name) && !control->isDisplayOnly()
+                                   : child->getName() == name)
+                return child;
+            if (auto* const part = findBelow (*child, name))
+                return part;
         }
         return nullptr;
     }
@@ -178,7 +179,7 @@ public:
     }
 
     juce::Component& getWindow() override { return *module->getGUI(); }
-    jControl* findControl (const juce::String& name) override { return findBelow (getWindow(), name); }
+    juce::Component* findPart (const juce::String& name) override { return findBelow (getWindow(), name); }
     juce::String getValue (const juce::String& name) override { return module->getParameter (name).toString(); }
 
 private:

@@ -90,7 +90,7 @@ public:
     }
 
     juce::Component& getWindow() override { return window; }
-    jControl* findControl (const juce::String& name) override { return panel->findControl (name); }
+    juce::Component* findPart (const juce::String& name) override { return panel->findControl (name); }
     juce::String getValue (const juce::String& name) override { return panel->describe (name); }
 
     void measure() override

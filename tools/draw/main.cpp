@@ -25,7 +25,7 @@ public:
 
     void act (const juce::String& step)
     {
-        const auto words = juce::StringArray::fromTokens (step, true);
+        const auto words = juce::StringArray::fromTokens (step, " ", "\"'");
         const auto& verb = words[0];
         if (verb == "move")
             mouse.moveBy (words[1].getFloatValue(), words[2].getFloatValue());
@@ -50,11 +50,11 @@ public:
     }
 
 private:
-    jControl& find (const juce::String& name)
+    juce::Component& find (const juce::String& name)
     {
-        if (auto* const control = picture.findControl (name))
-            return *control;
-        throw drawerror ("No control has the map name " + name + ".");
+        if (auto* const part = picture.findPart (name.unquoted()))
+            return *part;
+        throw drawerror ("Nothing is called " + name + ".");
     }
 
     drawing& picture;

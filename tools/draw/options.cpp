@@ -11,7 +11,8 @@ A module is seen as its panel and plays behind it: --set and --get are its param
 The editor opens with the rig that a newcomer gets, or with a preset. Steps find their control in the dialog on top, else
 in the title bar, else on the panels that are shown.
 
-Steps run in order. NAME is a control's map name, and the mouse goes to the middle of it:
+Steps run in order. NAME is a control's map name or what else can be read there, with spaces in quotes ("click 'On top'"),
+and the mouse goes to the middle of it:
   "press NAME"   "move DX DY"   "release"   "click NAME"   "double NAME"   "right NAME"   "wheel NAME UP"   "wait MS"
 
 --get prints NAME=VALUE. --time prints how much work it is to draw, to open and to keep up with what moves.
