@@ -37,13 +37,6 @@ void theWindow::say (const juce::String& name, const juce::var&, const juce::var
         showAudioSettings();
 }
 
-void theWindow::handleCommandMessage (int command)
-{
-    if (command == jAudioProcessorGigEnabled::requestedSlotChanged ||
-        command == jAudioProcessorGigEnabled::preparePendingSlotNow)
-        processor.preparePendingSlot();
-}
-
 void theWindow::closeButtonPressed() { juce::JUCEApplication::getInstance()->systemRequestedQuit(); }
 
 juce::Result theWindow::saveLivePreset()

@@ -12,7 +12,6 @@ public:
 
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
               const juce::var& value3) override;
-    void handleCommandMessage (int command) override;
     void closeButtonPressed() override;
 
     /** Writes what plays now, so that the next start brings it back. The old file stays until the new one is whole. */

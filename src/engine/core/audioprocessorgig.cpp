@@ -26,25 +26,12 @@ const GigSetting gigSettings[] = {
 };
 } // namespace
 
-jAudioProcessorGigEnabled::suspension::suspension (jAudioProcessorGigEnabled& p) : processor (p)
-{
-    const juce::ScopedLock sl (processor.suspensionLock);
-    if (++processor.suspensionCount == 1)
-        processor.suspendProcessing (true);
-}
-
-jAudioProcessorGigEnabled::suspension::~suspension()
-{
-    const juce::ScopedLock sl (processor.suspensionLock);
-    if (--processor.suspensionCount == 0)
-        processor.suspendProcessing (false);
-}
-
 jAudioProcessorGigEnabled::jAudioProcessorGigEnabled()
 {
     equaliser[0].setLowShelf (44100.0, 60.0, 0.0, 0.7);
     equaliser[1].setPeak (44100.0, 750.0, 0.0, 0.7);
     equaliser[2].setHighShelf (44100.0, 2500.0, 0.0, 0.7);
+    leftBlock.allocate (signalpath::longestBlock);
 }
 
 jAudioProcessorGigEnabled::~jAudioProcessorGigEnabled() { stopTimer(); }
@@ -55,6 +42,8 @@ void jAudioProcessorGigEnabled::prepareToPlay (double newSampleRate, int maximum
         return;
     jAudioProcessor::prepareToPlay (newSampleRate, maximumBlockSize);
 
+    fade.prepare (newSampleRate);
+    fade.jumpTo (true);
     for (auto& filter : equaliser)
     {
         filter.sampleRate = newSampleRate;
@@ -86,36 +75,97 @@ void jAudioProcessorGigEnabled::processBlock (juce::AudioBuffer<float>& buffer, 
         if (isProgramChange (message) && isFilledSlot (message.data[1]))
             request (slots[message.data[1]]);
 
-    auto& holder = *requestedHolder.load();
-    const bool isSlot = &holder != &mainHolder;
-    currentHolder = &holder;
+    lastBlockMs = juce::Time::getMillisecondCounter();
+    changeOver();
+    auto& holder = *currentHolder.load();
     for (const auto message : midi)
-        if (!isProgramChange (message) || !(isSlot || isFilledSlot (message.data[1])))
+        if (!isProgramChange (message) || !(&holder != &mainHolder || isFilledSlot (message.data[1])))
             holder.engine->postMidi (message);
 
-    playEngine (*holder.engine, buffer);
-    if (isSlot)
-        for (int channel = 0; channel < std::min (buffer.getNumChannels(), 2); ++channel)
-            processGigOutput (buffer.getWritePointer (channel), buffer.getNumSamples(), channel);
+    const int channels = buffer.getNumChannels(), count = buffer.getNumSamples();
+    for (int start = 0; start < count && channels > 0; start += signalpath::longestBlock)
+        playPart (buffer.getWritePointer (0, start), channels > 1 ? buffer.getWritePointer (1, start) : nullptr,
+                  std::min (count - start, signalpath::longestBlock));
 }
 
-void jAudioProcessorGigEnabled::processGigOutput (float* samples, int count, int channel)
+/** A slot that is being prepared keeps the player waiting, not the audience: until then the old one plays. */
+void jAudioProcessorGigEnabled::changeOver()
 {
-    for (int i = 0; i < count; ++i)
-        for (int band = 2; band >= 0; --band)
-            samples[i] = equaliser[(size_t) band].processSample (samples[i], channel);
+    auto* const wanted = requestedHolder.load();
+    auto* const current = currentHolder.load();
+    if (wanted == current || leftHolder != nullptr || !wanted->engine->isReadyToPlay())
+        return;
 
+    if (current == &mainHolder)
+        for (auto& filter : equaliser)
+            filter.clearHistory();
+    leftHolder = current;
+    currentHolder = wanted;
+    fade.jumpTo (false);
+    fade.set (true);
+}
+
+void jAudioProcessorGigEnabled::playPart (float* left, float* right, int count)
+{
+    auto& now = *currentHolder.load();
+    auto* const before = leftHolder.load();
+    const bool isNowSlot = &now != &mainHolder, isBeforeSlot = before != nullptr && before != &mainHolder;
+
+    stereobuffer block;
+    block.left.referTo (left, count);
+    block.right.referTo (right, right != nullptr ? count : 0);
+    block.channelsInUse = right != nullptr ? 2 : 1;
+
+    if (before != nullptr)
+    {
+        leftBlock.copyFrom (block, count);
+        playHolder (*before, leftBlock, count);
+        if (isBeforeSlot && !isNowSlot)
+            processGigOutput (leftBlock, count);
+    }
+    playHolder (now, block, count);
+    if (isNowSlot && !isBeforeSlot)
+        processGigOutput (block, count);
+    if (before == nullptr)
+        return;
+
+    fade.end (block, leftBlock, count);
+    if (isNowSlot && isBeforeSlot)
+        processGigOutput (block, count);
+    if (!fade.isFading())
+    {
+        before->engine->requestRestart();
+        leftHolder = nullptr;
+    }
+}
+
+void jAudioProcessorGigEnabled::playHolder (GigSlotEngine& holder, stereobuffer& block, int count)
+{
+    juce::AudioBuffer<float> buffer (block.getChannels().data(), block.channelsInUse, count);
+    playEngine (*holder.engine, buffer);
+}
+
+void jAudioProcessorGigEnabled::processGigOutput (stereobuffer& block, int count)
+{
     const double rate = sampleRate;
     const float step = (fadingOut ? -1.0f : 1.0f) * (rate > 0.0 ? (float) (10.0 / rate) : 1.0f);
-    float gain = fadeGain[(size_t) channel];
-    for (int i = 0; i < count; ++i)
+    for (int channel = 0; channel < block.channelsInUse; ++channel)
     {
-        if (gain == 1.0f && step > 0.0f)
-            break;
-        gain = std::clamp (gain + step, 0.0f, 1.0f);
-        samples[i] *= gain;
+        float* const samples = block.getChannels()[(size_t) channel];
+        for (int i = 0; i < count; ++i)
+            for (int band = 2; band >= 0; --band)
+                samples[i] = equaliser[(size_t) band].processSample (samples[i], channel);
+
+        float gain = fadeGain[(size_t) channel];
+        for (int i = 0; i < count; ++i)
+        {
+            if (gain == 1.0f && step > 0.0f)
+                break;
+            gain = std::clamp (gain + step, 0.0f, 1.0f);
+            samples[i] *= gain;
+        }
+        fadeGain[(size_t) channel] = gain;
     }
-    fadeGain[(size_t) channel] = gain;
 }
 
 bool jAudioProcessorGigEnabled::setGigFromXml (const juce::XmlElement& gig)
@@ -160,7 +210,7 @@ juce::var jAudioProcessorGigEnabled::getGigValue (const juce::String& name)
         if (name.equalsIgnoreCase (setting.name))
             return equaliser[(size_t) setting.band].*setting.value;
     if (name.equalsIgnoreCase ("m_bIsPlayingGigSlot"))
-        return currentHolder != &mainHolder;
+        return requestedHolder != &mainHolder;
     return {};
 }
 
@@ -190,21 +240,36 @@ bool jAudioProcessorGigEnabled::loadGigSlot (int slot, const juce::String& bankI
     GigSlotEngine loaded;
     const bool isLoaded = loaded.load (*this, sampleRate, bankId, presetId);
     emptySlot (slot);
-    const suspension pause (*this);
-    slots[(size_t) slot].swapWith (loaded);
+    exchange (slot, loaded);
     return isLoaded;
 }
 
 void jAudioProcessorGigEnabled::emptySlot (int slot)
 {
+    // Another one fades in first, unless no blocks are coming.
     auto& holder = slots[(size_t) slot];
+    if (requestedHolder == &holder)
+        request (currentHolder == &holder ? mainHolder : *currentHolder.load());
+    const auto now = [] { return juce::Time::getMillisecondCounter(); };
+    for (const auto begin = now(); now() - begin < 200 && now() - lastBlockMs < 50; juce::Thread::sleep (1))
+        if (currentHolder != &holder && leftHolder != &holder)
+            break;
+
     GigSlotEngine old; // freed when the audio runs again
-    const suspension pause (*this);
+    exchange (slot, old);
+}
+
+void jAudioProcessorGigEnabled::exchange (int slot, GigSlotEngine& other)
+{
+    auto& holder = slots[(size_t) slot];
+    const juce::ScopedLock sl (getCallbackLock());
+    if (leftHolder == &holder)
+        leftHolder = nullptr;
     if (currentHolder == &holder)
-        playMainEngine();
-    else if (requestedHolder == &holder)
+        currentHolder = &mainHolder;
+    if (requestedHolder == &holder)
         requestedHolder = currentHolder.load();
-    holder.swapWith (old);
+    holder.swapWith (other);
     slotChangeUntold = true;
 }
 
@@ -222,34 +287,8 @@ void jAudioProcessorGigEnabled::selectGigSlot (int slot)
 
 void jAudioProcessorGigEnabled::request (GigSlotEngine& holder)
 {
-    const auto* const left = requestedHolder.exchange (&holder);
-    if (left != &holder && left != &mainHolder)
-        leftSlots |= 1u << (left - slots.data());
+    requestedHolder = &holder;
     slotChangeUntold = true;
-}
-
-void jAudioProcessorGigEnabled::playMainEngine()
-{
-    const suspension pause (*this);
-    request (mainHolder);
-    currentHolder = &mainHolder;
-}
-
-void jAudioProcessorGigEnabled::preparePendingSlot()
-{
-    const auto left = leftSlots.exchange (0);
-    for (int slot = 0; slot < slotCount; ++slot)
-    {
-        if ((left & 1u << slot) == 0)
-            continue;
-        if (slot == getRequestedSlot())
-        {
-            leftSlots |= 1u << slot;
-            ticksToRetry = 12; // the player went back to it: ask again in half a second
-        }
-        else if (const auto& engine = slots[(size_t) slot].engine)
-            engine->prepare();
-    }
 }
 
 int jAudioProcessorGigEnabled::getRequestedSlot() const
@@ -276,6 +315,4 @@ void jAudioProcessorGigEnabled::timerCallback()
         return stopTimer();
     if (slotChangeUntold.exchange (false))
         windowRef->postCommandMessage (requestedSlotChanged);
-    if (ticksToRetry > 0 && --ticksToRetry == 0)
-        windowRef->postCommandMessage (preparePendingSlotNow);
 }

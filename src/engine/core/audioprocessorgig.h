@@ -2,22 +2,18 @@
 
 #include "dsp/genfilter.h"
 #include "engine/core/audioprocessor.h"
-#include <array>
+#include "engine/modules/stagefade.h"
 
 /** The processor of the standalone program. Besides the main engine it holds eight gig slots, each with a preset that
-    is ready to play, and changes between them at once when a program change or the gig panel says so. An equaliser for
-    the room follows the slots. */
+    is ready to play, and changes between them within a moment when a program change or the gig panel says so. An
+    equaliser for the room follows the slots. */
 class jAudioProcessorGigEnabled final : public jAudioProcessor, private juce::Timer
 {
 public:
     static constexpr int slotCount = 8;
 
     /** What the main window is told. */
-    enum command
-    {
-        requestedSlotChanged = 42,
-        preparePendingSlotNow = 43
-    };
+    static constexpr int requestedSlotChanged = 42;
 
     jAudioProcessorGigEnabled();
     ~jAudioProcessorGigEnabled() override;
@@ -45,9 +41,7 @@ public:
     void clearGigSlot (int slot);
     /** Lets a filled slot play from the next block on. */
     void selectGigSlot (int slot);
-    void playMainEngine();
-    /** Gets the slots that were left ready to play again, without the tails of their delays and reverbs. */
-    void preparePendingSlot();
+    void playMainEngine() { request (mainHolder); }
 
     const GigSlotEngine& getSlot (int slot) const { return slots[(size_t) slot]; }
     /** The slot that plays or is about to; -1 for the main engine. */
@@ -55,39 +49,32 @@ public:
     /** -1 for an empty slot. */
     int getSlotChangeCount (int slot) const;
 
-    /** Receives the commands. */
+    /** Receives the command. */
     void setMainWindow (juce::Component* window);
 
 private:
-    /** Keeps the player from calling processBlock() while slots change. Suspensions nest. */
-    class suspension
-    {
-    public:
-        explicit suspension (jAudioProcessorGigEnabled& p);
-        ~suspension();
-
-    private:
-        jAudioProcessorGigEnabled& processor;
-    };
-
     void timerCallback() override;
-    /** The holder plays from the next block on. */
+    /** The holder plays as soon as it is ready. */
     void request (GigSlotEngine& holder);
     void emptySlot (int slot);
-    void processGigOutput (float* samples, int count, int channel);
+    /** Puts an engine into a slot that doesn't play, and returns the one that was there. */
+    void exchange (int slot, GigSlotEngine& other);
+
+    // The audio thread
+    void changeOver();
+    void playPart (float* left, float* right, int count);
+    void playHolder (GigSlotEngine& holder, stereobuffer& block, int count);
+    void processGigOutput (stereobuffer& block, int count);
 
     std::array<GigSlotEngine, slotCount> slots;
-    std::atomic<GigSlotEngine*> requestedHolder{ &mainHolder }, currentHolder{ &mainHolder };
+    /** Changed by blocks, or under the callback lock. What was left still fades out. */
+    std::atomic<GigSlotEngine*> requestedHolder{ &mainHolder }, currentHolder{ &mainHolder }, leftHolder{ nullptr };
+    std::atomic<juce::uint32> lastBlockMs{ 0 };
     juce::Component::SafePointer<juce::Component> windowRef;
+    std::atomic<bool> slotChangeUntold{ false }; ///< the audio thread can't post a command, so a timer looks for news
 
-    /** The audio thread can't post a command, so a timer looks for news. */
-    std::atomic<bool> slotChangeUntold{ false };
-    std::atomic<juce::uint32> leftSlots{ 0 }; ///< a bit for each that isn't ready to play again
-    int ticksToRetry = 0;
-
+    stagefade fade; ///< into what plays now
+    stereobuffer leftBlock;
     std::array<genfilter<float>, 3> equaliser; ///< low shelf, peak, high shelf
     std::array<float, 2> fadeGain{};           ///< of each channel, 0 to 1
-
-    juce::CriticalSection suspensionLock;
-    int suspensionCount = 0;
 };

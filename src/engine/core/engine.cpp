@@ -35,6 +35,13 @@ jcEngine::~jcEngine()
     clearChains();
 }
 
+static optoSettings readCompression (const enginesettings& settings)
+{
+    return { settings.get ("compression_threshold"), settings.get ("compression_gain_db"),
+             settings.get ("compression_amount"), settings.get ("compression_bass_hz"),
+             settings.get ("compression_attack_ms") };
+}
+
 void jcEngine::prepare()
 {
     const double rate = sampleRate;
@@ -42,13 +49,27 @@ void jcEngine::prepare()
         return;
 
     const engineoperation operation (locks);
-    path.prepare (rate, { settings.get ("compression_threshold"), settings.get ("compression_gain_db"),
-                          settings.get ("compression_amount"), settings.get ("compression_bass_hz"),
-                          settings.get ("compression_attack_ms") });
+    path.prepare (rate, readCompression (settings));
     chains.forEachModule ([] (jcModule& module) { module.reprepare(); });
     chains.prepare();
     applyAllSettings();
     path.settle();
+}
+
+void jcEngine::requestRestart()
+{
+    isRestartWanted = true;
+    paramThread.notify();
+}
+
+void jcEngine::restart()
+{
+    const engineoperation operation (locks);
+    path.prepare (sampleRate, readCompression (settings));
+    chains.forEachModule ([] (jcModule& module) { module.restart(); });
+    chains.prepare();
+    path.settle();
+    isRestartWanted = false;
 }
 
 void jcEngine::release()
@@ -189,6 +210,8 @@ void jcEngine::deliverPendingChanges()
 
     if (path.takeStoppedModules())
         chains.renewStoppedModules();
+    if (isRestartWanted)
+        restart();
     path.audition.removeFinished();
     recoverSound();
     for (auto* trim : { &path.inputTrim, &path.outputTrim })

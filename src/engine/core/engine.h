@@ -36,6 +36,10 @@ public:
     void prepare();
     /** Lets modules drop what they hold only for playing. */
     void release();
+    /** For an engine that nobody plays any more: the parameter thread takes the last sound out of it. Until then it
+       isn't ready to play. Callable on the audio thread. */
+    void requestRestart();
+    bool isReadyToPlay() const { return !isRestartWanted && !locks.silenced; }
     /** Plays a block. Each array has two pointers, null for a channel that the host doesn't have; input and output may
         be the same. The audio thread's entry. */
     void processBlock (const float* const* inputs, float* const* outputs, int count);
@@ -97,6 +101,7 @@ public:
     juce::var findQueuedValue (const jcModule& module, const juce::String& name) const override;
     juce::var getDeliveringValue (const jcModule& module, const juce::String& name) const override;
     void requestSwitchNews() override;
+    void reprepareAside (jcModule& module) override;
     /** Hands module meta values to the modules in front: those of one module, or of all with null. */
     void propagateModuleMeta (const jcModule* module);
 
@@ -177,6 +182,7 @@ private:
     void deliverMidi (const juce::MidiMessage& message) override;
     void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView) override;
 
+    void restart();
     void recoverSound();
     void loadPresetFromCurrentBank (int index);
     /** Lets a setting take effect without keeping it. */
@@ -222,7 +228,7 @@ private:
     modulechains chains{ locks };
     signalpath path{ chains, locks.audio };
     hostautomation automation{ owner, chains, locks };
-    std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false };
+    std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false }, isRestartWanted{ false };
 
     // Preset
     std::atomic<int> changeCount{ 0 };

@@ -121,6 +121,44 @@ void jcEngine::resetModule (jcModule* module)
         insertModule (module->getUuid(), chain, subChain, index, true);
 }
 
+/** Blocks do the fades, so this waits for them, unless none are coming. */
+void jcEngine::reprepareAside (jcModule& module)
+{
+    const juce::ScopedLock analysis (locks.analysis);
+    int chain, subChain, index;
+    if (!isAudioStreaming() || !findModule (&module, chain, subChain, index))
+        return module.reprepare();
+
+    juce::MemoryBlock circuitStates;
+    module.saveCircuitStates (circuitStates);
+    auto other = createModule (module.getUuid(), chain, subChain, module.getStateTree ({}), circuitStates);
+    if (other.module == nullptr)
+        return module.reprepare();
+
+    auto& placed = *chains.findPlace (&module);
+    const auto waitForFade = [&placed]
+    {
+        for (int ms = 0; ms < 200 && !placed.isExchanged(); ++ms)
+            juce::Thread::sleep (1);
+        return placed.isExchanged();
+    };
+    {
+        const juce::ScopedLock audio (locks.audio);
+        placed.setStandIn (std::move (other.module));
+    }
+    module.putAside (waitForFade());
+    module.reprepare();
+    module.putAside (false);
+    {
+        const juce::ScopedLock audio (locks.audio);
+        placed.endStandIn();
+    }
+    waitForFade();
+    const juce::ScopedLock audio (locks.audio);
+    other.module = placed.takeStandIn();
+    forgetModule (*other.module);
+}
+
 void jcEngine::chainsChanged (bool refreshEditor)
 {
     setPresetModified (true);

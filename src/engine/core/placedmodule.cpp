@@ -56,14 +56,13 @@ void placedmodule::run (stereobuffer& block, const sidebuffers& sides, int count
 
 bool placedmodule::finishBlock (int count, workroom& room)
 {
-    if (std::exchange (wasPlayed, false) || isStopped)
+    if (std::exchange (wasPlayed, false))
         return false;
 
-    // Nobody hears an exchange.
-    exchange.jumpTo (standInPlays);
+    exchange.jumpTo (standInPlays); // nobody hears it
     exchanged = true;
     auto& playing = exchange.isOff() ? *module : *standIn;
-    if (playing.isSilent())
+    if (isStopped || playing.isSilent())
         return false;
     if (ringing > (int) (longestRingSeconds * sampleRate))
         return isStopped = true;
@@ -87,4 +86,16 @@ void placedmodule::setStandIn (std::unique_ptr<jcModule> other)
     standIn = std::move (other);
     exchanged = false;
     standInPlays = true;
+}
+
+void placedmodule::endStandIn()
+{
+    exchanged = false;
+    standInPlays = false;
+}
+
+std::unique_ptr<jcModule> placedmodule::takeStandIn()
+{
+    exchange.jumpTo (false);
+    return std::move (standIn);
 }

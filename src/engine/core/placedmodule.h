@@ -42,8 +42,8 @@ public:
     void setStandIn (std::unique_ptr<jcModule> other); ///< under the audio lock
     /** True once the one that shall play is heard alone. */
     bool isExchanged() const { return exchanged; }
-    void endStandIn() { exchanged = standInPlays = false; }                 ///< under the audio lock
-    std::unique_ptr<jcModule> takeStandIn() { return std::move (standIn); } ///< under the audio lock
+    void endStandIn();                       ///< under the audio lock
+    std::unique_ptr<jcModule> takeStandIn(); ///< under the audio lock
 
 private:
     void run (stereobuffer& block, const sidebuffers& sides, int count, int channels, workroom& room);

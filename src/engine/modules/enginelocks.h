@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <juce_core/juce_core.h>
 #include <optional>
 
@@ -27,7 +28,7 @@ struct enginelocks
     juce::CriticalSection chains;
 
     /** An operation is running: the output is silent and no module plays. */
-    bool silenced = false;
+    std::atomic<bool> silenced{ false };
 
     /** An operation has begun or ended since the last block, also one that no block has noticed: what plays next may
        not continue what played last. Guarded by `busy`, too. */

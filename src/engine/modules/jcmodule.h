@@ -48,7 +48,7 @@ public:
     /** Starts from silence as it is prepared, while no block plays the module. */
     void restart();
     /** Until it is taken back, no block plays the module: it may be prepared while the sound goes on. */
-    void setSetAside (bool isAside) { setAside = isAside; }
+    void putAside (bool isAside) { setAside = isAside; }
     /** True when neither a sound nor an echo of one is left in it. */
     bool isSilent() const;
     /** Lets go of what is held only for playing. */

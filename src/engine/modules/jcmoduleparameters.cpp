@@ -140,7 +140,7 @@ void jcModule::setPreferedResampling (int preference)
     }
     resamplePreference = preference == -1 ? defaultResamplePreference : preference;
     engine.setPresetModified (true);
-    reprepare();
+    engine.reprepareAside (*this);
 }
 
 // Host automation

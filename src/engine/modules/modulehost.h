@@ -53,6 +53,9 @@ public:
     /** Has the parameter thread call jcModule::deliverSwitchNews() of every module. Any thread may ask. */
     virtual void requestSwitchNews() = 0;
 
+    /** Prepares a module again while another one like it plays in its place. */
+    virtual void reprepareAside (jcModule& module) = 0;
+
     /** Has the parameter thread ask the modules anew what the slots of the host's automation stand at. */
     virtual void requestAutomationRefresh() = 0;
 

@@ -30,6 +30,7 @@ public:
     juce::var findQueuedValue (const jcModule&, const juce::String&) const override { return {}; }
     juce::var getDeliveringValue (const jcModule&, const juce::String&) const override { return {}; }
     void requestSwitchNews() override {} // whoever plays the module looks for them
+    void reprepareAside (jcModule& module) override { module.reprepare(); }
     void requestAutomationRefresh() override {}
     juce::var getValue (const juce::String&) override { return {}; }
     bool setValue (const juce::String&, const juce::var&, bool, bool) override { return true; }

@@ -234,8 +234,8 @@ struct Gig : testing::Test, enginerig
             if (i == 0 && program >= 0)
                 messages.addEvent (juce::MidiMessage::programChange (1, program), 0);
             gig.processBlock (block, messages);
-            if (i == 0)
-                firstBlockEnd = block.getSample (0, 479);
+            if (i == 1)
+                afterTwoBlocks = block.getSample (0, 479);
         }
         return block.getSample (0, 479);
     }
@@ -244,10 +244,10 @@ struct Gig : testing::Test, enginerig
     juce::StringArray presets;
     jAudioProcessorGigEnabled gig;
     Window window;
-    float firstBlockEnd = 0.0f;
+    float afterTwoBlocks = 0.0f; ///< 20 ms
 };
 
-TEST_F (Gig, ChangesSlotsAtOnce)
+TEST_F (Gig, ChangesSlotsInAMoment)
 {
     ASSERT_TRUE (gig.loadGigSlot (3, bank, presets[0]));
     ASSERT_TRUE (gig.loadGigSlot (1, bank, presets[1]));
@@ -255,9 +255,9 @@ TEST_F (Gig, ChangesSlotsAtOnce)
     EXPECT_FLOAT_EQ (playSecond (8), 0.4f);
 
     EXPECT_NEAR (playSecond (3), 0.2f, 1e-4f);
-    EXPECT_NEAR (firstBlockEnd, 0.02f, 2e-3f) << "the first slot fades in over a tenth of a second";
-    EXPECT_NEAR (playSecond (1), 0.1f, 1e-4f);
-    EXPECT_NEAR (firstBlockEnd, 0.1f, 1e-3f) << "the next ones are there at once";
+    EXPECT_NEAR (afterTwoBlocks, 0.04f, 2e-3f) << "the first slot fades in over a tenth of a second";
+    EXPECT_NEAR (playSecond (1), 0.1f, 2e-4f);
+    EXPECT_NEAR (afterTwoBlocks, 0.1f, 1e-3f) << "the next ones are there in a moment";
     EXPECT_TRUE (gig.getGigValue ("M_BISPLAYINGGIGSLOT"));
     EXPECT_EQ (gig.getSlot (1).engine->getCurrentPresetIds().second, presets[1])
         << "no other preset was loaded over it";
