@@ -6,7 +6,8 @@
 #include <juce_core/juce_core.h>
 
 /** The share of its time that each block took, kept until somebody asks. Who never asks costs no memory: the oldest
-    values make room. */
+    values make room. A block that finds the list in use leaves no value: whoever holds it may be waiting for the core
+   that the audio thread runs on. */
 class cpuloadlist
 {
 public:
@@ -46,7 +47,9 @@ private:
 
     void append (float load)
     {
-        const juce::SpinLock::ScopedLockType sl (lock);
+        const juce::SpinLock::ScopedTryLockType sl (lock);
+        if (!sl.isLocked())
+            return;
         loads[(size_t) next] = load;
         next = (next + 1) % capacity;
         count = std::min (count + 1, capacity);

@@ -211,13 +211,16 @@ private:
                             const juce::MemoryBlock& circuitStates, std::unique_ptr<jSimpleArchive> archive = nullptr);
     jcModule* placeModule (newmodule created, int index, bool replace);
     void forgetModule (jcModule& module);
+    std::vector<std::unique_ptr<jcModule>> removeAllModules();
     void chainsChanged (bool refreshEditor = true);
     void setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled);
     void refreshChainView (int chain = -1, int subChain = -1);
 
     std::vector<presetblock> describePreset();
-    void composePreset (const std::vector<presetblock>& blocks, const juce::String& bankId,
-                        const juce::String& presetId);
+    bool loadPreset (const juce::String& bankId, const juce::String& presetId, int load);
+    bool setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId, const juce::String& presetId,
+                            int load);
+    bool composePreset (const std::vector<presetblock>& blocks, int load);
 
     enginelocks locks;
     jAudioProcessor* const owner;
@@ -232,6 +235,8 @@ private:
 
     // Preset
     std::atomic<int> changeCount{ 0 };
+    std::atomic<int> lastLoad{ 0 }; ///< counts what was asked for
+    int playingLoad = 0;            ///< the one that plays. Under the analysis lock.
     std::atomic<bool> presetModified{ false }, presetApplying{ false }, presetKnown{ false };
     juce::CriticalSection textLock;
     juce::String presetOrigin, tuningStandard{ "Standard: E2 A2 D3 G3 B3 E4" };

@@ -3,6 +3,13 @@
 #include "common/decibels.h"
 #include <algorithm>
 
+void engineaudition::prepare (double sampleRate)
+{
+    stop();
+    const juce::SpinLock::ScopedLockType sl (lock);
+    seam.prepare (sampleRate);
+}
+
 void engineaudition::start (const juce::String& name, alignedbuffer<float>&& samples)
 {
     auto next = std::make_unique<Clip>();
@@ -13,28 +20,32 @@ void engineaudition::start (const juce::String& name, alignedbuffer<float>&& sam
 
 void engineaudition::exchange (std::unique_ptr<Clip> next)
 {
-    // The old clip is freed after the lock, by this thread.
+    // The old clip is freed after the locks, by this thread.
+    const juce::ScopedLock panels (panelLock);
     const juce::SpinLock::ScopedLockType sl (lock);
+    wasCut = wasCut || (clip != nullptr && !clip->finished);
     clip.swap (next);
 }
 
 void engineaudition::removeFinished()
 {
     std::unique_ptr<Clip> old;
+    const juce::ScopedLock panels (panelLock);
+    if (clip == nullptr || !clip->finished)
+        return;
     const juce::SpinLock::ScopedLockType sl (lock);
-    if (clip != nullptr && clip->finished)
-        clip.swap (old);
+    clip.swap (old);
 }
 
 bool engineaudition::isPlaying() const
 {
-    const juce::SpinLock::ScopedLockType sl (lock);
+    const juce::ScopedLock panels (panelLock);
     return clip != nullptr && !clip->finished;
 }
 
 bool engineaudition::isPlaying (const juce::String& name) const
 {
-    const juce::SpinLock::ScopedLockType sl (lock);
+    const juce::ScopedLock panels (panelLock);
     return clip != nullptr && !clip->finished && clip->name == name;
 }
 
@@ -46,18 +57,34 @@ void engineaudition::setGainDb (double dB)
 
 void engineaudition::mixInto (float* left, float* right, int count)
 {
-    const juce::SpinLock::ScopedLockType sl (lock);
-    if (clip == nullptr || clip->finished)
+    const juce::SpinLock::ScopedTryLockType sl (lock);
+    if (!sl.isLocked())
         return;
 
-    const int n = std::min (count, clip->samples.length() - clip->position);
-    const float* const samples = clip->samples.data() + clip->position;
-    const float g = gain;
-    for (float* channel : { left, right })
-        if (channel != nullptr)
-            for (int i = 0; i < n; ++i)
-                channel[i] += samples[i] * g;
+    if (std::exchange (wasCut, false))
+        seam.cut();
+    const bool isPlayed = clip != nullptr && !clip->finished;
+    if (!isPlayed && seam.isSettled())
+        return;
 
-    clip->position += n;
-    clip->finished = n < count || clip->position >= clip->samples.length();
+    for (int start = 0; start < count;)
+    {
+        std::array<float, 64> part{};
+        const int n = std::min (count - start, (int) part.size());
+        if (isPlayed)
+        {
+            const int rest = std::min (n, clip->samples.length() - clip->position);
+            const float* const samples = clip->samples.data() + clip->position;
+            std::transform (samples, samples + rest, part.begin(), [g = gain.load()] (float x) { return x * g; });
+            clip->position += rest;
+        }
+        float* const mono[] = { part.data(), nullptr };
+        seam.followSound (mono, n);
+        for (float* channel : { left, right })
+            if (channel != nullptr)
+                std::transform (part.begin(), part.begin() + n, channel + start, channel + start, std::plus());
+        start += n;
+    }
+    if (isPlayed && clip->position >= clip->samples.length())
+        clip->finished = true;
 }

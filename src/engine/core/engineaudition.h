@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/alignedbuffer.h"
+#include "engine/core/gapsmoother.h"
 #include <atomic>
 #include <juce_core/juce_core.h>
 #include <memory>
@@ -10,6 +11,7 @@ class engineaudition
 {
 public:
     // Any thread but the audio thread
+    void prepare (double sampleRate);
     /** Takes the place of the clip that plays. An empty buffer plays nothing, but counts as a clip. */
     void start (const juce::String& name, alignedbuffer<float>&& samples);
     void stop() { exchange (nullptr); }
@@ -32,13 +34,19 @@ private:
         juce::String name;
         alignedbuffer<float> samples;
         int position = 0;
-        bool finished = false;
+        std::atomic<bool> finished{ false };
     };
 
     void exchange (std::unique_ptr<Clip> next);
 
     std::atomic<double> gainDb{ 0.0 };
     std::atomic<float> gain{ 1.0f };
-    mutable juce::SpinLock lock; // held for an exchange of pointers, or for the mix of a block
+
+    juce::CriticalSection panelLock; ///< the audio thread never takes it
+    /** Held for an exchange of pointers, or for the mix of a block. The audio thread only tries: whoever holds it may
+       be waiting for the core that the audio thread runs on. */
+    juce::SpinLock lock;
     std::unique_ptr<Clip> clip;
+    bool wasCut = false;
+    gapsmoother seam;
 };

@@ -105,13 +105,16 @@ bool jcEngine::moveModuleWithinSubChain (int chain, int subChain, int from, int 
     return true;
 }
 
-void jcEngine::clearChains()
+void jcEngine::clearChains() { removeAllModules(); }
+
+/** They are freed by the caller, when the sound goes on. */
+std::vector<std::unique_ptr<jcModule>> jcEngine::removeAllModules()
 {
-    std::vector<std::unique_ptr<jcModule>> removed;
     const engineoperation operation (locks);
-    removed = chains.takeAll();
+    auto removed = chains.takeAll();
     for (const auto& module : removed)
         forgetModule (*module);
+    return removed;
 }
 
 void jcEngine::resetModule (jcModule* module)

@@ -8,6 +8,11 @@
 
 bool jcEngine::loadPreset (const juce::String& bankId, const juce::String& presetId)
 {
+    return loadPreset (bankId, presetId, ++lastLoad);
+}
+
+bool jcEngine::loadPreset (const juce::String& bankId, const juce::String& presetId, int load)
+{
     juce::MemoryBlock data;
     const auto usedId = jPresetManager::getInstance().loadPresetData (bankId, presetId, data);
     if (data.isEmpty())
@@ -15,15 +20,12 @@ bool jcEngine::loadPreset (const juce::String& bankId, const juce::String& prese
         showNotification ("Error loading preset. File probably not found.");
         return false;
     }
-    return setPresetToEngine (data, bankId, usedId);
+    return setPresetToEngine (data, bankId, usedId, load);
 }
 
 void jcEngine::loadPresetFromCurrentBank (int index)
 {
-    const messagethreadhold views;
-    if (!views.wasGained())
-        return;
-
+    const int load = ++lastLoad;
     auto& store = jPresetManager::getInstance();
     auto bank = getCurrentPresetIds().first;
     if (bank.isEmpty()) // a new rig starts with the first bank that holds something
@@ -34,7 +36,7 @@ void jcEngine::loadPresetFromCurrentBank (int index)
                 break;
             }
     if (const auto preset = store.getPresetIdAt (bank, index); preset.isNotEmpty())
-        loadPreset (bank, preset);
+        loadPreset (bank, preset, load);
 }
 
 juce::String jcEngine::savePresetToBank (const juce::String& bankId, const juce::String& name, bool asNew)

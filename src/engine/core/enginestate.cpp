@@ -28,6 +28,12 @@ void jcEngine::getPresetFromEngine (juce::MemoryBlock& destination)
 bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId,
                                   const juce::String& presetId)
 {
+    return setPresetToEngine (preset, bankId, presetId, ++lastLoad);
+}
+
+bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId,
+                                  const juce::String& presetId, int load)
+{
     std::vector<presetblock> blocks;
     switch (readPresetBlocks (preset, blocks))
     {
@@ -41,7 +47,16 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
             return false;
     }
 
-    composePreset (blocks, bankId, presetId);
+    if (presetId.isNotEmpty())
+        for (auto& block : blocks)
+            if (block.id == engineRecord)
+            {
+                block.tree.setProperty ("bank_uuid", bankId, nullptr);
+                block.tree.setProperty ("preset_uuid", presetId, nullptr);
+            }
+    if (!composePreset (blocks, load))
+        return true; // what was asked for later plays already
+
     chainsChanged();
     describePresetOrigin();
     setPresetModified (false);
@@ -54,20 +69,40 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
     return true;
 }
 
-/** Puts the preset in the place of what plays. */
-void jcEngine::composePreset (const std::vector<presetblock>& blocks, const juce::String& bankId,
-                              const juce::String& presetId)
+/** Puts the preset in the place of what plays, unless another one took it that was asked for later. */
+bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
 {
-    // What played before plays on while the new modules are analysed.
+    const bool isWorker = juce::Thread::getCurrentThread() == &paramThread;
     const juce::ScopedLock analysis (locks.analysis);
+
+    // What played before plays on while the new modules are analysed. What waits was meant for the old ones.
+    automation.drop();
+    if (!isWorker)
+        paramThread.dropMidi();
     std::vector<std::pair<const presetblock*, newmodule>> modules;
     for (const auto& block : blocks)
         if (block.id != engineRecord && findMatching (block.id) == nullptr && !closing)
             modules.emplace_back (&block, createModule (block.id.toString(), -1, -1, block.tree, block.data));
 
+    std::vector<std::unique_ptr<jcModule>> old; // freed when the sound and the views go on
+    std::optional<messagethreadhold> views;
+    if (isWorker) // any other thread that loads while views are open is the message thread itself
+    {
+        const juce::ScopedUnlock noLock (locks.analysis);
+        views.emplace();
+    }
+    if (load < playingLoad || (views && !views->wasGained()))
+    {
+        for (auto& [record, created] : modules)
+            if (created.module != nullptr)
+                forgetModule (*created.module);
+        return false;
+    }
+    playingLoad = load;
+
     const engineoperation operation (locks, engineoperation::extent::settings);
     presetApplying = true;
-    clearChains();
+    old = removeAllModules();
     path.inputTrim.stopLearning();
     path.outputTrim.stopLearning();
     path.presetMatching.reset();
@@ -77,11 +112,6 @@ void jcEngine::composePreset (const std::vector<presetblock>& blocks, const juce
     for (const auto& block : blocks)
         if (block.id == engineRecord && block.tree.isValid())
             tree = block.tree;
-    if (presetId.isNotEmpty())
-    {
-        tree.setProperty ("bank_uuid", bankId, nullptr);
-        tree.setProperty ("preset_uuid", presetId, nullptr);
-    }
     settings.setTree (tree);
     applyAllSettings();
 
@@ -93,6 +123,7 @@ void jcEngine::composePreset (const std::vector<presetblock>& blocks, const juce
             chains.keepAbsentModule (*record);
     path.settle();
     presetApplying = false;
+    return true;
 }
 
 void jcEngine::resetPresetParameters()

@@ -55,6 +55,7 @@ void jParamThread::postMidi (const juce::uint8* data, int size)
         message = {};
         std::copy_n (data, size, message.begin());
     }
+    ++midiPosted;
     notify();
 }
 
@@ -75,6 +76,8 @@ void jParamThread::deliverMidi()
 {
     while (!threadShouldExit())
     {
+        // Whoever loads a preset under this lock drops what was played to the old one.
+        const juce::ScopedLock analysis (locks.analysis);
         ShortMessage bytes;
         {
             const auto place = midiFifo.read (1);
@@ -82,7 +85,17 @@ void jParamThread::deliverMidi()
                 return;
             bytes = midi[(size_t) place.startIndex1];
         }
-        work.deliverMidi ({ bytes.data(), juce::MidiMessage::getMessageLengthFromFirstByte (bytes[0]) });
+        if (static_cast<int> (midiTaken++ - midiDropped) < 0)
+            continue;
+
+        const juce::MidiMessage message (bytes.data(), juce::MidiMessage::getMessageLengthFromFirstByte (bytes[0]));
+        if (message.isProgramChange()) // it loads a preset, and waits for the message thread to close the views
+        {
+            const juce::ScopedUnlock noLock (locks.analysis);
+            work.deliverMidi (message);
+        }
+        else
+            work.deliverMidi (message);
     }
 }
 

@@ -53,6 +53,8 @@ public:
 
     /** The audio thread's way in: no lock and no memory. What doesn't fit is lost. */
     void postMidi (const juce::uint8* data, int size);
+    /** Drops the MIDI that waits. Under the analysis lock. */
+    void dropMidi() { midiDropped = midiPosted.load(); }
 
     void run() override;
 
@@ -79,6 +81,8 @@ private:
 
     using ShortMessage = std::array<juce::uint8, 3>;
     juce::AbstractFifo midiFifo{ 1024 };
+    std::atomic<juce::uint32> midiPosted{ 0 }, midiDropped{ 0 }; ///< messages since the start
+    juce::uint32 midiTaken = 0;
     std::array<ShortMessage, 1024> midi;
 };
 

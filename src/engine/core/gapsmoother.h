@@ -32,6 +32,9 @@ public:
         position = 0;
     }
 
+    /** True when it changes nothing. */
+    bool isSettled() const { return position == length; }
+
     void fillGap (float* const* channels, int count)
     {
         for (size_t c = 0; c < last.size(); ++c)

@@ -29,7 +29,7 @@ void signalpath::prepare (double newSampleRate, const optoSettings& compression)
 {
     sampleRate = newSampleRate;
     fadeLength = (int) (0.015 * sampleRate);
-    audition.stop();
+    audition.prepare (sampleRate);
     tuner.prepare (sampleRate);
     noiseGate.reset();
     instrumentMatching.prepare (sampleRate);

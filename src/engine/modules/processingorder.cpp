@@ -1,5 +1,7 @@
 #include "engine/modules/processingorder.h"
 
+#include <thread>
+
 void processingorder::setCircuits (const std::vector<std::unique_ptr<II_circuit>>& circuitsInOrderOfCreation)
 {
     circuits.clear();
@@ -31,10 +33,8 @@ void processingorder::setCircuits (const std::vector<std::unique_ptr<II_circuit>
     routineTable.reserve (circuits.size());
     walk.clear();
     walk.reserve (circuits.size());
-
-    const juce::SpinLock::ScopedLockType lock (snapshotLock);
-    snapshot.clear();
-    snapshot.reserve (circuits.size());
+    snapshot = std::make_unique<std::atomic<II_circuit*>[]> (circuits.size());
+    snapshotSize = 0;
 }
 
 static void fetchProcessRoutines (II_circuit& circuit)
@@ -75,15 +75,24 @@ void processingorder::rebuild()
     for (auto* circuit : walk)
         routineTable.push_back ({ circuit->monoRoutine, circuit->stereoRoutine, circuit });
 
-    const juce::SpinLock::ScopedLockType lock (snapshotLock);
-    snapshot.assign (walk.begin(), walk.end());
+    ++snapshotVersion;
+    snapshotSize = std::min (walk.size(), circuits.size());
+    std::copy_n (walk.begin(), snapshotSize.load(), snapshot.get());
+    ++snapshotVersion;
 }
 
 std::vector<II_circuit*> processingorder::getSnapshot() const
 {
-    std::vector<II_circuit*> copy;
-    copy.reserve (circuits.size());
-    const juce::SpinLock::ScopedLockType lock (snapshotLock);
-    copy.assign (snapshot.begin(), snapshot.end());
-    return copy;
+    std::vector<II_circuit*> copy (circuits.size());
+    for (;; std::this_thread::yield())
+    {
+        const auto version = snapshotVersion.load();
+        const auto size = snapshotSize.load();
+        std::copy_n (snapshot.get(), size, copy.begin());
+        if (version % 2 == 0 && version == snapshotVersion)
+        {
+            copy.resize (size);
+            return copy;
+        }
+    }
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "circuit/circuitinterface.h"
+#include <atomic>
+#include <memory>
 
 /** What a module runs for one circuit, once a sample. */
 struct circuitRoutineEntry
@@ -46,6 +48,9 @@ private:
     std::vector<circuitRoutineEntry> routineTable;
 
     std::vector<II_circuit*> walk;
-    mutable juce::SpinLock snapshotLock;
-    std::vector<II_circuit*> snapshot;
+
+    /** The walk for other threads. Who reads it while it is written reads it again: the audio thread never waits. */
+    std::unique_ptr<std::atomic<II_circuit*>[]> snapshot;
+    std::atomic<size_t> snapshotSize{ 0 };
+    std::atomic<juce::uint32> snapshotVersion{ 0 }; ///< odd while it is written
 };

@@ -215,3 +215,28 @@ TEST_F (EnginePresets, ModulePresetsFitTheirModule)
     file.deleteFile();
     EXPECT_EQ (load (module), "Could not read module preset file.");
 }
+
+TEST_F (EnginePresets, ARestoredStateForgetsWhatWasTurnedJustBefore)
+{
+    auto* const module = add (gainModule, 0, 0, 0.5);
+    auto state = module->getStateTree ({});
+    juce::ValueTree map ("automationmap");
+    map.appendChild (
+        { "one", { { "automation_type", 4 }, { "param_map", "GAIN2" }, { "fMin", 0.0 }, { "fMax", 1.0 } } }, nullptr);
+    state.appendChild (map, nullptr);
+    engine().insertModule (gainModule, 0, 0, 0, true, state);
+    const auto saved = getState();
+
+    auto& parameter = *processor.getParameters()[4];
+    const auto getGain = [&] { return (double) engine().getModule (0, 0, 0)->getParameter ("GAIN2"); };
+    for (int i = 0; i < 1000; ++i)
+    {
+        parameter.setValue (0.9f);
+        processor.setStateInformation (saved.getData(), (int) saved.getSize());
+        ASSERT_EQ (parameter.getValue(), 0.5f) << i;
+        ASSERT_EQ (getGain(), 0.5) << i;
+    }
+    juce::Thread::sleep (50);
+    EXPECT_EQ (getGain(), 0.5) << "and nothing comes later";
+    EXPECT_EQ (getState(), saved);
+}

@@ -17,6 +17,7 @@ public:
     static constexpr const char* openerB = "10000000000000000000000000000003";
     static constexpr const char* merger = "10000000000000000000000000000004"; ///< adds two branches
     static constexpr const char* fader = "10000000000000000000000000000005";  ///< a smooth switch before a circuit
+    static constexpr const char* heavy = "10000000000000000000000000000006";  ///< takes a fifth of a second to prepare
 
     enginerig()
     {
@@ -79,6 +80,7 @@ private:
                      moduleworld::network ({ "moduleinput:MODULEINPUT=in", "test:InA=in Out=a", "test:InA=in Out=b",
                                              "switch_2_smooth_digital:In_0=a In_1=b Out=c", "test:InA=c Out=out",
                                              "moduleoutput:MODULEOUTPUT=out" }));
+            install (modules, heavy, "Heavy", moduleworld::wire().replace ("'test'", "'test heavy'"));
             setSharedFolder (folder);
             moduleCatalogue::getInstance().scan (modules);
         }

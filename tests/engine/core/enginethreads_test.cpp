@@ -181,6 +181,34 @@ TEST_F (EngineThreads, EndsQuicklyWhateverGoesOn)
     }
 }
 
+TEST_F (EngineThreads, AProgramChangeLeavesTheWindowAlone)
+{
+    const auto bank = jPresetManager::getInstance().createBank ("Heavy");
+    add (heavy);
+    engine().savePresetToBank (bank, "One", true);
+    engine().clearChains();
+    engine().setValue ("bank_uuid", bank, true, true);
+
+    start (processor);
+    nextProgram = 0;
+    juce::uint32 longest = 0;
+    for (int i = 0; i < 2000 && engine().getModuleCount (0, 0) == 0; ++i)
+    {
+        const auto begin = juce::Time::getMillisecondCounter();
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
+        longest = std::max (longest, juce::Time::getMillisecondCounter() - begin);
+    }
+    EXPECT_EQ (engine().getModuleCount (0, 0), 1);
+    EXPECT_LT (longest, 150u);
+
+    // Another one was asked for while the first was on its way, by who needs the same locks.
+    nextProgram = 0;
+    juce::Thread::sleep (50);
+    engine().setPresetToEngine ({});
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (500);
+    EXPECT_EQ (engine().getModuleCount (0, 0), 0);
+}
+
 TEST_F (EngineThreads, ForgetsDeletedModules)
 {
     start (processor);

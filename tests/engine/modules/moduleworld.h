@@ -45,6 +45,14 @@ public:
     juce::MemoryBlock state;
 };
 
+template <typename T>
+class heavycircuit final : public testcircuit<T>
+{
+public:
+    using testcircuit<T>::testcircuit;
+    void prepareStage3() override { juce::Thread::sleep (200); }
+};
+
 /** A view with the controls that a test gives it. */
 struct testview : moduleview
 {
@@ -142,6 +150,7 @@ public:
             registry.add<testcircuit> ("test", { "", "", "", "200101" });
             registry.add<testcircuit> ("test slow", { "", "", "", "200101" });
             registry.add<testcircuit> ("test future", { "", "", "", "300101" });
+            registry.add<heavycircuit> ("test heavy", { "", "", "", "200101" });
             return true;
         }();
         juce::ignoreUnused (isRegistered);
