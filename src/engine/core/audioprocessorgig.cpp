@@ -75,7 +75,7 @@ void jAudioProcessorGigEnabled::processBlock (juce::AudioBuffer<float>& buffer, 
         if (isProgramChange (message) && isFilledSlot (message.data[1]))
             request (slots[message.data[1]]);
 
-    lastBlockMs = juce::Time::getMillisecondCounter();
+    clock.tick();
     changeOver();
     auto& holder = *currentHolder.load();
     for (const auto message : midi)
@@ -250,10 +250,7 @@ void jAudioProcessorGigEnabled::emptySlot (int slot)
     auto& holder = slots[(size_t) slot];
     if (requestedHolder == &holder)
         request (currentHolder == &holder ? mainHolder : *currentHolder.load());
-    const auto now = [] { return juce::Time::getMillisecondCounter(); };
-    for (const auto begin = now(); now() - begin < 200 && now() - lastBlockMs < 50; juce::Thread::sleep (1))
-        if (currentHolder != &holder && leftHolder != &holder)
-            break;
+    clock.waitUntil ([&] { return currentHolder != &holder && leftHolder != &holder; });
 
     GigSlotEngine old; // freed when the audio runs again
     exchange (slot, old);

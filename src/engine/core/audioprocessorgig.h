@@ -2,6 +2,7 @@
 
 #include "dsp/genfilter.h"
 #include "engine/core/audioprocessor.h"
+#include "engine/core/blockclock.h"
 #include "engine/modules/stagefade.h"
 
 /** The processor of the standalone program. Besides the main engine it holds eight gig slots, each with a preset that
@@ -69,7 +70,7 @@ private:
     std::array<GigSlotEngine, slotCount> slots;
     /** Changed by blocks, or under the callback lock. What was left still fades out. */
     std::atomic<GigSlotEngine*> requestedHolder{ &mainHolder }, currentHolder{ &mainHolder }, leftHolder{ nullptr };
-    std::atomic<juce::uint32> lastBlockMs{ 0 };
+    blockclock clock;
     juce::Component::SafePointer<juce::Component> windowRef;
     std::atomic<bool> slotChangeUntold{ false }; ///< the audio thread can't post a command, so a timer looks for news
 

@@ -82,6 +82,7 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
 {
     audioThread = juce::Thread::getCurrentThreadId();
     cpuLoad.blockBegins();
+    clock.tick();
     {
         const juce::ScopedLock busy (locks.busy);
         if (std::exchange (locks.interrupted, false))

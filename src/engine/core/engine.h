@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/blockclock.h"
 #include "engine/core/cpuloadlist.h"
 #include "engine/core/enginethreads.h"
 #include "engine/core/hostautomation.h"
@@ -243,6 +244,7 @@ private:
     juce::String instrumentName; ///< of the profile that was saved or loaded last
 
     cpuloadlist cpuLoad;
+    blockclock clock;
     juce::uint32 lastRecoveryMs = 0;
     std::atomic<juce::Thread::ThreadID> audioThread{ nullptr };
 

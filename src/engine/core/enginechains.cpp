@@ -139,12 +139,7 @@ void jcEngine::reprepareAside (jcModule& module)
         return module.reprepare();
 
     auto& placed = *chains.findPlace (&module);
-    const auto waitForFade = [&placed]
-    {
-        for (int ms = 0; ms < 200 && !placed.isExchanged(); ++ms)
-            juce::Thread::sleep (1);
-        return placed.isExchanged();
-    };
+    const auto waitForFade = [&] { return clock.waitUntil ([&] { return placed.isExchanged(); }); };
     {
         const juce::ScopedLock audio (locks.audio);
         placed.setStandIn (std::move (other.module));
