@@ -59,8 +59,8 @@ void chainplayer::playSubChain (const modulechains::subchain& modules, way& w, s
                 openSplit (*w.current, count);
             for (auto& branch : branches)
                 branch.setChannels (channels, count);
-            placed->play (plays, branches[0], { &branches[1], &branches[2], &branches[3], &branches[4] }, count,
-                          channels, room);
+            playModule (*placed, plays, branches[0], { &branches[1], &branches[2], &branches[3], &branches[4] }, count,
+                        channels);
             block.copyFrom (branches[0], count);
             w = { &block, false };
             continue;
@@ -73,8 +73,18 @@ void chainplayer::playSubChain (const modulechains::subchain& modules, way& w, s
             w.current->copyFrom (splitSource, count);
         }
 
-        placed->play (plays, *w.current, { module.takesChainInput() ? r.chainInput : nullptr }, count,
-                      std::min (module.getChannelsInUse(), channels), room);
+        playModule (*placed, plays, *w.current, { module.takesChainInput() ? r.chainInput : nullptr }, count,
+                    std::min (module.getChannelsInUse(), channels));
+    }
+}
+
+void chainplayer::playModule (placedmodule& placed, bool plays, stereobuffer& block,
+                              const placedmodule::sidebuffers& sides, int count, int channels)
+{
+    if (!placed.play (plays, block, sides, count, channels, room))
+    {
+        cut();
+        isCut = true;
     }
 }
 

@@ -38,6 +38,8 @@ private:
 
     void playSubChain (const modulechains::subchain& modules, way& w, stereobuffer& block, int count, int channels,
                        const rules& r);
+    void playModule (placedmodule& placed, bool plays, stereobuffer& block, const placedmodule::sidebuffers& sides,
+                     int count, int channels);
     void openSplit (const stereobuffer& source, int count);
 
     const modulechains& chains;

@@ -80,8 +80,11 @@ bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
     if (!isWorker)
         paramThread.dropMidi();
     std::vector<std::pair<const presetblock*, newmodule>> modules;
+    std::vector<std::pair<const presetblock*, std::shared_ptr<matchingfilter>>> corrections;
     for (const auto& block : blocks)
-        if (block.id != engineRecord && findMatching (block.id) == nullptr && !closing)
+        if (const auto* const matching = findMatching (block.id))
+            corrections.emplace_back (&block, matching->load (block, sampleRate));
+        else if (block.id != engineRecord && !closing)
             modules.emplace_back (&block, createModule (block.id.toString(), -1, -1, block.tree, block.data));
 
     std::vector<std::unique_ptr<jcModule>> old; // freed when the sound and the views go on
@@ -115,9 +118,8 @@ bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
     settings.setTree (tree);
     applyAllSettings();
 
-    for (const auto& block : blocks)
-        if (auto* const matching = findMatching (block.id))
-            matching->restore (block, sampleRate);
+    for (auto& [record, loaded] : corrections)
+        findMatching (record->id)->restore (*record, std::move (loaded));
     for (auto& [record, created] : modules)
         if (placeModule (std::move (created), -1, false) == nullptr)
             chains.keepAbsentModule (*record);

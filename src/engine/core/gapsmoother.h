@@ -56,6 +56,8 @@ public:
                 }
                 last[c] = samples[count - 1];
             }
+        if (channels[1] == nullptr)
+            last[1] = last[0];
         position += fading;
         hasPlayed = true;
     }

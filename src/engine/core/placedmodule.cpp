@@ -10,27 +10,29 @@ void placedmodule::prepare()
     exchange.prepare (sampleRate);
     exchange.jumpTo (false);
     seam.prepare (sampleRate);
-    ringing = 0;
+    ringing = lastChannels = 0;
     isStopped = false;
 }
 
-void placedmodule::play (bool isOn, stereobuffer& block, const sidebuffers& sides, int count, int channels,
+bool placedmodule::play (bool isOn, stereobuffer& block, const sidebuffers& sides, int count, int channels,
                          workroom& room)
 {
     fade.set (isOn && !isStopped);
     if (fade.isOff())
-        return;
+        return true;
 
     wasPlayed = true;
     ringing = 0;
+    const int before = std::exchange (lastChannels, channels);
     block.setChannels (channels, count);
     seam.followSound (block.getChannels().data(), count);
-    if (!fade.isFading())
-        return run (block, sides, count, channels, room);
-
-    fade.begin (block, room.dry, count);
+    const bool isFading = fade.isFading();
+    if (isFading)
+        fade.begin (block, room.dry, count);
     run (block, sides, count, channels, room);
-    fade.end (block, room.dry, count);
+    if (isFading)
+        fade.end (block, room.dry, count);
+    return before == 0 || before == channels;
 }
 
 void placedmodule::run (stereobuffer& block, const sidebuffers& sides, int count, int channels, workroom& room)

@@ -25,8 +25,9 @@ public:
         stereobuffer dry, other;
     };
 
-    /** In place. Switched off, the block passes as it is. */
-    void play (bool isOn, stereobuffer& block, const sidebuffers& sides, int count, int channels, workroom& room);
+    /** In place. Switched off, the block passes as it is. False when what comes out doesn't continue what came before:
+       a module may turn from mono to stereo. */
+    bool play (bool isOn, stereobuffer& block, const sidebuffers& sides, int count, int channels, workroom& room);
     /** Once at the end of each block, so that a module rings out whatever kept it from playing. True when it was
        stopped and has to be renewed. */
     bool finishBlock (int count, workroom& room);
@@ -55,7 +56,8 @@ private:
     stagefade fade;
     gapsmoother seam;
     bool wasPlayed = false;
-    int ringing = 0; ///< samples since it was switched off
+    int lastChannels = 0; ///< 0 before the first block
+    int ringing = 0;      ///< samples since it was switched off
     std::atomic<bool> isStopped{ false };
 
     stagefade exchange; ///< on: the stand-in

@@ -131,17 +131,22 @@ presetblock enginematching::describe() const
     return { getRecordId(), tree, filter->getStoredImpulse() };
 }
 
-void enginematching::restore (const presetblock& block, double sampleRate)
+std::shared_ptr<matchingfilter> enginematching::load (const presetblock& block, double sampleRate) const
 {
     const double storedRate = block.tree["sr"];
     if (!(storedRate >= 1000.0 && storedRate <= 1000000.0))
-        return;
+        return nullptr;
 
-    matcher.setMatchingFilter (
-        std::make_shared<matchingfilter> (storedRate, block.data, block.tree["source"].toString(), matcher.getName()),
-        &audioLock);
-    if (sampleRate > 0.0)
-        matcher.resampleMatchingFilter (sampleRate, &audioLock);
+    auto filter =
+        std::make_shared<matchingfilter> (storedRate, block.data, block.tree["source"].toString(), matcher.getName());
+    return sampleRate > 0.0 && sampleRate != storedRate ? filter->resampled (sampleRate) : filter;
+}
+
+void enginematching::restore (const presetblock& block, std::shared_ptr<matchingfilter> loaded)
+{
+    if (loaded == nullptr)
+        return;
+    matcher.setMatchingFilter (std::move (loaded), &audioLock);
     setEnabled (block.tree[isInstrument() ? "pickupprofileenable" : "profileenable"]);
 }
 

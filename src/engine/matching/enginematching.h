@@ -54,7 +54,9 @@ public:
     // What a preset keeps
     juce::Uuid getRecordId() const;
     presetblock describe() const;
-    void restore (const presetblock& block, double sampleRate);
+    /** Takes a while, so it is done before the correction is needed. Null for a damaged record. */
+    std::shared_ptr<matchingfilter> load (const presetblock& block, double sampleRate) const;
+    void restore (const presetblock& block, std::shared_ptr<matchingfilter> loaded);
 
     // The audio thread
     /** Takes what plays while it is recorded. `right` may be null. */

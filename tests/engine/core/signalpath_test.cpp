@@ -121,27 +121,29 @@ TEST_F (SignalPath, ALongEchoComesBackOutOfSilence)
     EXPECT_FLOAT_EQ (play (0.3, 0.0f), 0.1f);
 }
 
-TEST_F (SignalPath, ChainsTakeTheirTurnsWithoutAStep)
+TEST_F (SignalPath, ChainsAndChannelsTakeTheirTurnsWithoutAStep)
 {
-    add (wire(), 0);
+    auto& module = add (wire(), 0);
     add (wire(), 1);
     path.mixer.setDelayMs (1, 20.0);
     path.mixer.setMix (0.25f);
     path.settle();
-    play (0.5, 0.4f);
 
-    float last = 0.4f, steepest = 0.0f;
-    alignedbuffer<float> left (64);
-    for (int block = 0; block < 1000; ++block)
+    float last = 0.0f, steepest = 0.0f;
+    alignedbuffer<float> left (64), right (64);
+    for (int block = 0; block < 1600; ++block)
     {
-        if (block % 100 == 0)
+        if (block % 100 == 0 && block < 1200)
             chains.setSubChainEnabled (block / 100 % 2, 0, block / 200 % 2 == 0);
+        else if (block % 100 == 0)
+            module.setChannelsInUse (1 + block / 100 % 2);
         left.fill (0.4f);
-        float* const channels[] = { left.data(), nullptr };
+        right.fill (-0.2f);
+        float* const channels[] = { left.data(), right.data() };
         path.process (channels, channels, 64);
         for (int i = 0; i < 64; ++i)
-            steepest = std::max (steepest, std::abs (std::exchange (last, left[i]) - left[i]));
+            if (const float step = std::abs (std::exchange (last, left[i]) - left[i]); block + i > 0)
+                steepest = std::max (steepest, step);
     }
     EXPECT_LT (steepest, 0.002f);
-    EXPECT_NEAR (last, 0.4f, 1e-5f);
 }
