@@ -46,11 +46,11 @@ public:
     /** Prepares for the engine's sample rate and starts from silence. */
     virtual void reprepare();
     /** Starts from silence as it is prepared, while no block plays the module. */
-    void restart();
+    virtual void restart();
     /** Until it is taken back, no block plays the module: it may be prepared while the sound goes on. */
     void putAside (bool isAside) { setAside = isAside; }
     /** True when neither a sound nor an echo of one is left in it. */
-    bool isSilent() const;
+    virtual bool isSilent() const;
     /** Lets go of what is held only for playing. */
     virtual void release() {}
     virtual float getSampleRate() const { return engine.getSampleRate(); }

@@ -17,7 +17,7 @@ public:
     static constexpr const char* openerB = "10000000000000000000000000000003";
     static constexpr const char* merger = "10000000000000000000000000000004"; ///< adds two branches
     static constexpr const char* fader = "10000000000000000000000000000005";  ///< a smooth switch before a circuit
-    static constexpr const char* heavy = "10000000000000000000000000000006";  ///< takes a fifth of a second to prepare
+    static constexpr const char* heavy = "10000000000000000000000000000006";  ///< takes half a second to prepare
 
     enginerig()
     {

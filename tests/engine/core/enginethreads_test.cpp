@@ -199,13 +199,13 @@ TEST_F (EngineThreads, AProgramChangeLeavesTheWindowAlone)
         longest = std::max (longest, juce::Time::getMillisecondCounter() - begin);
     }
     EXPECT_EQ (engine().getModuleCount (0, 0), 1);
-    EXPECT_LT (longest, 150u);
+    EXPECT_LT (longest, 400u);
 
     // Another one was asked for while the first was on its way, by who needs the same locks.
     nextProgram = 0;
     juce::Thread::sleep (50);
     engine().setPresetToEngine ({});
-    juce::MessageManager::getInstance()->runDispatchLoopUntil (500);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (1000);
     EXPECT_EQ (engine().getModuleCount (0, 0), 0);
 }
 

@@ -50,7 +50,7 @@ class heavycircuit final : public testcircuit<T>
 {
 public:
     using testcircuit<T>::testcircuit;
-    void prepareStage3() override { juce::Thread::sleep (200); }
+    void prepareStage3() override { juce::Thread::sleep (500); }
 };
 
 /** A view with the controls that a test gives it. */
