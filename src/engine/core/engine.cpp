@@ -85,8 +85,6 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
     clock.tick();
     {
         const juce::ScopedLock busy (locks.busy);
-        if (std::exchange (locks.interrupted, false))
-            path.cut();
         const auto at = [] (auto* channel, int offset) { return channel != nullptr ? channel + offset : nullptr; };
         for (int offset = 0; offset < count; offset += signalpath::longestBlock)
         {
@@ -99,6 +97,8 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
                 continue;
             }
             const juce::ScopedLock audio (locks.audio);
+            if (std::exchange (locks.interrupted, false))
+                path.cut();
             path.process (input, output, length);
             if (path.takeNews())
                 paramThread.notify();

@@ -69,12 +69,15 @@ void signalpath::cut()
 
 void signalpath::processGap (float* const* outputs, int count)
 {
+    if (!std::exchange (isInGap, true))
+        gaps.cut();
     gaps.fillGap (outputs, count);
     audition.mixInto (outputs[0], outputs[1], count);
 }
 
 void signalpath::process (const float* const* inputs, float* const* outputs, int count)
 {
+    isInGap = false;
     int channels = 0;
     for (int i = 0; i < 2; ++i)
         if (inputs[i] != nullptr)

@@ -39,7 +39,8 @@ public:
 
     /** Each array has two pointers, null for a channel that isn't there; input and output may be the same. */
     void process (const float* const* inputs, float* const* outputs, int count);
-    /** What is heard while the engine is silenced. */
+    /** What is heard while the engine is silenced. It needs no lock, and touches nothing that the operation may change.
+     */
     void processGap (float* const* outputs, int count);
 
     /** True once after something happened that has to be looked after on another thread: a trim that learned its
@@ -101,7 +102,7 @@ private:
     const modulechains& chains;
     double sampleRate = 0.0;
     int fadeLength = 1;
-    bool hasNews = false;
+    bool hasNews = false, isInGap = false;
     std::atomic<bool> areModulesStopped{ false };
 
     chainplayer player;

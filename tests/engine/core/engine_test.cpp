@@ -1,6 +1,7 @@
 #include "engine/core/enginerig.h"
 #include <gtest/gtest.h>
 #include <juce_audio_formats/juce_audio_formats.h>
+#include <thread>
 
 struct Engine : testing::Test, enginerig
 {
@@ -149,11 +150,19 @@ TEST_F (Engine, FallsSilentAndComesBackWithoutAClick)
     playBlocks (2);
     for (const int length : { 20, 1, 0 }) // blocks; the last one passes between two of them
     {
-        {
-            const engineoperation operation (engine().getLocks());
-            playBlocks (length);
-            EXPECT_EQ (heard.back(), length == 20 ? 0.0f : heard.back());
-        }
+        juce::WaitableEvent hasBegun, mayEnd;
+        std::thread worker (
+            [&]
+            {
+                const engineoperation operation (engine().getLocks());
+                hasBegun.signal();
+                mayEnd.wait();
+            });
+        hasBegun.wait();
+        playBlocks (length);
+        EXPECT_EQ (heard.back(), length == 20 ? 0.0f : heard.back());
+        mayEnd.signal();
+        worker.join();
         playBlocks (20);
         EXPECT_EQ (heard.back(), 0.4f);
     }
