@@ -84,6 +84,9 @@ public:
     virtual void initFromParameters() = 0; ///< takes the state from the parameters, without ramps
     virtual bool needsParameterReapply() const { return false; }
     virtual void reset() {} ///< silence in all memories
+    /** For how long the circuit may be silent, in seconds, and still hold a sound that comes back: its echo. What fades
+        without a pause doesn't count. */
+    virtual double getEchoSeconds() const { return 0; }
 
     // Samples
     virtual processRoutine getProcessRoutine (bool mono) = 0;

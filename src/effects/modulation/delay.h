@@ -40,6 +40,8 @@ public:
     }
 
     void reset() override { line.clear(); }
+    /** The whole line, since a knob may reach for any part of it. */
+    double getEchoSeconds() const override { return line.getLength() / this->sampleRate; }
 
     /** The right side goes along, so that it knows its echoes when the module turns to stereo. */
     void processMono() override

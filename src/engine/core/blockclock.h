@@ -16,7 +16,7 @@ public:
     {
         const auto now = [] { return juce::Time::getMillisecondCounter(); };
         for (const auto begin = now(); !isDone(); juce::Thread::sleep (1))
-            if (now() - begin > 2000 || now() - lastBlockMs > 100)
+            if (now() - begin > 2000 || now() - lastBlockMs > 300)
                 return false;
         return true;
     }

@@ -57,7 +57,6 @@ public:
     {
         setValue (name, value, true, true);
     }
-    void resetEngineProperty (const juce::String& name);
 
     // The chains, by chain, sub-chain and index
     /** Null when the module isn't installed or has no place. An index of -1 appends; with `replace` the module that is
@@ -103,8 +102,6 @@ public:
     juce::var getDeliveringValue (const jcModule& module, const juce::String& name) const override;
     void requestSwitchNews() override;
     void reprepareAside (jcModule& module) override;
-    /** Hands module meta values to the modules in front: those of one module, or of all with null. */
-    void propagateModuleMeta (const jcModule* module);
 
     // Host automation
     void beginGesture (int slot) override { automation.beginGesture (slot); }
@@ -143,7 +140,6 @@ public:
     juce::String getPresetNameWithModifiedMark() const;
     juce::String getCurrentPresetTitle() const;
     bool isPresetKnown() const { return presetKnown; }
-    void writePresetModuleLists (const juce::String& bankId, const juce::String& presetId);
     // The store's own operations
     void deletePreset (const juce::String& bankId, const juce::String& presetId);
     void exportBank (const juce::String& bankId, const juce::File& target);
@@ -190,6 +186,7 @@ private:
     void applySetting (const juce::String& name, const juce::var& value);
     /** Lets everything follow the settings as they are. */
     void applyAllSettings();
+    void resetSetting (const juce::String& name);
     void startAudition (const juce::String& folder, const juce::String& name);
     void toggleLearning (leveltrim& trim);
     void setStreamingRouting (int mode);
@@ -216,8 +213,11 @@ private:
     void chainsChanged (bool refreshEditor = true);
     void setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled);
     void refreshChainView (int chain = -1, int subChain = -1);
+    /** Hands module meta values to the modules in front: those of one module, or of all with null. */
+    void propagateModuleMeta (const jcModule* module);
 
     std::vector<presetblock> describePreset();
+    void writePresetModuleLists (const juce::String& bankId, const juce::String& presetId);
     bool loadPreset (const juce::String& bankId, const juce::String& presetId, int load);
     bool setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId, const juce::String& presetId,
                             int load);

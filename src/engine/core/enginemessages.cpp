@@ -103,7 +103,7 @@ private:
                 {
                     for (const auto& s : enginesettings::getDefaults())
                         if (juce::String (s.name).matchesWildcard ("outputfilter_?_??", true))
-                            engine.resetEngineProperty (s.name);
+                            engine.resetSetting (s.name);
                 });
         setting ("compression_enable", [] (e engine, v on) { engine.path.isCompressorOn = isOn (on); });
         setting ("compression_threshold", [] (e engine, v x) { engine.path.compressor.setThreshold (x); });
@@ -259,7 +259,7 @@ void jcEngine::applyAllSettings()
             applySetting (message.name, value);
 }
 
-void jcEngine::resetEngineProperty (const juce::String& name)
+void jcEngine::resetSetting (const juce::String& name)
 {
     settings.remove (name);
     setValue (name, getValue (name), true, false);

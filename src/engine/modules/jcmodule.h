@@ -226,6 +226,7 @@ private:
     void bindBuffers (const moduleresampler::channels& block, std::initializer_list<stereobuffer*> sides, bool mono);
     void trackEnvelope (const stereobuffer& block, int count, int channelCount, float& envelope) const;
     bool isQuiet() const;
+    int getEchoLength() const;
     void startSilent();
 
     // Parameters
@@ -271,7 +272,8 @@ private:
     float lastTempo = 0;
     float inputEnvelope = 0, outputEnvelope = 0;
     float envelopeDecay = 0; ///< a sample
-    int echoLeft = 0;        ///< samples for which it may still hold a sound
+    bool isRinging = false;  ///< since it fell asleep there was a sound that hasn't died away
+    int echoLeft = 0;        ///< samples for which it may still hold a sound after that
     std::atomic<bool> setAside{ false };
 
     std::vector<probeEntry> probes;

@@ -7,9 +7,6 @@ namespace
 /** -110 dB: below it, in and out, a module's circuits rest. */
 constexpr float silenceThreshold = 3.0269694e-6f;
 
-/** Longer than the longest echo. A delay may be silent for that long while it holds what comes next. */
-constexpr float longestEchoSeconds = 6.0f;
-
 template <processRoutine circuitRoutineEntry::*routine>
 void runCircuits (const std::vector<circuitRoutineEntry>& routines, int sampleCount)
 {
@@ -121,6 +118,7 @@ void jcModule::startSilent()
 {
     resampler.reset();
     inputEnvelope = outputEnvelope = 0.0f;
+    isRinging = false;
     echoLeft = 0;
 }
 
@@ -163,7 +161,10 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
 
     const bool wasWoken = wakeFlag.exchange (false);
     trackEnvelope (block, sampleCount, channelCount, inputEnvelope);
-    echoLeft = isQuiet() ? std::max (echoLeft - sampleCount, 0) : (int) (longestEchoSeconds * getSampleRate());
+    if (!isQuiet())
+        isRinging = true;
+    else
+        echoLeft = std::exchange (isRinging, false) ? getEchoLength() : std::max (echoLeft - sampleCount, 0);
     if (!wasWoken && !keepRunning && side1 == nullptr && isSilent())
         return silence();
 
@@ -262,7 +263,16 @@ void jcModule::trackEnvelope (const stereobuffer& block, int count, int channelC
 
 bool jcModule::isQuiet() const { return silenceThreshold > inputEnvelope && silenceThreshold > outputEnvelope; }
 
-bool jcModule::isSilent() const { return isQuiet() && echoLeft == 0; }
+bool jcModule::isSilent() const { return isQuiet() && !isRinging && echoLeft == 0; }
+
+/** One echo may follow another. */
+int jcModule::getEchoLength() const
+{
+    double seconds = 0;
+    for (const auto& circuit : circuits)
+        seconds += circuit->getEchoSeconds();
+    return (int) (seconds * getSampleRate());
+}
 
 void jcModule::refreshProcessRoutine (II_circuit& circuit) { order.refresh (circuit); }
 

@@ -13,6 +13,7 @@ class testecho : public testcircuit<T>
 public:
     using testcircuit<T>::testcircuit;
     void reset() override { std::fill (line.begin(), line.end(), T (0)); }
+    double getEchoSeconds() const override { return (double) line.size() / this->sampleRate; }
     void processMono() override
     {
         auto& repeated = line[position = (position + 1) % line.size()];

@@ -97,7 +97,7 @@ TEST_F (ModulePlaying, RestsInSilenceUntilItIsWokenOrHearsSomething)
 
     EXPECT_EQ (play (*module, loud), loud);
 
-    // After a sound the circuits play on for their tails, and for whatever echo they may hold.
+    // After a sound the circuits play on for their tails.
     auto& output = circuit (*module, 2).getOutputPin (0).sample.left;
     int blocksPlayed = 0;
     for (; blocksPlayed < 9000 && output != 9.0f; ++blocksPlayed)
@@ -105,7 +105,7 @@ TEST_F (ModulePlaying, RestsInSilenceUntilItIsWokenOrHearsSomething)
         output = 9.0f; // stays when the circuit rests
         play (*module, none);
     }
-    EXPECT_NEAR (blocksPlayed * 64 / 44100.0, 1.73 + 6.0, 0.02);
+    EXPECT_NEAR (blocksPlayed * 64 / 44100.0, 1.73, 0.02);
 }
 
 TEST_F (ModulePlaying, SideInputsWithoutABufferAreSilent)
