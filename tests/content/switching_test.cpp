@@ -93,6 +93,14 @@ float findStep (std::span<const float> samples)
     return largest;
 }
 
+float findPeak (std::span<const float> samples)
+{
+    float peak = 0;
+    for (const auto sample : samples)
+        peak = std::max (peak, std::abs (sample));
+    return peak;
+}
+
 /** The longest time that is next to silent, in ms. */
 double findSilence (std::span<const float> samples)
 {
@@ -175,6 +183,7 @@ TEST_F (Switching, NothingClicksWhileANoteRings)
         { "no resampling", resample (0) },
         { "resampling", resample (1) },
         { "treble down", turn ("Meridian", "TREBLE", 0.0) },
+        { "bass up", turn ("Meridian", "BASS", 1.0) },
         { "the other channel", turn ("Meridian", "CHANNEL", 1) },
         { "first slot", callSlot (0) },
         { "second slot", callSlot (1) },
@@ -189,7 +198,17 @@ TEST_F (Switching, NothingClicksWhileANoteRings)
         { "chain B on", set ("bEnableAmpsB", 1) },
         { "chain A off", set ("bEnableAmpsA", 0) },
         { "chain A on", set ("bEnableAmpsA", 1) },
-        { "another preset", load (1) },
+        { "a preset with a pedal", load (4) },
+        { "boost on", turn ("Ridgeford", "BOOST", 1) },
+        { "boost down", turn ("Ridgeford", "BOOST_LEVEL", 0.0) },
+        { "boost off", turn ("Ridgeford", "BOOST", 0) },
+        { "pedal off", toggle ("Ridgeford") },
+        { "pedal on", toggle ("Ridgeford") },
+        { "its amplifier's other channel", turn ("Tarvik", "CHANNEL", 0) },
+        { "its amplifier's first channel", turn ("Tarvik", "CHANNEL", 1) },
+        { "a preset with a gate in front", load (7) },
+        { "that gate turned up", turn ("Noise Gate", "DEPTH", 0.0) },
+        { "that gate turned down", turn ("Noise Gate", "DEPTH", 1.0) },
     };
 
     constexpr size_t tail = 2400; // 50 ms of the tone alone
@@ -201,6 +220,7 @@ TEST_F (Switching, NothingClicksWhileANoteRings)
         const float before = findStep (last), after = findStep ({ heard.end() - tail, heard.end() });
         heard.insert (heard.begin(), last.back());
         EXPECT_LT (findStep (heard), 2 * std::max (before, after)) << name;
+        EXPECT_LT (findPeak (heard), 2 * std::max (findPeak (last), findPeak (std::span (heard).last (tail)))) << name;
         const bool isMuted = before == 0 || after == 0;
         EXPECT_TRUE (isMuted || findSilence (heard) < 5) << name;
     }
@@ -227,9 +247,6 @@ TEST_F (Switching, NothingOldComesBackInSilence)
         play (0.1, 0.2, off);
         play (0.4, 0.0);
         const auto heard = play (0.3, 0.0, on);
-        EXPECT_LT (std::abs (*std::max_element (heard.begin(), heard.end(),
-                                                [] (float a, float b) { return std::abs (a) < std::abs (b); })),
-                   1e-3f)
-            << name;
+        EXPECT_LT (findPeak (heard), 1e-3f) << name;
     }
 }
