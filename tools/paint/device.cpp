@@ -95,7 +95,10 @@ void setByHand (Control& control, const juce::XmlElement& xml)
     control.unit = xml.getStringAttribute ("unit", control.unit);
     control.look = xml.getStringAttribute ("look", control.look);
     if (xml.hasAttribute ("texts"))
+    {
         control.texts = juce::StringArray::fromTokens (xml.getStringAttribute ("texts"), "|", {});
+        control.isInteger = true;
+    }
     if (xml.hasAttribute ("x"))
         control.place = juce::Point<float> ((float) xml.getDoubleAttribute ("x"), (float) xml.getDoubleAttribute ("y"));
 }
