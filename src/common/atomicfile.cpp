@@ -2,6 +2,13 @@
 
 #include <filesystem>
 
+#if !JUCE_WINDOWS
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <unistd.h>
+#endif
+
 juce::Result writeFileAtomically (const juce::File& file, const void* data, size_t size)
 {
     const auto target = file.isSymbolicLink() ? file.getLinkedTarget() : file;
@@ -58,4 +65,27 @@ juce::Result writeFileAtomically (const juce::File& file, const juce::MemoryBloc
 juce::Result writeFileAtomically (const juce::File& file, const juce::String& text)
 {
     return writeFileAtomically (file, text.toRawUTF8(), text.getNumBytesAsUTF8());
+}
+
+bool isUnfinishedWrite (const juce::String& fileName)
+{
+    return fileName.startsWith (".") && fileName.endsWith (".tmp");
+}
+
+juce::Result flushToDisk (const juce::File& fileOrFolder)
+{
+#if !JUCE_WINDOWS
+    const int handle = open (fileOrFolder.getFullPathName().toRawUTF8(), O_RDONLY | O_CLOEXEC);
+    const int error = handle >= 0 && fsync (handle) != 0 ? errno : 0;
+    if (handle >= 0)
+        close (handle);
+
+    // Some disks can't flush a folder by itself, and some files may not be read: neither is a loss.
+    if (error == EIO || error == ENOSPC || error == EDQUOT)
+        return juce::Result::fail ("Could not write " + fileOrFolder.getFullPathName() + ": " +
+                                   juce::String (std::strerror (error)));
+#else
+    juce::ignoreUnused (fileOrFolder);
+#endif
+    return juce::Result::ok();
 }

@@ -10,3 +10,9 @@
 
 /** Writes the text as UTF-8, byte for byte. */
 [[nodiscard]] juce::Result writeFileAtomically (const juce::File& file, const juce::String& text);
+
+/** Whether a file of this name is the temporary one of a write that was interrupted, or still goes on. */
+bool isUnfinishedWrite (const juce::String& fileName);
+
+/** Waits until a file's content, or the names in a folder, are on the disk for good. Fails when the disk does. */
+[[nodiscard]] juce::Result flushToDisk (const juce::File& fileOrFolder);

@@ -3,6 +3,7 @@
 #include "common/atomicfile.h"
 #include "common/safepaths.h"
 #include "storage/simplearchive.h"
+#include "storage/stagedfolder.h"
 #include "storage/valuetreefile.h"
 
 #include <algorithm>
@@ -70,8 +71,8 @@ std::vector<presetinfo> readFolderPresets (const juce::File& folder)
     candidates.sort();
     for (const auto& candidate : candidates)
         if (const auto meta = readValueTree (candidate.getChildFile ("meta.vt"));
-            meta.isValid() && !isCustomizationFolder (candidate.getFileName()))
-            presets.push_back ({ candidate.getFileName(), folder.getFileName(), {}, false, meta });
+            meta.isValid() && isUsableId (candidate.getFileName()))
+            presets.push_back ({ candidate.getFileName(), folder.getFileName(), false, meta });
     return presets;
 }
 
@@ -80,28 +81,25 @@ std::vector<presetinfo> readPackedPresets (const jSimpleArchive& archive, const 
     std::vector<presetinfo> presets;
     for (const auto& id : archive.getTopLevelFolders())
         if (const auto meta = archive.loadValueTree (id + "/meta.vt"); meta.isValid() && !isCustomizationFolder (id))
-            presets.push_back ({ id, bankId, {}, true, meta });
+            presets.push_back ({ id, bankId, true, meta });
     return presets;
 }
 
-std::optional<bankinfo> loadFolderBank (const juce::File& folder, bool& orderChanged)
+std::optional<bankinfo> loadFolderBank (const juce::File& folder)
 {
-    bankinfo bank{ folder, true, false, {}, readValueTree (folder.getChildFile ("meta.vt")), {} };
+    bankinfo bank{ folder, true, false, readValueTree (folder.getChildFile ("meta.vt")), {} };
     if (!bank.meta.hasType ("bank"))
         return {};
 
-    const auto order = readOrder (folder);
     bank.presets = readFolderPresets (folder);
-    orderPresets (bank.presets, order);
-    if (getIds (bank.presets) != order)
-        orderChanged |= writeLines (findOrderFile (folder), getIds (bank.presets)).wasOk();
+    orderPresets (bank.presets, readOrder (folder));
     return bank;
 }
 
 std::optional<bankinfo> loadPackedBank (const juce::File& file)
 {
     const jSimpleArchive archive (file.getFullPathName());
-    bankinfo bank{ file, false, true, {}, archive.loadValueTree ("meta.vt"), {} };
+    bankinfo bank{ file, false, true, archive.loadValueTree ("meta.vt"), {} };
     if (!bank.meta.hasType ("bank"))
         return {};
 
@@ -134,7 +132,10 @@ bool isCustomizationFolder (const juce::String& name)
 
 bool isUsableId (const juce::String& id)
 {
-    return safeName (id).isNotEmpty() && !isCustomizationFolder (id) && !id.equalsIgnoreCase ("gigs");
+    // A name of spaces or in another encoding than UTF-8 would never be found again in the order file.
+    const auto asLine = cleanLines (juce::String::createStringFromData (id.toRawUTF8(), (int) id.getNumBytesAsUTF8()));
+    return safeName (id).isNotEmpty() && asLine.size() == 1 && asLine[0] == id && !isCustomizationFolder (id) &&
+           !id.equalsIgnoreCase ("gigs");
 }
 
 juce::StringArray readLines (const juce::File& file)
@@ -155,6 +156,12 @@ juce::StringArray readOrder (const juce::File& folder) { return readLines (findO
 banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder)
 {
     banks result;
+    const auto compareOrder = [&result] (const juce::File& folder, const juce::StringArray& ids, const juce::File& file)
+    {
+        if (readOrder (folder) != ids)
+            result.outdatedOrders.emplace_back (file, ids);
+    };
+
     juce::StringArray ids;
     for (const auto& path : findCandidates (presetsFolder, packedFolder))
     {
@@ -162,17 +169,31 @@ banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder
         if (!isUsableId (path.getFileName()) || ids.contains (path.getFileName()))
             continue;
 
-        if (auto bank = path.isDirectory() ? loadFolderBank (path, result.orderChanged) : loadPackedBank (path))
+        if (auto bank = path.isDirectory() ? loadFolderBank (path) : loadPackedBank (path))
         {
             ids.add (bank->getId());
+            if (bank->writable)
+                compareOrder (path, getIds (bank->presets), findOrderFile (path));
             result.list.push_back (std::move (*bank));
         }
     }
 
-    const auto order = readOrder (presetsFolder);
-    orderBanks (result.list, order);
-    if (getIds (result.list) != order)
-        result.orderChanged |= writeLines (presetsFolder.getChildFile (orderFileName), getIds (result.list)).wasOk();
+    orderBanks (result.list, readOrder (presetsFolder));
+    compareOrder (presetsFolder, getIds (result.list), presetsFolder.getChildFile (orderFileName));
     return result;
+}
+
+void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolder)
+{
+    for (const auto& folder : { presetsFolder, packedFolder })
+    {
+        tidyUp (folder);
+        for (const auto& bank : folder.findChildFiles (juce::File::findDirectories, false))
+        {
+            tidyUp (bank);
+            for (const auto& preset : bank.findChildFiles (juce::File::findDirectories, false))
+                tidyUp (preset);
+        }
+    }
 }
 } // namespace banklist

@@ -12,7 +12,8 @@ constexpr auto oldOrderFileName = "sort.txt";
 /** Pictures lie beside the presets of a bank and beside the banks; such a folder is neither. */
 bool isCustomizationFolder (const juce::String& name);
 
-/** Whether an id can name the folder of a bank or preset: one plain component that isn't taken by something else. */
+/** Whether an id can name the folder of a bank or preset: one plain component that isn't taken by something else, and
+    that a line of an order file can hold. */
 bool isUsableId (const juce::String& id);
 
 /** The lines of a text file, without empty ones and repetitions. */
@@ -28,10 +29,14 @@ struct banks
 {
     std::vector<bankinfo> list;
 
-    /** Something new or missing changed an order file, which other programs want to know. */
-    bool orderChanged = false;
+    /** Order files that don't tell the order in which the banks and presets are listed, because something is new or
+        missing, and what they should say. */
+    std::vector<std::pair<juce::File, juce::StringArray>> outdatedOrders;
 };
 
 /** Reads all banks: the player's in the first folder, the factory's in the second. */
 banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder);
+
+/** Finishes or undoes the saves and deletions in all of them that programs which ended meanwhile have begun. */
+void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolder);
 } // namespace banklist

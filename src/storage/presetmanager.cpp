@@ -1,6 +1,7 @@
 #include "storage/presetmanager.h"
 
 #include "common/atomicfile.h"
+#include "common/filelock.h"
 #include "common/userdoor.h"
 #include "storage/banklist.h"
 #include "storage/exacttime.h"
@@ -67,10 +68,18 @@ void jPresetManager::rescanIfChanged()
     if (scannedTime == time)
         return;
 
-    auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"));
+    const auto packedFolder = folder.getSiblingFile ("presets_packed");
+    if (filelock alone; alone.tryToOwn (ensureSyncFile()))
+        banklist::tidyUpBanks (folder, packedFolder);
+
+    auto found = banklist::readBanks (folder, packedFolder);
     banks = std::move (found.list);
     scannedTime = time;
-    if (found.orderChanged)
+
+    bool orderChanged = false;
+    for (const auto& [file, ids] : found.outdatedOrders)
+        orderChanged |= banklist::writeLines (file, ids).wasOk();
+    if (orderChanged)
         announceChange();
 }
 
@@ -96,7 +105,12 @@ bool jPresetManager::change (const std::function<juce::Result()>& operation, con
     {
         const juce::ScopedLock hold (lock);
         rescanIfChanged();
-        result = operation();
+        {
+            // So that no other program takes this for the work of one that ended in the middle.
+            filelock atWork;
+            atWork.share (ensureSyncFile());
+            result = operation();
+        }
 
         // After a failure too: a part may have been done.
         announceChange();
@@ -308,8 +322,10 @@ juce::String jPresetManager::createBank (const juce::String& name)
     const auto created = change (
         [&]
         {
-            return writeFileAtomically (getPresetsFolder().getChildFile (id).getChildFile ("meta.vt"),
-                                        makeMeta ("bank", name));
+            const stagedfolder stage (getPresetsFolder().getChildFile (id));
+            const auto written =
+                writeFileAtomically (stage.getFolder().getChildFile ("meta.vt"), makeMeta ("bank", name));
+            return written.wasOk() ? stage.takePlace() : written;
         });
     return created ? id : juce::String();
 }

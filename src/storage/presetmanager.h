@@ -13,11 +13,10 @@ struct presetinfo
 {
     juce::String id;
     juce::String bankId;
-    juce::String cachedName;
     bool readOnly = false;
     juce::ValueTree meta;
 
-    juce::String getName() const { return cachedName.isNotEmpty() ? cachedName : meta["name"].toString(); }
+    juce::String getName() const { return meta["name"].toString(); }
 };
 
 /** A bank: a folder of presets that the player may change, or a packed archive that stays as it is. */
@@ -26,12 +25,11 @@ struct bankinfo
     juce::File path;
     bool writable = false;
     bool packed = false;
-    juce::String cachedName;
     juce::ValueTree meta;
     std::vector<presetinfo> presets;
 
     juce::String getId() const { return path.getFileName(); }
-    juce::String getName() const { return cachedName.isNotEmpty() ? cachedName : meta["name"].toString(); }
+    juce::String getName() const { return meta["name"].toString(); }
 };
 
 /** The player's banks and presets, kept as files in the shared folder.

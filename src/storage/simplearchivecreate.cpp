@@ -3,6 +3,7 @@
 #include "common/atomicfile.h"
 #include "storage/archiveformat.h"
 #include "storage/exacttime.h"
+#include "storage/stagedfolder.h"
 
 #include <algorithm>
 #include <juce_cryptography/juce_cryptography.h>
@@ -23,8 +24,13 @@ juce::Result jSimpleArchiveCreate::addFolder (const juce::File& folder, const ju
     auto files = folder.findChildFiles (juce::File::findFiles, true, "*", juce::File::FollowSymlinks::noCycles);
     files.sort();
     for (const auto& file : files)
+    {
+        const auto path = juce::StringArray::fromTokens (file.getRelativePathFrom (folder), "/\\", "");
+        if (std::any_of (path.begin(), path.end(), isUnfinishedWork))
+            continue;
         if (const auto added = addFile (file, folder, prefix); added.failed())
             return added;
+    }
     return juce::Result::ok();
 }
 
@@ -66,6 +72,12 @@ juce::Result jSimpleArchiveCreate::write() const
     // Some bytes of the name field stay free behind the text, as readers of older versions expect.
     constexpr int reservedNameBytes = 3;
     const auto fits = [] (const item& i) { return i.name.getNumBytesAsUTF8() <= nameSize - reservedNameBytes; };
+    for (const auto& i : items)
+        if (i.name.getNumBytesAsUTF8() > longNameSize - reservedNameBytes)
+            return juce::Result::fail ("A path in an archive has room for " +
+                                       juce::String (longNameSize - reservedNameBytes) +
+                                       " bytes. This is longer: " + i.name);
+
     const auto version = std::all_of (items.begin(), items.end(), fits) ? 4 : 3;
 
     juce::Random random;

@@ -10,7 +10,7 @@ class jSimpleArchiveCreate
 public:
     explicit jSimpleArchiveCreate (const juce::File& archive) : target (archive) {}
 
-    /** Adds everything below a folder, without version control files and what is marked "[nopack]". */
+    /** Adds everything below a folder, without version control files, unfinished work and what is marked "[nopack]". */
     juce::Result addFolder (const juce::File& folder, const juce::String& prefix = {});
 
     /** Adds a file under its path relative to the root, below the prefix. */

@@ -1,5 +1,7 @@
 #include "storage/stagedfolder.h"
 
+#include "common/atomicfile.h"
+
 #include <filesystem>
 
 #if JUCE_LINUX
@@ -11,10 +13,15 @@ namespace
 {
 namespace fs = std::filesystem;
 
+constexpr auto savingMark = ".saving-", deletingMark = ".deleting-";
+
 fs::path toPath (const juce::File& file) { return file.getFullPathName().toStdString(); }
 
 /** A hidden folder on the same disk. What lies in it is no bank or preset for those who look through the folders. */
-juce::File besides (const juce::File& folder) { return folder.getSiblingFile ("." + juce::Uuid().toString()); }
+juce::File besides (const juce::File& folder, const char* mark)
+{
+    return folder.getSiblingFile (mark + juce::Uuid().toString());
+}
 
 juce::Result toResult (const std::error_code& error, const juce::String& verb, const juce::File& folder)
 {
@@ -22,7 +29,7 @@ juce::Result toResult (const std::error_code& error, const juce::String& verb, c
                  : juce::Result::ok();
 }
 
-/** Swaps two folders in one step, where the system can. */
+/** Swaps two folders in one step, where the system and the disk can. */
 bool exchange (const juce::File& a, const juce::File& b)
 {
 #if JUCE_LINUX
@@ -33,11 +40,21 @@ bool exchange (const juce::File& a, const juce::File& b)
     return false;
 #endif
 }
+
+juce::Result flushFolderToDisk (const juce::File& folder)
+{
+    for (const auto& entry : juce::RangedDirectoryIterator (folder, true, "*", juce::File::findFilesAndDirectories,
+                                                            juce::File::FollowSymlinks::no))
+        if (const auto flushed = flushToDisk (entry.getFile()); flushed.failed())
+            return flushed;
+    return flushToDisk (folder);
+}
 } // namespace
 
 stagedfolder::stagedfolder (const juce::File& f)
-    : place (f.isSymbolicLink() ? f.getLinkedTarget() : f), workshop (besides (place)),
-      folder (workshop.getChildFile ("new"))
+    : place (f.isSymbolicLink() ? f.getLinkedTarget() : f), workshop (besides (place, savingMark)),
+      folder (workshop.getChildFile ("new").getChildFile (place.getFileName())),
+      old (workshop.getChildFile ("old").getChildFile (place.getFileName()))
 {
 }
 
@@ -63,6 +80,9 @@ juce::Result stagedfolder::copyFrom (const juce::File& source) const
 
 juce::Result stagedfolder::takePlace() const
 {
+    if (const auto flushed = flushFolderToDisk (folder); flushed.failed())
+        return flushed;
+
     std::error_code error;
     if (!place.exists())
     {
@@ -70,14 +90,15 @@ juce::Result stagedfolder::takePlace() const
     }
     else if (!exchange (folder, place))
     {
-        const auto old = workshop.getNonexistentChildFile ("old", {});
-        fs::rename (toPath (place), toPath (old), error);
+        fs::create_directory (toPath (old.getParentDirectory()), error);
+        if (!error)
+            fs::rename (toPath (place), toPath (old), error);
         if (!error)
             fs::rename (toPath (folder), toPath (place), error);
         if (error && !place.exists())
             old.moveFileTo (place);
     }
-    return toResult (error, "replace", place);
+    return error ? toResult (error, "replace", place) : flushToDisk (place.getParentDirectory());
 }
 
 juce::Result copyFolder (const juce::File& source, const juce::File& copy)
@@ -89,13 +110,42 @@ juce::Result copyFolder (const juce::File& source, const juce::File& copy)
 
 juce::Result removeFolder (const juce::File& folder)
 {
-    const auto workshop = besides (folder);
+    const auto workshop = besides (folder, deletingMark);
+    const auto old = workshop.getChildFile ("old").getChildFile (folder.getFileName());
     std::error_code error;
-    fs::create_directory (toPath (workshop), error);
+    fs::create_directories (toPath (old.getParentDirectory()), error);
     if (!error)
-        fs::rename (toPath (folder), toPath (workshop.getChildFile ("old")), error);
+        fs::rename (toPath (folder), toPath (old), error);
 
     std::error_code leftOver;
     fs::remove_all (toPath (workshop), leftOver);
     return toResult (error ? error : leftOver, "delete", folder);
+}
+
+bool isUnfinishedWork (const juce::String& name)
+{
+    return name.startsWith (savingMark) || name.startsWith (deletingMark) || isUnfinishedWrite (name);
+}
+
+void tidyUp (const juce::File& folder)
+{
+    for (const auto& entry :
+         folder.findChildFiles (juce::File::findFilesAndDirectories, false, ".*", juce::File::FollowSymlinks::no))
+    {
+        if (!isUnfinishedWork (entry.getFileName()))
+            continue;
+
+        // Its old content is out of the way and the new one was complete: the save had all but succeeded.
+        if (entry.getFileName().startsWith (savingMark))
+            for (const auto& old : entry.getChildFile ("old").findChildFiles (juce::File::findDirectories, false))
+            {
+                const auto place = folder.getChildFile (old.getFileName());
+                const auto complete = entry.getChildFile ("new").getChildFile (old.getFileName());
+                if (!place.exists())
+                    (complete.isDirectory() ? complete : old).moveFileTo (place);
+            }
+
+        std::error_code ignored;
+        fs::remove_all (toPath (entry), ignored);
+    }
 }

@@ -3,7 +3,10 @@
 #include <juce_core/juce_core.h>
 
 /** A folder that is made ready beside its place and then takes it as a whole. Whatever fails before, a full disk or a
-    damaged archive, leaves the old folder as it was. */
+    damaged archive, leaves the old folder as it was.
+
+    The work lies in a hidden folder next to the place: ".saving-..." with "new" and "old" in it, or ".deleting-..."
+   with "old", and in these the folder under its own name. So whoever finds one knows what was going on. */
 class stagedfolder
 {
 public:
@@ -16,10 +19,12 @@ public:
     /** Starts with the content that is there now, if any. */
     juce::Result copyOldContent() const;
     juce::Result copyFrom (const juce::File& source) const;
+
+    /** When this succeeds, the new content is on the disk and stays there, even if the power fails now. */
     juce::Result takePlace() const;
 
 private:
-    juce::File place, workshop, folder;
+    juce::File place, workshop, folder, old;
 
     JUCE_DECLARE_NON_COPYABLE (stagedfolder)
 };
@@ -29,3 +34,10 @@ juce::Result copyFolder (const juce::File& source, const juce::File& copy);
 
 /** Removes a folder at once, before its files are deleted one by one. */
 juce::Result removeFolder (const juce::File& folder);
+
+/** Whether a file or folder of this name is work that isn't finished. */
+bool isUnfinishedWork (const juce::String& name);
+
+/** Finishes or undoes what programs that ended in the middle left in a folder. For that moment nobody else may save or
+    delete there. */
+void tidyUp (const juce::File& folder);

@@ -68,13 +68,19 @@ TEST_F (ArchiveTest, LayoutIsTheOneThatOtherReadersExpect)
 
 TEST_F (ArchiveTest, LongNamesTakeTheLongRecords)
 {
-    for (const auto& [length, version, stored] : { std::tuple (57, 4, 57), { 58, 3, 58 }, { 300, 3, 249 } })
+    for (const auto& [length, version] : { std::pair (57, 4), { 58, 3 }, { 249, 3 } })
     {
         const auto name = juce::String::repeatedString ("n", length);
         const auto file = pack ("long.sa", { { name, "text" } });
         EXPECT_EQ (readInt (load (file), 0), version);
-        EXPECT_EQ (jSimpleArchive (file.getFullPathName()).loadFileAsString (name.substring (0, stored)), "text");
+        EXPECT_EQ (jSimpleArchive (file.getFullPathName()).loadFileAsString (name), "text");
     }
+
+    // Cut, it could become the name of another file.
+    jSimpleArchiveCreate writer (folder.getChildFile ("too long.sa"));
+    writer.addItem (juce::String::repeatedString ("n", 250), {});
+    EXPECT_TRUE (writer.write().getErrorMessage().endsWith (juce::String::repeatedString ("n", 250)));
+    EXPECT_FALSE (folder.getChildFile ("too long.sa").exists());
 }
 
 TEST_F (ArchiveTest, EncipheredTextsReadBackAtEverySize)
@@ -241,7 +247,8 @@ TEST_F (ArchiveTest, HostileNamesWriteNothingAtAll)
 
 TEST_F (ArchiveTest, PacksAFolderWithoutWhatStaysAtHome)
 {
-    for (const auto* name : { "b.txt", "a/c.txt", ".svn/entries", "notes [NoPack]/d.txt" })
+    for (const auto* name : { "b.txt", "a/c.txt", ".svn/entries", "notes [NoPack]/d.txt", ".saving-1/new/x/e.txt",
+                              ".deleting-2/old/y/f.txt", "a/.c.txt.1234.tmp" })
         write (juce::String ("skin/") + name, name);
 
     const auto file = folder.getChildFile ("skin.sa");

@@ -1,5 +1,6 @@
 #include "storage/presetmanager.h"
 
+#include "common/filelock.h"
 #include "storage/images.h"
 #include "storage/simplearchive.h"
 #include "storage/simplearchivecreate.h"
@@ -161,14 +162,77 @@ TEST_F (PresetManagerTest, FullDiskLeavesTheOldPresetWhole)
     const rlimit small{ 5000, previous.rlim_max };
     setrlimit (RLIMIT_FSIZE, &small);
     const auto saved = store.savePreset ("one", "a", "Changed", juce::MemoryBlock (100000), {});
+    const rlimit none{ 0, previous.rlim_max };
+    setrlimit (RLIMIT_FSIZE, &none);
+    const auto newBank = store.createBank ("New");
     setrlimit (RLIMIT_FSIZE, &previous);
     std::signal (SIGXFSZ, previousHandler);
 
     EXPECT_FALSE (saved);
-    EXPECT_EQ (notices.size(), 1);
+    EXPECT_EQ (newBank, "");
+    EXPECT_EQ (presets.getNumberOfChildFiles (juce::File::findDirectories), 1);
+    EXPECT_EQ (notices.size(), 2);
     EXPECT_EQ (load ("one", "a"), "a");
     EXPECT_EQ (store.getPresetName ("one", "a"), "a");
     EXPECT_EQ (presets.getChildFile ("one").getNumberOfChildFiles (juce::File::findDirectories), 1);
+}
+
+TEST_F (PresetManagerTest, ProgramsThatEndInTheMiddleLeaveNoTrace)
+{
+    const auto bank = makeBank ("one", "One", { "kept", "first saved", "between" });
+    const auto leave = [&bank] (const char* unfinished, const char* presetId)
+    {
+        const auto content = bank.getChildFile (unfinished).getChildFile (presetId);
+        writeMeta (content, "preset", juce::String (presetId) + " " + content.getParentDirectory().getFileName());
+    };
+    leave (".saving-1/new", "kept");
+    leave (".saving-2/new", "never complete");
+    leave (".deleting-3/old", "deleted");
+    bank.getChildFile ("kept/.meta.vt.77.tmp").create();
+
+    // On disks that can't exchange folders, the old one goes first.
+    bank.getChildFile ("between").deleteRecursively();
+    leave (".saving-4/old", "between");
+    leave (".saving-4/new", "between");
+    bank.getChildFile ("first saved").deleteRecursively();
+    leave (".saving-5/old", "first saved");
+
+    EXPECT_EQ (list (store, "one"), "kept first saved old between new");
+    EXPECT_EQ (bank.findChildFiles (juce::File::findFilesAndDirectories, true, ".*").size(), 0);
+}
+
+TEST_F (PresetManagerTest, WorkOfALivingProgramIsLeftAlone)
+{
+    const auto unfinished = makeBank ("one", "One", { "a" }).getChildFile (".saving-1/new/b");
+    unfinished.createDirectory();
+    presets.getChildFile ("sync.txt").create();
+    {
+        filelock atWork;
+        ASSERT_TRUE (atWork.share (presets.getChildFile ("sync.txt")));
+        EXPECT_EQ (list (store, "one"), "a");
+        EXPECT_TRUE (unfinished.exists());
+    }
+    store.refresh();
+    EXPECT_FALSE (unfinished.exists());
+}
+
+TEST_F (PresetManagerTest, NamesThatNoOrderFileHoldsAreSkipped)
+{
+    makeBank ("one", "One", { "a", " " });
+    makeBank (" ", "Space", {});
+    const auto latin = presets.getFullPathName().toStdString() + "/Stra\xdf"
+                                                                 "e";
+    std::filesystem::rename (makeBank ("latin", "Latin", {}).getFullPathName().toStdString(), latin);
+    EXPECT_EQ (listBanks(), "One");
+    EXPECT_EQ (list (store, "one"), "a");
+
+    // Nobody makes anybody else look again.
+    const auto marker = presets.getChildFile ("sync.txt").getFullPathName().toStdString();
+    const auto quiet = std::filesystem::last_write_time (marker);
+    store.refresh();
+    otherProgram.refresh();
+    EXPECT_EQ (std::filesystem::last_write_time (marker), quiet);
+    std::filesystem::remove_all (latin);
 }
 
 TEST_F (PresetManagerTest, IdsThatNameNoPresetAreRefused)

@@ -1,0 +1,37 @@
+#include "common/filelock.h"
+
+#if JUCE_WINDOWS
+
+filelock::~filelock() = default;
+bool filelock::share (const juce::File&) { return false; }
+bool filelock::tryToOwn (const juce::File&) { return false; }
+
+#else
+
+#include <cerrno>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+filelock::~filelock()
+{
+    if (handle >= 0)
+        close (handle);
+}
+
+bool filelock::share (const juce::File& file) { return lock (file, LOCK_SH); }
+bool filelock::tryToOwn (const juce::File& file) { return lock (file, LOCK_EX | LOCK_NB); }
+
+bool filelock::lock (const juce::File& file, int operation)
+{
+    jassert (handle < 0);
+    handle = open (file.getFullPathName().toRawUTF8(), O_RDONLY | O_CLOEXEC);
+
+    int result = -1;
+    do
+        result = handle >= 0 ? flock (handle, operation) : -1;
+    while (result != 0 && errno == EINTR && handle >= 0);
+    return result == 0;
+}
+
+#endif

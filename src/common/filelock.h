@@ -1,0 +1,25 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+/** A lock on a file that all our programs on a machine respect. It ends with the program that holds it, however that
+    ends. Some disks know no locks, then none is held. */
+class filelock
+{
+public:
+    filelock() = default;
+    ~filelock();
+
+    /** Waits while another has the file for itself. Any number may share it. */
+    bool share (const juce::File& file);
+
+    /** Takes the file for itself when nobody has or shares it. */
+    bool tryToOwn (const juce::File& file);
+
+private:
+    bool lock (const juce::File& file, int operation);
+
+    int handle = -1;
+
+    JUCE_DECLARE_NON_COPYABLE (filelock)
+};
