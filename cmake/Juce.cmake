@@ -24,6 +24,7 @@ target_compile_definitions(corvane_juce PRIVATE
     JUCE_DISPLAY_SPLASH_SCREEN=0
     JUCE_USE_MP3AUDIOFORMAT=1
     JUCE_JACK=1
+    JUCE_JACK_CLIENT_NAME="Corvane"
     JUCE_ALSA=1
     JUCE_PLUGINHOST_VST3=1
     JUCE_VST3_CAN_REPLACE_VST2=0
@@ -34,7 +35,7 @@ if(CORVANE_SANITIZE MATCHES "undefined")
     target_compile_options(corvane_juce PRIVATE -fno-sanitize=nonnull-attribute)
 endif()
 
-# Users see the same definitions and headers, but don't compile the modules again.
+# Users see the same definitions and headers, as far as they matter there, but don't compile the modules again.
 target_compile_definitions(corvane_juce INTERFACE
-    $<FILTER:$<TARGET_PROPERTY:corvane_juce,COMPILE_DEFINITIONS>,EXCLUDE,^JUCE_STANDALONE_APPLICATION>)
+    "$<FILTER:$<TARGET_PROPERTY:corvane_juce,COMPILE_DEFINITIONS>,EXCLUDE,^JUCE_(STANDALONE_APPLICATION|JACK_CLIENT_NAME)>")
 target_include_directories(corvane_juce SYSTEM INTERFACE $<TARGET_PROPERTY:corvane_juce,INCLUDE_DIRECTORIES>)

@@ -29,11 +29,11 @@ install_packages() {
     command -v apt-get >/dev/null || stop "This system has no apt-get: please install the packages named above by hand."
     local root=()
     if [ "$(id -u)" != 0 ]; then
-        command -v sudo >/dev/null || stop "Installing them needs root rights, and there is no sudo. As root, type:
+        { command -v sudo >/dev/null && sudo -v; } || stop "Installing them needs root rights. As root, type:
 apt-get update && apt-get install --no-install-recommends ${missing[*]}"
         root=(sudo)
     fi
-    "${root[@]}" apt-get update -q || stop "The list of packages could not be fetched: is there a network, and have you the right to install?"
+    "${root[@]}" apt-get update -q || stop "The list of packages could not be fetched: is there a network?"
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}" \
         || stop "Some packages could not be installed: the lines above say why. Run the same command again to go on."
 }

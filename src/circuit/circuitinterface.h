@@ -25,7 +25,7 @@ struct circuitSetup
     int instanceIndex = 0;                   ///< unique within the module
     juce::ValueTree parameters{ "circuit" }; ///< part of the module's state, shared with it
     jSimpleArchive* archive = nullptr;       ///< the module's archive
-    II_module* module = &nomodule::getInstance();
+    II_module* module = &NoModule::getInstance();
 };
 
 /** A place in the module's schematic. */

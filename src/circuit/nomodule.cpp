@@ -2,10 +2,10 @@
 
 #include "common/userdoor.h"
 
-II_module& nomodule::getInstance()
+II_module& NoModule::getInstance()
 {
-    static nomodule instance;
+    static NoModule instance;
     return instance;
 }
 
-void nomodule::showNotification (const juce::String& text) { notifyUser (text); }
+void NoModule::showNotification (const juce::String& text) { notifyUser (text); }

@@ -4,7 +4,7 @@
 
 /** Stands in for the module of a circuit that has none, so that no circuit has to ask whether it has one: it does
     nothing, answers void, false or null, and passes notices on to the player. */
-class nomodule final : public II_module
+class NoModule final : public II_module
 {
 public:
     static II_module& getInstance();

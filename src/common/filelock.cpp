@@ -2,9 +2,9 @@
 
 #if JUCE_WINDOWS
 
-filelock::~filelock() = default;
-bool filelock::share (const juce::File&) { return false; }
-bool filelock::tryToOwn (const juce::File&) { return false; }
+FileLock::~FileLock() = default;
+bool FileLock::share (const juce::File&) { return false; }
+bool FileLock::tryToOwn (const juce::File&) { return false; }
 
 #else
 
@@ -13,16 +13,16 @@ bool filelock::tryToOwn (const juce::File&) { return false; }
 #include <sys/file.h>
 #include <unistd.h>
 
-filelock::~filelock()
+FileLock::~FileLock()
 {
     if (handle >= 0)
         close (handle);
 }
 
-bool filelock::share (const juce::File& file) { return lock (file, LOCK_SH); }
-bool filelock::tryToOwn (const juce::File& file) { return lock (file, LOCK_EX | LOCK_NB); }
+bool FileLock::share (const juce::File& file) { return lock (file, LOCK_SH); }
+bool FileLock::tryToOwn (const juce::File& file) { return lock (file, LOCK_EX | LOCK_NB); }
 
-bool filelock::lock (const juce::File& file, int operation)
+bool FileLock::lock (const juce::File& file, int operation)
 {
     jassert (handle < 0);
     handle = open (file.getFullPathName().toRawUTF8(), O_RDONLY | O_CLOEXEC);

@@ -4,11 +4,11 @@
 
 /** A lock on a file that all our programs on a machine respect. It ends with the program that holds it, however that
     ends. Some disks know no locks, then none is held. */
-class filelock
+class FileLock
 {
 public:
-    filelock() = default;
-    ~filelock();
+    FileLock() = default;
+    ~FileLock();
 
     /** Waits while another has the file for itself. Any number may share it. */
     bool share (const juce::File& file);
@@ -21,5 +21,5 @@ private:
 
     int handle = -1;
 
-    JUCE_DECLARE_NON_COPYABLE (filelock)
+    JUCE_DECLARE_NON_COPYABLE (FileLock)
 };

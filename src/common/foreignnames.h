@@ -6,7 +6,7 @@
 
 /** Counts the different names that a file brings. JUCE keeps those of all elements and properties in one sorted list
    for the whole program: a million of them would make everything slow that has to do with names. */
-class foreignnames
+class ForeignNames
 {
 public:
     /** False once there are more than any file of ours has. Asked before JUCE sees the name. */

@@ -12,7 +12,7 @@ namespace
 constexpr int deepestLevel = 200;
 constexpr int mostAttributes = 10000;
 
-struct damage
+struct Damage
 {
     juce::String what;
 };
@@ -20,10 +20,10 @@ struct damage
 juce::String toText (std::string_view bytes) { return juce::String::fromUTF8 (bytes.data(), (int) bytes.size()); }
 
 /** Takes what people write: closing tags are counted, not compared, and a lone "&" is text. */
-class xmlreader
+class XmlReader
 {
 public:
-    explicit xmlreader (std::string_view text) : xml (text) {}
+    explicit XmlReader (std::string_view text) : xml (text) {}
 
     std::unique_ptr<juce::XmlElement> read()
     {
@@ -33,7 +33,7 @@ public:
             skipDefinitions();
         skipSpaceAndComments();
         if (!skip ("<"))
-            throw damage{ "there is no element" };
+            throw Damage{ "there is no element" };
         return readElement (1);
     }
 
@@ -56,7 +56,7 @@ private:
     {
         const auto end = xml.find (word, position);
         if (end == std::string_view::npos)
-            throw damage{ juce::String (nameOfPart) + " doesn't end" };
+            throw Damage{ juce::String (nameOfPart) + " doesn't end" };
         const auto part = xml.substr (position, end - position);
         position = end + word.size();
         return part;
@@ -89,7 +89,7 @@ private:
         {
             position = std::min (xml.find_first_of ("<>", position), xml.size());
             if (isAtEnd())
-                throw damage{ "the document type doesn't end" };
+                throw Damage{ "the document type doesn't end" };
             open += xml[position] == '<' ? 1 : -1;
         }
     }
@@ -105,10 +105,10 @@ private:
         while (!isAtEnd() && isNameCharacter (xml[position]))
             ++position;
         if (start == position)
-            throw damage{ "a name is missing" };
+            throw Damage{ "a name is missing" };
         const auto name = toText (xml.substr (start, position - start));
         if (!names.add (name))
-            throw damage{ "there are too many names" };
+            throw Damage{ "there are too many names" };
         return name;
     }
 
@@ -146,7 +146,7 @@ private:
     {
         const char quote = peek();
         if (quote != '"' && quote != '\'')
-            throw damage{ "a value has no quotes" };
+            throw Damage{ "a value has no quotes" };
 
         ++position;
         const char ends[] = { quote, '&', '\0' };
@@ -155,7 +155,7 @@ private:
         {
             const auto end = xml.find_first_of (ends, position);
             if (end == std::string_view::npos)
-                throw damage{ "a value doesn't end" };
+                throw Damage{ "a value doesn't end" };
             text += xml.substr (position, end - position);
             position = end;
             if (peek() == quote)
@@ -174,12 +174,12 @@ private:
             if (peek() == '>' || startsWith ("/>"))
                 return;
             if (count == mostAttributes)
-                throw damage{ "an element has too many attributes" };
+                throw Damage{ "an element has too many attributes" };
 
             const auto name = readName();
             skipSpaceAndComments();
             if (!skip ("="))
-                throw damage{ "the attribute " + name + " has no value" };
+                throw Damage{ "the attribute " + name + " has no value" };
             skipSpaceAndComments();
             const auto value = readQuotedText();
             if (!element.hasAttribute (name))
@@ -190,7 +190,7 @@ private:
     std::unique_ptr<juce::XmlElement> readElement (int level)
     {
         if (level > deepestLevel)
-            throw damage{ "there are too many levels" };
+            throw Damage{ "there are too many levels" };
 
         auto element = std::make_unique<juce::XmlElement> (readName());
         readAttributes (*element);
@@ -223,7 +223,7 @@ private:
         {
             const auto end = xml.find_first_of ("<&\r", position);
             if (end == std::string_view::npos)
-                throw damage{ "an element isn't closed" };
+                throw Damage{ "an element isn't closed" };
             text += xml.substr (position, end - position);
             position = end;
 
@@ -238,18 +238,18 @@ private:
 
     std::string_view xml;
     size_t position = 0;
-    foreignnames names;
+    ForeignNames names;
 };
 } // namespace
 
 std::unique_ptr<juce::XmlElement> parseForeignXml (const juce::String& text, juce::String* error)
 {
-    xmlreader reader ({ text.toRawUTF8(), text.getNumBytesAsUTF8() });
+    XmlReader reader ({ text.toRawUTF8(), text.getNumBytesAsUTF8() });
     try
     {
         return reader.read();
     }
-    catch (const damage& found)
+    catch (const Damage& found)
     {
         if (error != nullptr)
             *error = "line " + juce::String (reader.getLine()) + ": " + found.what;

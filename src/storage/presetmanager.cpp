@@ -69,7 +69,7 @@ void jPresetManager::rescanIfChanged()
         return;
 
     const auto packedFolder = folder.getSiblingFile ("presets_packed");
-    if (filelock alone; alone.tryToOwn (ensureSyncFile()))
+    if (FileLock alone; alone.tryToOwn (ensureSyncFile()))
         banklist::tidyUpBanks (folder, packedFolder);
 
     auto found = banklist::readBanks (folder, packedFolder);
@@ -107,7 +107,7 @@ bool jPresetManager::change (const std::function<juce::Result()>& operation, con
         rescanIfChanged();
         {
             // So that no other program takes this for the work of one that ended in the middle.
-            filelock atWork;
+            FileLock atWork;
             atWork.share (ensureSyncFile());
             result = operation();
         }

@@ -3,7 +3,6 @@
 #include "common/atomicfile.h"
 #include "common/machinesettings.h"
 #include "common/safepaths.h"
-#include "common/userdoor.h"
 #include "storage/simplearchive.h"
 
 namespace
@@ -26,49 +25,46 @@ juce::File readFolderBesideProgram()
     return folder.isDirectory() ? folder : juce::File();
 }
 
-juce::File findFolder()
-{
-    if (const auto folder = readFolderBesideProgram(); folder != juce::File())
-        return folder;
-
-    const auto installed = readMachineSetting ("InstallationDir");
-    if (installed.isEmpty() || !juce::File::isAbsolutePath (installed))
-    {
-        notifyUser ("Installation path missing in registry. Please reinstall!");
-        return {};
-    }
-
-    const juce::File folder (installed);
-    if (!folder.isDirectory())
-        notifyUser ("The Corvane installation folder can't be found, and that's not a good thing. Please reinstall.\n"
-                    "Could not find: " +
-                    installed);
-    return folder;
-}
-
 juce::File getOptionFile (const juce::String& key)
 {
     const auto name = safeName ("K5_" + key + ".txt");
-    const auto folder = getSharedFolder();
-    return name.isEmpty() || folder == juce::File() ? juce::File() : folder.getChildFile (name);
+    return name.isNotEmpty() ? getSharedFile (name) : juce::File();
 }
 } // namespace
 
-void locateSharedFolder()
+juce::Result locateSharedFolder()
 {
-    if (getSharedFolder() != juce::File())
-        return;
+    if (getSharedFolder().isDirectory())
+        return juce::Result::ok();
 
-    const auto folder = findFolder();
+    auto folder = readFolderBesideProgram();
+    if (folder == juce::File())
+    {
+        const auto installed = readMachineSetting ("InstallationDir");
+        if (!juce::File::isAbsolutePath (installed))
+            return juce::Result::fail ("Installation path missing in registry. Please reinstall!");
+        folder = installed;
+    }
+
     setSharedFolder (folder);
-    if (folder.isDirectory() && getDefaultGuiArchive() == nullptr)
-        notifyUser ("GUI data could not be found. Please reinstall!");
+    if (!folder.isDirectory())
+        return juce::Result::fail ("The Corvane installation folder can't be found, and that's not a good thing. "
+                                   "Please reinstall.\nCould not find: " +
+                                   folder.getFullPathName());
+    return getDefaultGuiArchive() != nullptr ? juce::Result::ok()
+                                             : juce::Result::fail ("GUI data could not be found. Please reinstall!");
 }
 
 juce::File getSharedFolder()
 {
     const juce::ScopedLock lock (folderLock);
     return sharedFolder;
+}
+
+juce::File getSharedFile (const juce::String& path)
+{
+    const auto folder = getSharedFolder();
+    return folder != juce::File() ? folder.getChildFile (path) : juce::File();
 }
 
 void setSharedFolder (const juce::File& folder)

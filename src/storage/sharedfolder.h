@@ -5,11 +5,16 @@
 class jSimpleArchive;
 
 /** The shared data folder: module archives, skins, impulse responses, presets and option files of every program and
-    plug-in of the system. Located once per process. */
-void locateSharedFolder();
+    plug-in of the system. Located once per process; after a failure, which the result tells the player, the next call
+    looks again. */
+juce::Result locateSharedFolder();
 
 /** The folder, or an empty File before it was located. */
 juce::File getSharedFolder();
+
+/** A file or folder by its path in the shared folder. An empty File when there is none, so that nothing lands in the
+    root of the disk. */
+juce::File getSharedFile (const juce::String& path);
 
 /** Names the folder outright: for tools that get it on their command line, and for tests. */
 void setSharedFolder (const juce::File& folder);

@@ -9,10 +9,10 @@ namespace
 {
 /** Reads what is there of a tree that ends too early. Trees beyond what any preset has are damaged as a whole: each
     level costs stack, and each property of a node makes the next one slower. */
-class treereader
+class TreeReader
 {
 public:
-    explicit treereader (const juce::MemoryBlock& data) : input (data, false) {}
+    explicit TreeReader (const juce::MemoryBlock& data) : input (data, false) {}
 
     juce::ValueTree read()
     {
@@ -90,12 +90,12 @@ private:
     }
 
     mutable juce::MemoryInputStream input;
-    foreignnames names;
+    ForeignNames names;
     bool isBeyondReason = false;
 };
 } // namespace
 
-juce::ValueTree readValueTree (const juce::MemoryBlock& data) { return treereader (data).read(); }
+juce::ValueTree readValueTree (const juce::MemoryBlock& data) { return TreeReader (data).read(); }
 
 juce::ValueTree readValueTree (const juce::File& file)
 {

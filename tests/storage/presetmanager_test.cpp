@@ -207,7 +207,7 @@ TEST_F (PresetManagerTest, WorkOfALivingProgramIsLeftAlone)
     unfinished.createDirectory();
     presets.getChildFile ("sync.txt").create();
     {
-        filelock atWork;
+        FileLock atWork;
         ASSERT_TRUE (atWork.share (presets.getChildFile ("sync.txt")));
         EXPECT_EQ (list (store, "one"), "a");
         EXPECT_TRUE (unfinished.exists());

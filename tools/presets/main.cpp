@@ -202,6 +202,7 @@ int main (int argc, char** argv)
         return 1;
     }
 
+    unsetenv ("DISPLAY"); // nothing is drawn here, and losing a display would end the program
     const juce::ScopedJuceInitialiser_GUI juceIsUp;
     setUserDoor (std::make_unique<strictdoor>());
     const auto getFile = [&] (int i)

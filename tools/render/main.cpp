@@ -165,6 +165,7 @@ void render (const renderoptions& options)
 
 int main (int argc, char** argv)
 {
+    unsetenv ("DISPLAY"); // nothing is drawn here, and losing a display would end the program
     const juce::ScopedJuceInitialiser_GUI juceIsUp;
     setUserDoor (std::make_unique<terminaldoor>());
     try

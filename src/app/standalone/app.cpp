@@ -12,7 +12,7 @@
 
 namespace
 {
-juce::File getDevicesFile() { return getSharedFolder().getChildFile ("livedevices.xml"); }
+juce::File getDevicesFile() { return getSharedFile ("livedevices.xml"); }
 
 /** Looking for a JACK server that doesn't run is no fault, but JACK's library would call it one on the terminal. */
 void silenceJack()
@@ -43,7 +43,8 @@ void theApp::initialise (const juce::String&)
         return quit();
     }
 
-    locateSharedFolder();
+    if (const auto located = locateSharedFolder(); located.failed())
+        notifyUser (located.getErrorMessage());
     if (getSharedFolder().isDirectory() && !getSharedFolder().hasWriteAccess())
         notifyUser ("The data folder can't be written to, so presets and settings will not be saved:\n" +
                     getSharedFolder().getFullPathName());

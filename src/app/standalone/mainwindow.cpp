@@ -4,7 +4,7 @@
 #include "common/userdoor.h"
 #include "storage/sharedfolder.h"
 
-juce::File getLivePresetFile() { return getSharedFolder().getChildFile ("K5_livepreset.dat"); }
+juce::File getLivePresetFile() { return getSharedFile ("K5_livepreset.dat"); }
 
 theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioDeviceManager& d)
     : juce::DocumentWindow ("Corvane", juce::Colours::lightgrey, minimiseButton | closeButton), processor (p),

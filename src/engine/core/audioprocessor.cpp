@@ -2,6 +2,7 @@
 
 #include "common/numbers.h"
 #include "engine/core/engine.h"
+#include "engine/core/missingdataeditor.h"
 #include "engine/modules/automationtypes.h"
 #include "spice/simulator/simulatorentry.h"
 #include "storage/sharedfolder.h"
@@ -27,7 +28,8 @@ jAudioProcessor::jAudioProcessor()
                                 .withInput ("Input", juce::AudioChannelSet::stereo())
                                 .withOutput ("Output", juce::AudioChannelSet::stereo()))
 {
-    locateSharedFolder();
+    // A host may look at its plug-ins with nobody there, or without a desktop: the editor says what is missing.
+    juce::ignoreUnused (locateSharedFolder());
 
     // All processors of a process share one window for tooltips.
     static std::weak_ptr<juce::TooltipWindow> sharedTooltips;
@@ -94,7 +96,8 @@ bool jAudioProcessor::isBusesLayoutSupported (const BusesLayout& layouts) const
 
 juce::AudioProcessorEditor* jAudioProcessor::createEditor()
 {
-    auto* const editor = getEngine().createEditor();
+    juce::ignoreUnused (locateSharedFolder()); // it may have come since the processor was made
+    auto* const editor = getSharedFolder().isDirectory() ? getEngine().createEditor() : new MissingDataEditor (*this);
     mainHolder.editorRef = editor;
     return editor;
 }

@@ -10,8 +10,7 @@ const juce::Uuid customImageRecord{ "6b9e0d3471f54c2a8e6d5f10a7c3b942" };
 juce::File getCustomImage (const juce::String& name)
 {
     const auto plainName = safeName (name);
-    return plainName.isEmpty() ? juce::File()
-                               : getSharedFolder().getChildFile ("presets/customizations").getChildFile (plainName);
+    return plainName.isEmpty() ? juce::File() : getSharedFile ("presets/customizations/" + plainName);
 }
 } // namespace
 

@@ -11,7 +11,7 @@ namespace
 std::atomic<bool> qualityModeIgnoreSR{ false }, ignoreOldActProfiles{ false };
 std::atomic<bool> alwaysOnTopPlugins{ false }, retainTextEditorFocus{ false }, allowActComboAbDemo{ false };
 
-juce::File getOptionsFile() { return getSharedFolder().getChildFile ("K5_options.xml"); }
+juce::File getOptionsFile() { return getSharedFile ("K5_options.xml"); }
 
 /** Null when there are none. */
 std::unique_ptr<juce::XmlElement> findOptions()

@@ -5,7 +5,7 @@
 
 std::unique_ptr<juce::XmlElement> readActSettings (const juce::String& name)
 {
-    const auto file = parseForeignXml (getSharedFolder().getChildFile ("K5_act.xml"));
+    const auto file = parseForeignXml (getSharedFile ("K5_act.xml"));
     if (file == nullptr || !file->getTagName().equalsIgnoreCase ("act"))
         return nullptr;
 

@@ -154,7 +154,7 @@ void frequencymatcher::reset (juce::CriticalSection* audioLock)
 
 // Files
 
-juce::File frequencymatcher::getProfileFolder() const { return getSharedFolder().getChildFile ("profiles/" + name); }
+juce::File frequencymatcher::getProfileFolder() const { return getSharedFile ("profiles/" + name); }
 
 juce::File frequencymatcher::getProfileFile (const juce::String& profileName) const
 {

@@ -224,8 +224,10 @@ bool jcModule::createFolderModule (const juce::String& name)
     if (kind.isEmpty() || name.isEmpty() || fileName.isEmpty())
         return false;
 
-    const auto folder = getSharedFolder().getChildFile ("module presets").getChildFile (kind);
-    if (const auto created = folder.createDirectory(); created.failed())
+    const auto folder = getSharedFile ("module presets/" + kind);
+    const auto created =
+        folder != juce::File() ? folder.createDirectory() : juce::Result::fail ("There is no data folder.");
+    if (created.failed())
     {
         showNotification ("Could not create folder for module presets.\n" + created.getErrorMessage());
         return false;

@@ -107,7 +107,7 @@ void jcModule::chooseUserImpulses()
                     const auto files = chooser.getResults();
                     if (files.isEmpty())
                         return;
-                    const auto folder = getSharedFolder().getChildFile ("impulses/User Impulses");
+                    const auto folder = getSharedFile ("impulses/User Impulses");
                     if (const auto problem = importUserImpulses (files, folder); problem.isNotEmpty())
                         showNotification (problem);
                 });

@@ -54,6 +54,20 @@ protected:
 };
 } // namespace
 
+TEST_F (Plugin, WithoutItsDataFolderItStillLoadsAndSaysSo)
+{
+    const auto settings = home.getChildFile (".config/Corvane/InstallationDir");
+    const auto data = settings.loadFileAsString();
+    settings.deleteFile();
+    const auto plugin = load();
+    ASSERT_NE (plugin, nullptr);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (200); // a message box would end a host without a desktop
+    plugin->prepareToPlay (48000.0, 64);
+    play (*plugin, 5);
+    EXPECT_TRUE (plugin->hasEditor());
+    settings.replaceWithText (data);
+}
+
 TEST_F (Plugin, TwoInstancesPlayAndKeepTheirState)
 {
     auto first = load(), second = load (96000.0);

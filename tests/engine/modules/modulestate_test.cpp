@@ -1,4 +1,5 @@
 #include "engine/modules/moduleworld.h"
+#include "storage/sharedfolder.h"
 #include <gtest/gtest.h>
 
 struct ModuleState : testing::Test, moduleworld
@@ -88,8 +89,15 @@ TEST_F (ModuleState, SavesItselfInTheFolderOfItsKindUnderAPlainName)
 {
     name = "Profile Player";
     const auto module = load (wire());
+    setSharedFolder ({});
+    EXPECT_FALSE (module->createFolderModule ("Mine"));
+
+    const auto data = juce::File::createTempFile ("");
+    setSharedFolder (data);
     EXPECT_TRUE (module->createFolderModule ("Mine"));
     EXPECT_EQ (host.savedPreset.getParentDirectory().getFileName(), "Profile");
     EXPECT_EQ (host.savedPreset.getFileName(), "Mine.k4module");
     EXPECT_FALSE (module->createFolderModule ("../Mine"));
+    setSharedFolder ({});
+    data.deleteRecursively();
 }
