@@ -56,6 +56,7 @@ endif()
 
 corvane_test_program(test_corvane_app_plugin "app/plugin" corvane_storage
                      "${CMAKE_SOURCE_DIR}/tests/app/plugin/plugin_test.cpp")
+corvane_test_windows(test_corvane_app_plugin)
 target_compile_definitions(test_corvane_app_plugin PRIVATE
     CORVANE_PLUGIN="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/orlo_vst.vst3")
 add_dependencies(test_corvane_app_plugin orlo_vst_VST3 content)

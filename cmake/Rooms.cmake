@@ -18,6 +18,12 @@ function(corvane_test_program TEST PREFIX LIBRARY)
     gtest_discover_tests(${TEST} TEST_PREFIX "${PREFIX}: " DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 600)
 endfunction()
 
+# Gives a test program a screen of its own.
+function(corvane_test_windows TEST)
+    target_sources(${TEST} PRIVATE "${CMAKE_SOURCE_DIR}/tests/virtualscreen.cpp")
+    target_compile_definitions(${TEST} PRIVATE CORVANE_TESTS_WINDOWS)
+endfunction()
+
 # What a room needs besides JUCE and the rooms below stands in a file "needs.cmake" of its own folder, which may use
 # the variable TARGET.
 function(corvane_room ROOM BELOW)
@@ -55,8 +61,7 @@ function(corvane_room ROOM BELOW)
     if(tests)
         corvane_test_program(test_${TARGET} "${ROOM}" ${TARGET} ${tests})
         if(ROOM MATCHES "^gui/")
-            target_sources(test_${TARGET} PRIVATE "${CMAKE_SOURCE_DIR}/tests/virtualscreen.cpp")
-            target_compile_definitions(test_${TARGET} PRIVATE CORVANE_TESTS_WINDOWS)
+            corvane_test_windows(test_${TARGET})
         endif()
     endif()
 endfunction()

@@ -69,6 +69,26 @@ bool virtualscreen::start (const std::string& display)
     return isReady;
 }
 
+int virtualscreen::countWindows()
+{
+    auto* const display = XOpenDisplay (nullptr);
+    if (display == nullptr)
+        return -1;
+
+    Window root = 0, parent = 0, *windows = nullptr;
+    unsigned int count = 0, shown = 0;
+    XQueryTree (display, DefaultRootWindow (display), &root, &parent, &windows, &count);
+    for (unsigned int i = 0; i < count; ++i)
+    {
+        XWindowAttributes attributes;
+        shown += XGetWindowAttributes (display, windows[i], &attributes) != 0 && attributes.map_state == IsViewable;
+    }
+    if (windows != nullptr)
+        XFree (windows);
+    XCloseDisplay (display);
+    return (int) shown;
+}
+
 virtualscreen::~virtualscreen()
 {
     if (server > 0)

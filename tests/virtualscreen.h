@@ -10,6 +10,9 @@ public:
     virtualscreen();
     ~virtualscreen();
 
+    /** How many windows are to be seen on it. */
+    static int countWindows();
+
     virtualscreen (const virtualscreen&) = delete;
     virtualscreen& operator= (const virtualscreen&) = delete;
 

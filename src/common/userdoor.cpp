@@ -44,7 +44,7 @@ std::shared_ptr<userdoor> getDoor()
 {
     const juce::ScopedLock lock (doorLock);
     if (currentDoor == nullptr)
-        currentDoor = std::make_shared<messageboxes>();
+        currentDoor = createMessageBoxes();
     return currentDoor;
 }
 
@@ -76,6 +76,8 @@ void askUser (const userquestion& question, userdoor::answer whenAnswered)
 {
     onMessageThread ([question, whenAnswered] { getDoor()->ask (question, whenAnswered); });
 }
+
+std::shared_ptr<userdoor> createMessageBoxes() { return std::make_shared<messageboxes>(); }
 
 std::shared_ptr<userdoor> setUserDoor (std::shared_ptr<userdoor> door)
 {

@@ -35,5 +35,8 @@ void notifyUserLater (const juce::String& title, const juce::String& text);
 /** Asks and goes on; the answer arrives later on the message thread. Callable from any thread, never under a lock. */
 void askUser (const userquestion& question, userdoor::answer whenAnswered);
 
+/** What speaks while no door is in place, for doors that hand something on. */
+std::shared_ptr<userdoor> createMessageBoxes();
+
 /** Puts another door in place and returns the one that was there (null: message boxes). */
 std::shared_ptr<userdoor> setUserDoor (std::shared_ptr<userdoor> door);

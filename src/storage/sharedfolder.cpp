@@ -34,10 +34,12 @@ juce::File getOptionFile (const juce::String& key)
 
 juce::Result locateSharedFolder()
 {
-    if (getSharedFolder().isDirectory())
+    auto folder = getSharedFolder();
+    if (folder.isDirectory() && getDefaultGuiArchive() != nullptr)
         return juce::Result::ok();
 
-    auto folder = readFolderBesideProgram();
+    if (!folder.isDirectory())
+        folder = readFolderBesideProgram();
     if (folder == juce::File())
     {
         const auto installed = readMachineSetting ("InstallationDir");

@@ -88,5 +88,8 @@ TEST (ForeignExpression, EndlessOnesAreAnError)
     };
     EXPECT_EQ (evaluate ("(1 + 2) * 4"), "12");
     EXPECT_EQ (evaluate (repeat ("(", 450) + "5" + repeat (")", 450)), "5");
-    EXPECT_EQ (evaluate (repeat ("(", 100000) + "5" + repeat (")", 100000)), "the expression is too long");
+    EXPECT_EQ (evaluate ("max (" + repeat ("0.5, ", 1000) + "2)"), "2");
+    for (const auto& endless : { repeat ("(", 100000) + "5" + repeat (")", 100000), repeat ("a.", 100000) + "a",
+                                 repeat ("this . ", 600) + "a", "max (" + repeat ("1,", 10000) + "1)" })
+        EXPECT_EQ (evaluate (endless), "the expression is too long") << endless.substring (0, 20);
 }

@@ -8,7 +8,24 @@
 #include "storagefixture.h"
 
 #include <csignal>
+#include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace
+{
+/** Hears of every file and folder that is written to the disk for good. */
+std::function<void (const juce::File&)> onFlush;
+} // namespace
+
+extern "C" int fsync (int handle)
+{
+    if (onFlush)
+        onFlush (juce::File ("/proc/self/fd/" + juce::String (handle)).getLinkedTarget());
+    return (int) syscall (SYS_fsync, handle);
+}
 
 namespace
 {
@@ -201,6 +218,45 @@ TEST_F (PresetManagerTest, ProgramsThatEndInTheMiddleLeaveNoTrace)
     EXPECT_EQ (bank.findChildFiles (juce::File::findFilesAndDirectories, true, ".*").size(), 0);
 }
 
+TEST_F (PresetManagerTest, KillingAProgramThatSavesLosesNothing)
+{
+    makeBank ("one", "One", { "saved", "moved" });
+    makeBank ("two", "Two", {});
+    const auto saveMoveAndDelete = [this] (int round)
+    {
+        const juce::String text (round);
+        store.savePreset ("one", "saved", text, toData (text), {});
+        store.savePreset ("one", "deleted", "deleted", toData ("deleted"), {});
+        for (const auto& [from, to] : { std::pair ("one", "two"), { "two", "one" } })
+            for (const auto& preset : store.getPresets (from))
+                if (preset.getName() == "moved")
+                    store.copyOrMovePreset (from, preset.id, to, "", true);
+        store.deletePreset ("one", "deleted");
+    };
+
+    juce::Random random (1);
+    for (int i = 0; i < 40; ++i)
+    {
+        const auto program = fork();
+        if (program == 0)
+        {
+            prctl (PR_SET_PDEATHSIG, SIGKILL);
+            for (int round = 0;; ++round)
+                saveMoveAndDelete (round);
+        }
+        juce::Thread::sleep (random.nextInt (20));
+        kill (program, SIGKILL);
+        waitpid (program, nullptr, 0);
+
+        jPresetManager next (folder);
+        juce::MemoryBlock data;
+        next.loadPresetData ("one", "saved", data);
+        ASSERT_EQ (data.toString(), next.getPresetName ("one", "saved"));
+        ASSERT_TRUE ((list (next, "one") + " " + list (next, "two")).contains ("moved"));
+        ASSERT_EQ (presets.findChildFiles (juce::File::findFilesAndDirectories, true, ".*").size(), 0);
+    }
+}
+
 TEST_F (PresetManagerTest, WorkOfALivingProgramIsLeftAlone)
 {
     const auto unfinished = makeBank ("one", "One", { "a" }).getChildFile (".saving-1/new/b");
@@ -271,6 +327,27 @@ TEST_F (PresetManagerTest, MovesWithinABankAndCopiesUnderANewId)
     EXPECT_EQ (load ("two", store.getPresetIdAt ("two", 0)), "b");
     EXPECT_NE (store.getPresetIdAt ("two", 0), "b");
     EXPECT_TRUE (notices.isEmpty());
+}
+
+TEST_F (PresetManagerTest, MovedPresetIsOnTheDiskBeforeTheOldOneGoes)
+{
+    const auto old = makeBank ("one", "One", { "a" }).getChildFile ("a");
+    makeBank ("two", "Two", {});
+    store.getBanks();
+
+    juce::StringArray safe;
+    onFlush = [&] (const juce::File& file)
+    {
+        if (old.exists())
+            safe.add (file.getFileName());
+    };
+    const auto moved = store.copyOrMovePreset ("one", "a", "two", "", true);
+    onFlush = {};
+
+    ASSERT_TRUE (moved);
+    for (const auto& name : { juce::String ("preset.dat"), juce::String ("meta.vt"), store.getPresetIdAt ("two", 0),
+                              juce::String ("two") })
+        EXPECT_TRUE (safe.contains (name)) << name;
 }
 
 TEST_F (PresetManagerTest, PackedFactoryBanksStayAsTheyAre)

@@ -1,5 +1,6 @@
 #include "ampmodels/stacksolver.h"
 
+#include "common/foreignexpression.h"
 #include "spice/simulator/simulatordeck.h"
 
 #include <Eigen/Dense>
@@ -33,7 +34,7 @@ double evaluateText (const juce::String& text, const StackSolver::Values& values
     if (!text.startsWithChar ('{'))
         return parseSpiceNumber (text).value_or (0);
     juce::String error;
-    const juce::Expression expression (text.substring (1, text.length() - 1), error);
+    const auto expression = parseForeignExpression (text.substring (1, text.length() - 1), error);
     return expression.evaluate (ValueScope (values), error);
 }
 } // namespace

@@ -1,5 +1,7 @@
 #include "paint/device.h"
 
+#include "common/foreignxml.h"
+
 #include <array>
 #include <iostream>
 
@@ -176,10 +178,11 @@ std::vector<Device> readDevices (const juce::File& folder)
     files.sort();
     for (const auto& file : files)
     {
-        const auto xml = juce::parseXML (file);
+        juce::String error;
+        const auto xml = parseForeignXml (file, &error);
         if (xml == nullptr)
         {
-            std::cerr << file.getFullPathName() << " is no XML\n";
+            std::cerr << file.getFullPathName() << ", " << error << "\n";
             std::exit (1);
         }
         if (xml->hasTagName ("module"))

@@ -4,6 +4,7 @@
 #include "engine/core/engine.h"
 #include "engine/core/missingdataeditor.h"
 #include "engine/modules/automationtypes.h"
+#include "engine/modules/modulecatalogue.h"
 #include "spice/simulator/simulatorentry.h"
 #include "storage/sharedfolder.h"
 
@@ -30,6 +31,7 @@ jAudioProcessor::jAudioProcessor()
 {
     // A host may look at its plug-ins with nobody there, or without a desktop: the editor says what is missing.
     juce::ignoreUnused (locateSharedFolder());
+    isDataMissing = !getSharedFolder().isDirectory();
 
     // All processors of a process share one window for tooltips.
     static std::weak_ptr<juce::TooltipWindow> sharedTooltips;
@@ -96,8 +98,15 @@ bool jAudioProcessor::isBusesLayoutSupported (const BusesLayout& layouts) const
 
 juce::AudioProcessorEditor* jAudioProcessor::createEditor()
 {
-    juce::ignoreUnused (locateSharedFolder()); // it may have come since the processor was made
-    auto* const editor = getSharedFolder().isDirectory() ? getEngine().createEditor() : new MissingDataEditor (*this);
+    const auto located = locateSharedFolder(); // it may have come meanwhile
+    if (getSharedFolder().isDirectory() && isDataMissing.exchange (false))
+    {
+        scanModuleCatalogue();
+        handleAsyncUpdate();
+    }
+
+    auto* const editor =
+        located.wasOk() ? getEngine().createEditor() : new MissingDataEditor (*this, located.getErrorMessage());
     mainHolder.editorRef = editor;
     return editor;
 }
@@ -131,7 +140,7 @@ void jAudioProcessor::handleAsyncUpdate()
     juce::MemoryBlock state;
     {
         const juce::ScopedLock sl (waitingStateLock);
-        if (!waitingState)
+        if (!waitingState || isDataMissing)
             return;
         state = *waitingState;
     }

@@ -96,9 +96,10 @@ protected:
 private:
     void handleAsyncUpdate() override;
 
-    /** A state that waits for the message thread. */
+    /** A state that waits for the message thread, or for the modules. */
     std::optional<juce::MemoryBlock> waitingState;
     juce::CriticalSection waitingStateLock;
+    std::atomic<bool> isDataMissing{ false };
 
     std::atomic<juce::uint32> lastTempoReadMs{ 0 };
     bool autosaveBusy = false;

@@ -2,13 +2,14 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
-/** What stands in place of the editor while there is no data folder. */
+/** What stands in place of the editor while there is no data folder, or not all of it. */
 class MissingDataEditor : public juce::AudioProcessorEditor
 {
 public:
-    explicit MissingDataEditor (juce::AudioProcessor& owner) : AudioProcessorEditor (owner)
+    MissingDataEditor (juce::AudioProcessor& owner, const juce::String& whatIsMissing)
+        : AudioProcessorEditor (owner), reason (whatIsMissing)
     {
-        setSize (560, 220);
+        setSize (620, 300);
     }
 
     void paint (juce::Graphics& g) override
@@ -23,6 +24,11 @@ public:
         g.drawFittedText (
             "It holds the amplifiers, cabinets and presets. Start ./run in the folder of Corvane's source "
             "to lay it out, then open this window again.",
-            area, juce::Justification::topLeft, 4);
+            area.removeFromTop (70), juce::Justification::topLeft, 4);
+        g.setFont (juce::Font (13.0f));
+        g.drawFittedText (reason, area, juce::Justification::bottomLeft, 6);
     }
+
+private:
+    const juce::String reason;
 };

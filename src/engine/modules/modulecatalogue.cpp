@@ -3,12 +3,16 @@
 #include "circuit/circuitregistry.h"
 #include "storage/sharedfolder.h"
 
+#include <atomic>
 #include <mutex>
 
 namespace
 {
 /** Year, month and day of the newest modules and circuits that this program plays. */
 const juce::String programDateCode = "240123";
+
+/** The catalogue of the shared folder, once that was there. */
+std::atomic<moduleCatalogue*> installed{ nullptr };
 
 std::optional<moduleCatalogueEntry> readEntry (const juce::File& file)
 {
@@ -54,8 +58,9 @@ const moduleCatalogueEntry* findFirst (const std::vector<moduleCatalogueEntry>& 
 
 moduleCatalogue& moduleCatalogue::getInstance()
 {
-    static moduleCatalogue catalogue;
-    return catalogue;
+    static moduleCatalogue empty;
+    auto* const catalogue = installed.load();
+    return catalogue != nullptr ? *catalogue : empty;
 }
 
 void moduleCatalogue::scan (const juce::File& folder)
@@ -160,5 +165,12 @@ bool moduleCatalogue::isCircuitNetworkSupported (const jSimpleArchive& archive)
 void scanModuleCatalogue()
 {
     static std::once_flag done;
-    std::call_once (done, [] { moduleCatalogue::getInstance().scan (getSharedFolder().getChildFile ("modules")); });
+    if (getSharedFolder().isDirectory())
+        std::call_once (done,
+                        []
+                        {
+                            static moduleCatalogue catalogue;
+                            catalogue.scan (getSharedFile ("modules"));
+                            installed = &catalogue;
+                        });
 }

@@ -25,7 +25,7 @@ struct moduleCatalogueEntry
 class moduleCatalogue
 {
 public:
-    /** The catalogue of the shared folder. */
+    /** The catalogue of the shared folder; an empty one as long as that is missing. */
     static moduleCatalogue& getInstance();
 
     /** Reads every module archive below a folder. Archives that the program can't play are left out. */
@@ -58,5 +58,5 @@ private:
     std::vector<moduleCatalogueEntry> entries;
 };
 
-/** Fills the catalogue from the shared folder, once in a process. */
+/** Fills the catalogue from the shared folder, once in a process. Until that is there, the next call tries again. */
 void scanModuleCatalogue();

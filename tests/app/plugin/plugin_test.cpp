@@ -1,3 +1,6 @@
+#include "storage/simplearchive.h"
+#include "virtualscreen.h"
+
 #include <gtest/gtest.h>
 #include <juce_audio_processors/juce_audio_processors.h>
 #include <thread>
@@ -12,9 +15,8 @@ protected:
      * this test only. */
     static void SetUpTestSuite()
     {
-        home.getChildFile (".config/Corvane/InstallationDir").create();
-        home.getChildFile (".config/Corvane/InstallationDir")
-            .replaceWithText (juce::String::fromUTF8 (CORVANE_BUILD_DIR "/content"));
+        settings.create();
+        settings.replaceWithText (content.getFullPathName());
         setenv ("HOME", home.getFullPathName().toRawUTF8(), 1);
     }
     static void TearDownTestSuite() { home.deleteRecursively(); }
@@ -49,23 +51,77 @@ protected:
         return peak;
     }
 
+    /** Gives the plug-in a preset as a host does that opens a song. */
+    static void restore (juce::AudioPluginInstance& plugin, const juce::MemoryBlock& preset)
+    {
+        juce::XmlElement song ("VST3PluginState");
+        song.createNewChildElement ("IComponent")->addTextElement (preset.toBase64Encoding());
+        juce::MemoryBlock state;
+        juce::AudioProcessor::copyXmlToBinary (song, state);
+        plugin.setStateInformation (state.getData(), (int) state.getSize());
+    }
+
+    /** What the plug-in says for a song to keep. */
+    static juce::MemoryBlock save (juce::AudioPluginInstance& plugin)
+    {
+        juce::MemoryBlock state, preset;
+        plugin.getStateInformation (state);
+        if (const auto song = juce::AudioProcessor::getXmlFromBinary (state.getData(), (int) state.getSize()))
+            preset.fromBase64Encoding (song->getChildElementAllSubText ("IComponent", {}));
+        return preset;
+    }
+
+    static void waitForMessages (int milliseconds)
+    {
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
+    }
+
+    inline static const juce::File content{ juce::String::fromUTF8 (CORVANE_BUILD_DIR "/content") };
     inline static const juce::File home = juce::File::createTempFile ("");
+    inline static const juce::File settings = home.getChildFile (".config/Corvane/InstallationDir");
     juce::VST3PluginFormat format;
 };
 } // namespace
 
-TEST_F (Plugin, WithoutItsDataFolderItStillLoadsAndSaysSo)
+TEST_F (Plugin, LoadsQuietlyWithoutItsDataAndPlaysOnceThatIsThere)
 {
-    const auto settings = home.getChildFile (".config/Corvane/InstallationDir");
-    const auto data = settings.loadFileAsString();
     settings.deleteFile();
+    juce::MemoryBlock preset;
+    const jSimpleArchive starter (content.getChildFile ("presets_packed/Starter.sa").getFullPathName());
+    ASSERT_TRUE (starter.loadFileAsData (starter.getTopLevelFolders()[0] + "/preset.dat", preset));
+
     const auto plugin = load();
     ASSERT_NE (plugin, nullptr);
-    juce::MessageManager::getInstance()->runDispatchLoopUntil (200); // a message box would end a host without a desktop
+    restore (*plugin, preset);
+    auto saved = save (*plugin);
+    saved.setSize (preset.getSize()); // JUCE adds something of its own
+    EXPECT_EQ (saved, preset) << "a song that is saved now loses nothing";
     plugin->prepareToPlay (48000.0, 64);
-    play (*plugin, 5);
-    EXPECT_TRUE (plugin->hasEditor());
-    settings.replaceWithText (data);
+    waitForMessages (300);
+    EXPECT_EQ (virtualscreen::countWindows(), 0) << "a host may have no desktop that could show a message box";
+    EXPECT_NEAR (play (*plugin, 100), 0.1f, 0.001f) << "there is nothing to play through";
+
+    settings.replaceWithText (content.getFullPathName());
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditorIfNeeded());
+    ASSERT_NE (editor, nullptr);
+    waitForMessages (300);
+    EXPECT_GT (std::abs (play (*plugin, 1000) - 0.1f), 0.02f);
+}
+
+TEST_F (Plugin, WhatItHasToSayWaitsForItsEditor)
+{
+    const auto plugin = load();
+    ASSERT_NE (plugin, nullptr);
+    restore (*plugin, { "damaged", 7 });
+    waitForMessages (300);
+    EXPECT_EQ (virtualscreen::countWindows(), 0);
+
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditorIfNeeded());
+    ASSERT_NE (editor, nullptr);
+    editor->addToDesktop (0);
+    editor->setVisible (true);
+    waitForMessages (1000);
+    EXPECT_EQ (virtualscreen::countWindows(), 2) << "the editor and the notice";
 }
 
 TEST_F (Plugin, TwoInstancesPlayAndKeepTheirState)

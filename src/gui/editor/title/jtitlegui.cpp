@@ -220,7 +220,7 @@ void jTitleGUI::saveCurrentPreset()
 
 void jTitleGUI::openUserGuide()
 {
-    if (!openExternally (getSharedFolder().getChildFile ("K5_userguide.pdf").getFullPathName()))
+    if (!openExternally (getSharedFile ("K5_userguide.pdf").getFullPathName()))
         notifyUser ("Could not open user guide. Please make sure you have a PDF viewer installed.");
 }
 

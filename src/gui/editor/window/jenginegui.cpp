@@ -45,7 +45,7 @@ jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
     setSize (size.width, size.height);
 
     // The preferences leave it after a change of the scale.
-    if (const auto marker = getSharedFolder().getChildFile ("keepguisettings"); marker.existsAsFile())
+    if (const auto marker = getSharedFile ("keepguisettings"); marker.existsAsFile())
     {
         marker.deleteFile();
         startTimer (scaleQuestion, 1000);
