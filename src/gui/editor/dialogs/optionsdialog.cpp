@@ -105,7 +105,7 @@ void optionsdialog::addFolders (int y)
     addFolder ("This binary", 208, 0,
                juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory())
         ->setTooltip ("Opens up the location where THIS binary is located.");
-    addFolder ("Imported IR's folder", 208, 1, getSharedFolder().getChildFile ("impulses"))
+    addFolder ("Imported IR's folder", 208, 1, getSharedFile ("impulses"))
         ->setTooltip ("Open the Imported IRs directory so you can organize your Impulse Responses");
 }
 
@@ -128,7 +128,7 @@ void optionsdialog::store()
 void optionsdialog::announceScale (double scale)
 {
     notifyUser ("The GUI scaling will be applied when Corvane is relaunched.");
-    const auto marker = getSharedFolder().getChildFile ("keepguisettings");
+    const auto marker = getSharedFile ("keepguisettings");
     if (isSameScale (scale, editorsize::defaultScaling))
         marker.deleteFile();
     else
