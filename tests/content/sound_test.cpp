@@ -45,7 +45,9 @@ class Player
 public:
     using Controls = std::vector<std::pair<juce::String, double>>;
 
-    Player (renderoptions::source what, const juce::String& name, double rate, const Controls& controls = {})
+    Player (renderoptions::source what, const juce::String& name, double rate, const Controls& controls = {},
+            bool hasTwoSides = false)
+        : isStereo (hasTwoSides)
     {
         setSharedFolder (dataFolder);
         registerAllCircuitTypes();
@@ -55,6 +57,7 @@ public:
         options.name = name;
         options.rate = rate;
         options.block = 256;
+        options.stereo = isStereo;
         player = what == renderoptions::source::preset ? createPresetPlayer (options) : createModulePlayer (options);
         set (controls);
         player->prepare();
@@ -66,17 +69,21 @@ public:
             player->change (name, juce::String (value));
     }
 
+    /** In stereo it plays the same on both sides; the right one comes out behind the left one. */
     std::vector<float> play (std::vector<float> samples)
     {
+        auto right = isStereo ? samples : std::vector<float>();
         for (size_t start = 0; start < samples.size(); start += 256)
         {
-            float* channels[2] = { samples.data() + start, nullptr };
+            float* channels[2] = { samples.data() + start, isStereo ? right.data() + start : nullptr };
             player->play (channels, (int) std::min<size_t> (256, samples.size() - start));
         }
+        samples.insert (samples.end(), right.begin(), right.end());
         return samples;
     }
 
 private:
+    const bool isStereo;
     std::unique_ptr<renderplayer> player;
 };
 
@@ -182,6 +189,68 @@ TEST (StarterModules, AllPassAGuitarOn)
         const double loudness = measureLoudness (player.play (guitar), rate);
         EXPECT_GT (loudness, -60);
         EXPECT_LT (loudness, 6);
+    }
+}
+
+/** The knobs and switches on a module's face, each at another share of its way in every round. */
+static Player::Controls turnKnobs (const jSimpleArchive& archive, int round, double further)
+{
+    Player::Controls controls;
+    const auto face = archive.loadXml ("gui_pedal.xml");
+    for (const auto* part : face->getChildIterator())
+    {
+        const auto name = part->getStringAttribute ("MapName");
+        const double share =
+            std::fmod (0.618 * (double) controls.size() * (round + 1) + 0.2 + 0.3 * round + further, 1);
+        if (part->hasAttribute ("fMax"))
+        {
+            const double from = part->getDoubleAttribute ("fMin"), to = part->getDoubleAttribute ("fMax");
+            controls.emplace_back (name, from > 0 ? from * std::pow (to / from, share) : from + share * (to - from));
+        }
+        else if (part->hasAttribute ("iMax") && name != "MODULE_ENABLE")
+            controls.emplace_back (name, std::round (share * part->getIntAttribute ("iMax")));
+    }
+    return controls;
+}
+
+TEST (StarterPedals, EveryKnobDoesSomething)
+{
+    // A note, what hums and hisses after it, and a soft note.
+    auto guitar = pluckString (220, 1.4, rate, 0.4f);
+    for (const auto& [peak, hz] : { std::pair (0.0006f, 60.0), { 0.05f, 330.0 } })
+    {
+        const auto next = pluckString (hz, 0.5, rate, peak);
+        guitar.insert (guitar.end(), next.begin(), next.end());
+    }
+
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+    {
+        const jSimpleArchive archive (file.getFullPathName());
+        if (!archive.fileExists ("gui_pedal.xml") || archive.loadXml ("circuitnetwork.xml")->getNumChildElements() > 3)
+            continue; // an amplifier, or something as large
+        const auto play = [&] (const Player::Controls& controls)
+        {
+            const auto name = file.getFileNameWithoutExtension();
+            return Player (renderoptions::source::module, name, rate, controls, true).play (guitar);
+        };
+
+        // Some matter only while others are up or down.
+        juce::StringArray dead;
+        for (const auto& control : turnKnobs (archive, 0, 0))
+            dead.add (control.first);
+        for (int round = 0; round < 4 && !dead.isEmpty(); ++round)
+        {
+            const auto knobs = turnKnobs (archive, round, 0), turned = turnKnobs (archive, round, 0.5);
+            const auto expected = play (knobs);
+            for (size_t i = 0; i < knobs.size(); ++i)
+            {
+                auto controls = knobs;
+                controls[i] = turned[i];
+                if (dead.contains (knobs[i].first) && play (controls) != expected)
+                    dead.removeString (knobs[i].first);
+            }
+        }
+        EXPECT_TRUE (dead.isEmpty()) << file.getFileName() << ": " << dead.joinIntoString (", ");
     }
 }
 
