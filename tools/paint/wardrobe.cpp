@@ -125,6 +125,16 @@ void dressAmplifier (Device& device)
         setIfOpen (device, word, clothes[i++]);
 }
 
+/** The ink, or a plain one where nobody could read it. */
+juce::String inkOn (const juce::String& ground, const juce::String& ink)
+{
+    const auto brightnessOf = [] (const juce::String& hex)
+    { return juce::Colour::fromString ("ff" + hex).getPerceivedBrightness(); };
+    if (std::abs (brightnessOf (ground) - brightnessOf (ink)) > 0.3f)
+        return ink;
+    return brightnessOf (ground) > 0.5f ? "1b1d20" : "f4f1e8";
+}
+
 void dressPedal (Device& device)
 {
     const auto& palette = palettes[(size_t) device.pick ((int) palettes.size())];
@@ -139,6 +149,11 @@ void dressPedal (Device& device)
     setIfOpen (device, "order", pickWord (device, "order", "knobs knobs name_first"));
     setIfOpen (device, "rackstyle", pickWord (device, "rackstyle", "plain half inset band"));
     setIfOpen (device, "racksecond", palette.second);
+    const auto look = [&device] (const char* what) { return device.face[what]; };
+    const auto style = look ("rackstyle");
+    setIfOpen (device, "rackink", inkOn (look (style == "half" ? "racksecond" : "colour"), look ("ink")));
+    setIfOpen (device, "controlink",
+               inkOn (look (style == "inset" || style == "band" ? "racksecond" : "colour"), look ("ink")));
 
     // The module's own words tell what it does; the type of its circuit does, too.
     const auto words = (device.description + " " + device.source).toLowerCase();
