@@ -48,5 +48,6 @@ struct Painting
 
 using Paintings = std::vector<Painting>;
 
-/** Paints what isn't there yet, on all cores, and removes what nobody paints any more. Says how many were painted. */
-int hang (const Paintings& paintings, const juce::File& target);
+/** Paints what isn't there yet in this style, on all cores, and removes what nobody paints any more. Says how many were
+    painted. */
+int hang (const Paintings& paintings, const juce::File& target, const juce::String& style);

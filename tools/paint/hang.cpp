@@ -65,10 +65,9 @@ private:
 };
 } // namespace
 
-int hang (const Paintings& paintings, const juce::File& target)
+int hang (const Paintings& paintings, const juce::File& target, const juce::String& style)
 {
     target.createDirectory();
-    const auto painter = juce::MD5 (juce::File::getSpecialLocation (juce::File::currentExecutableFile)).toHexString();
     Catalogue catalogue (target);
 
     juce::StringArray names;
@@ -76,7 +75,7 @@ int hang (const Paintings& paintings, const juce::File& target)
     for (const auto& painting : paintings)
     {
         const auto name = painting.folder + "/" + painting.name;
-        const auto key = juce::MD5 ((painter + painting.description).toUTF8()).toHexString();
+        const auto key = juce::MD5 ((style + painting.description).toUTF8()).toHexString();
         names.add (name);
         if (!catalogue.has (name, key))
             missing.emplace_back (&painting, key);

@@ -6,15 +6,15 @@
 namespace
 {
 constexpr auto usage =
-    R"(paint FOLDER MODULES   paints the pictures of all skins, and a face for each module description, into a folder
+    R"(paint FOLDER MODULES STYLE   paints the pictures of all skins, and a face for each module description, into a folder
 
-What hangs there already stays, unless the painter or its description has changed.
+What hangs there already stays, unless its description or the painter's STYLE, any word, has changed.
 )";
 }
 
 int main (int argc, char** argv)
 {
-    if (argc != 3)
+    if (argc != 4)
     {
         std::cerr << usage;
         return 2;
@@ -32,7 +32,7 @@ int main (int argc, char** argv)
     for (auto& face : paintFaces (devices))
         all.push_back (std::move (face));
 
-    const auto count = hang (all, here.getChildFile (juce::String (argv[1])));
+    const auto count = hang (all, here.getChildFile (juce::String (argv[1])), argv[3]);
     std::cout << count << " of " << all.size() << " painted\n";
     return 0;
 }
