@@ -370,6 +370,10 @@ bool jPresetManager::setPresetDescription (presetinfo& preset, const juce::Strin
 
 bool jPresetManager::setPresetMetaProperty (presetinfo& preset, const juce::Identifier& key, const juce::String& value)
 {
+    // The record may be older than what others have written since.
+    for (const auto& listed : getPresets (preset.bankId))
+        if (listed.id == preset.id)
+            preset.meta = listed.meta;
     if (preset.meta[key].toString() == value)
         return true;
 
@@ -380,13 +384,12 @@ bool jPresetManager::setPresetMetaProperty (presetinfo& preset, const juce::Iden
             if (bank == nullptr || !banklist::isUsableId (preset.id))
                 return juce::Result::fail ("Error trying to update meta data of a Read-Only preset.");
 
-            // The record's tree is shared with the lists that others hold, perhaps on other threads.
-            auto meta = preset.meta.createCopy();
+            const auto file = bank->path.getChildFile (preset.id).getChildFile ("meta.vt");
+            auto meta = readValueTree (file);
+            if (!meta.isValid())
+                return juce::Result::ok(); // the preset has gone
             meta.setProperty (key, value, nullptr);
-            const auto folder = bank->path.getChildFile (preset.id);
-            auto written = juce::Result::ok();
-            if (folder.isDirectory())
-                written = writeFileAtomically (folder.getChildFile ("meta.vt"), writeValueTree (meta));
+            const auto written = writeFileAtomically (file, writeValueTree (meta));
             if (written.wasOk())
                 preset.meta = meta;
             return written;

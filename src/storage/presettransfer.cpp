@@ -31,6 +31,13 @@ juce::String getNameOfFile (const juce::File& file, const juce::StringArray& ext
     return name;
 }
 
+/** A name may hold what the name of a file can't: "AC/DC" travels as "ACDC", and is still called "AC/DC". */
+bool isNamed (const juce::ValueTree& meta, const juce::String& nameOfFile)
+{
+    const auto name = meta["name"].toString();
+    return name == nameOfFile || juce::File::createLegalFileName (name) == nameOfFile;
+}
+
 /** "My Rig(1)" for the first copy of "My Rig", then "My Rig(2)". */
 template <typename Items>
 juce::String getNameOfCopy (const juce::String& name, const Items& items)
@@ -109,7 +116,7 @@ bool jPresetManager::exportPreset (const juce::String& bankId, const juce::Strin
             // A preset that is exported under another name is a preset of its own.
             auto meta = readValueTree (folder.getChildFile ("meta.vt"));
             const auto name = getNameOfFile (target, presetExtensions).upToLastOccurrenceOf (".sa", false, true);
-            const auto isRenamed = meta.isValid() && meta["name"].toString() != name;
+            const auto isRenamed = meta.isValid() && !isNamed (meta, name);
             const auto id = isRenamed ? juce::Uuid().toString() : presetId;
 
             jSimpleArchiveCreate writer (target);
@@ -217,11 +224,13 @@ bool jPresetManager::installPreset (const juce::String& bankId, const juce::File
             auto result = stage.copyOldContent();
             if (result.wasOk())
                 result = unpack (file, id, stage);
-            if (result.wasOk() && !readValueTree (stage.getFolder().getChildFile ("meta.vt")).hasType ("preset"))
+            const auto meta = readValueTree (stage.getFolder().getChildFile ("meta.vt"));
+            if (result.wasOk() && !meta.hasType ("preset"))
                 result = juce::Result::fail ("Can't import preset. It has no unique ID.");
-            if (result.wasOk())
-                result =
-                    rename (stage.getFolder(), how == clash::keepBoth ? getNameOfCopy (name, bank->presets) : name);
+            if (result.wasOk() && how == clash::keepBoth)
+                result = rename (stage.getFolder(), getNameOfCopy (name, bank->presets));
+            else if (result.wasOk() && !isNamed (meta, name))
+                result = rename (stage.getFolder(), name);
             return result.wasOk() ? stage.takePlace() : result;
         });
 }

@@ -146,6 +146,18 @@ TEST_F (PresetManagerTest, OtherProgramsSeeEveryChangeAtOnce)
     }
 }
 
+TEST_F (PresetManagerTest, AnOldRecordChangesOnlyWhatItIsAskedTo)
+{
+    makeBank ("one", "One", { "a" });
+    auto first = store.getPresets ("one").front(), second = first;
+    const auto oldName = first.getName();
+    ASSERT_TRUE (store.setPresetName (first, "Renamed"));
+    ASSERT_TRUE (store.setPresetDescription (second, "Loud"));
+    EXPECT_EQ (store.getPresetName ("one", "a"), "Renamed");
+    ASSERT_TRUE (store.setPresetName (second, oldName)); // which the record had all the time
+    EXPECT_EQ (store.getPresetName ("one", "a"), oldName);
+}
+
 TEST_F (PresetManagerTest, SavingReplacesStateNameAndPicture)
 {
     const auto preset = makeBank ("one", "One", { "a" }).getChildFile ("a");
@@ -498,6 +510,18 @@ TEST_F (PresetManagerTest, PresetsTravelUnderTheNameOfTheirFile)
     store.importPreset ("one", same);
     EXPECT_EQ (list (store, "one"), "Clean(2) Clean(1) Crunch Clean");
     EXPECT_EQ (load ("one", "Clean"), "Clean");
+}
+
+TEST_F (PresetManagerTest, NamesThatFilesCantHaveTravelWhole)
+{
+    makeBank ("one", "One", { "a" });
+    makeBank ("two", "Two", {});
+    auto preset = store.getPresets ("one").front();
+    ASSERT_TRUE (store.setPresetName (preset, "AC/DC: lead"));
+    const auto file = folder.getChildFile (juce::File::createLegalFileName ("AC/DC: lead") + ".korpreset.sa");
+    ASSERT_TRUE (store.exportPreset ("one", "a", file));
+    store.importPreset ("two", file);
+    EXPECT_EQ (store.getPresetName ("two", "a"), "AC/DC: lead");
 }
 
 TEST_F (PresetManagerTest, PicturesOfThePlayerTravelWithTheBank)

@@ -144,8 +144,9 @@ public:
     void deletePreset (const juce::String& bankId, const juce::String& presetId);
     void exportBank (const juce::String& bankId, const juce::File& target);
     void exportPreset (const juce::String& bankId, const juce::String& presetId, const juce::File& target);
-    void importBank (const juce::File& archive);
-    void importPreset (const juce::String& bankId, const juce::File& archive);
+    /** The callback tells on the message thread whether something was imported: the player may be asked first. */
+    void importBank (const juce::File& archive, std::function<void (bool)> done = {});
+    void importPreset (const juce::String& bankId, const juce::File& archive, std::function<void (bool)> done = {});
 
     // Presets of one module, in files
     bool saveModulePreset (jcModule* module, const juce::File& file) override;

@@ -185,9 +185,12 @@ void jcEngine::exportPreset (const juce::String& bankId, const juce::String& pre
     jPresetManager::getInstance().exportPreset (bankId, presetId, target);
 }
 
-void jcEngine::importBank (const juce::File& archive) { jPresetManager::getInstance().importBank (archive); }
-
-void jcEngine::importPreset (const juce::String& bankId, const juce::File& archive)
+void jcEngine::importBank (const juce::File& archive, std::function<void (bool)> done)
 {
-    jPresetManager::getInstance().importPreset (bankId, archive);
+    jPresetManager::getInstance().importBank (archive, std::move (done));
+}
+
+void jcEngine::importPreset (const juce::String& bankId, const juce::File& archive, std::function<void (bool)> done)
+{
+    jPresetManager::getInstance().importPreset (bankId, archive, std::move (done));
 }
