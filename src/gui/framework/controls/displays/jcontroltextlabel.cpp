@@ -37,7 +37,7 @@ void jControlTextLabel::fitToText()
 void jControlTextLabel::valueChanged()
 {
     const auto& value = getMapping().value;
-    if (getRefreshInterval() < 1 || value.isVoid())
+    if (value.isVoid())
         return;
     const auto text = value.toString().upToFirstOccurrenceOf ("^", false, false);
     if (text != style.text)
