@@ -135,7 +135,7 @@ public:
     void refreshTip();
     /** Shows the tip at once instead of after getTipDisplayMs(). */
     void showTipNow();
-    /** Shows any text beside the mouse. */
+    /** Shows any text beside the mouse. It takes the place of the tip until the bubble is deleted. */
     void showHelpBubble (const juce::String& text, juce::Point<int> mousePosition);
     void deleteBubble();
 
@@ -259,6 +259,7 @@ private:
     juce::String tipFormat;
     juce::StringArray tipTexts;
     juce::Component::SafePointer<jBubbleMessageComponent> bubble;
+    bool isHelpShown = false;
     std::unique_ptr<mouseexitenforcer> exitEnforcer;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControl)

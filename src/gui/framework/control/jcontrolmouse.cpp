@@ -15,7 +15,7 @@ void jControl::mouseMove (const juce::MouseEvent& event)
     {
         const SafePointer<jControl> stillHere (this);
         onMouseMove (event);
-        if (stillHere != nullptr)
+        if (stillHere != nullptr && !isHelpShown)
             showTip();
     }
 }

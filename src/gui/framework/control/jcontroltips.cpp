@@ -13,7 +13,7 @@ public:
 private:
     void timerCallback() override
     {
-        if (control.isMouseOver() || control.isLeftButtonDown)
+        if (control.isMouseOver (true) || control.isLeftButtonDown)
             return;
         stopTimer();
         control.deleteBubble();
@@ -97,6 +97,7 @@ void jControl::showHelpBubble (const juce::String& message, juce::Point<int> mou
     auto& shown = ensureBubble();
     shown.setContent (shown.getParentComponent()->getLocalPoint (this, mousePosition) + juce::Point (20, 20), text,
                       getTipDisplayMs(), side::right);
+    isHelpShown = true;
 }
 
 jBubbleMessageComponent& jControl::ensureBubble()
@@ -109,4 +110,8 @@ jBubbleMessageComponent& jControl::ensureBubble()
     return *bubble;
 }
 
-void jControl::deleteBubble() { bubble.deleteAndZero(); }
+void jControl::deleteBubble()
+{
+    bubble.deleteAndZero();
+    isHelpShown = false;
+}

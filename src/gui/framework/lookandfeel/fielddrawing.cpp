@@ -80,9 +80,36 @@ void lookAndFeelCorvane::drawGroupComponentOutline (juce::Graphics& g, int width
                 juce::Justification::centred, true);
 }
 
+void lookAndFeelCorvane::drawComboBox (juce::Graphics& g, int width, int height, bool, int, int, int, int,
+                                       juce::ComboBox& box)
+{
+    const auto scale = (float) getGuiScaling (&box);
+    const auto area = juce::Rectangle (width, height).toFloat();
+    g.setColour (box.findColour (juce::ComboBox::backgroundColourId));
+    g.fillRoundedRectangle (area, 3 * scale);
+    g.setColour (box.findColour (juce::ComboBox::outlineColourId));
+    g.drawRoundedRectangle (area.reduced (scale / 2), 3 * scale, scale);
+
+    const auto centre = juce::Point (area.getRight() - 14 * scale, area.getCentreY());
+    juce::Path arrow;
+    arrow.startNewSubPath (centre.translated (-4 * scale, -2 * scale));
+    arrow.lineTo (centre.translated (0, 2 * scale));
+    arrow.lineTo (centre.translated (4 * scale, -2 * scale));
+    g.setColour (box.findColour (juce::ComboBox::arrowColourId).withMultipliedAlpha (box.isEnabled() ? 0.9f : 0.2f));
+    g.strokePath (arrow, { 1.5f * scale, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
+}
+
+void lookAndFeelCorvane::positionComboBoxText (juce::ComboBox& box, juce::Label& label)
+{
+    const auto scale = getGuiScaling (&box);
+    label.setBounds (box.getLocalBounds().withTrimmedLeft ((int) (3 * scale)).withTrimmedRight ((int) (24 * scale)));
+    label.setFont (getComboBoxFont (box));
+}
+
 juce::Font lookAndFeelCorvane::getComboBoxFont (juce::ComboBox& box)
 {
-    return juce::Font ((float) box.getHeight() / 2);
+    // The label of the box enlarges its font by the GUI scale.
+    return juce::Font ((float) (box.getHeight() / getGuiScaling (&box) / 2));
 }
 
 juce::Font lookAndFeelCorvane::getLabelFont (juce::Label& label)

@@ -67,8 +67,8 @@ void drawGlassPanel (juce::Graphics& g, const juce::Component* control, juce::Re
         if (area.getWidth() > 6 && area.getHeight() > 3)
         {
             const auto centre = getViewCentre (control, area.getWidth());
-            g.setGradientFill ({ soft.withMultipliedAlpha (glass.edge), centre, -40,
-                                 soft.withMultipliedAlpha (glass.edge / 4), centre, 140, true });
+            g.setGradientFill ({ soft.withMultipliedAlpha (glass.edge * 0.4f), centre, -40,
+                                 soft.withMultipliedAlpha (glass.edge * 0.1f), centre, 140, true });
             g.fillRect (2.0f, 2.0f, width - 2, 1.0f);
             g.fillRect (2.0f, 3.0f, 1.0f, height - 6);
             g.fillRect (width - 3, 3.0f, 1.0f, height - 6);

@@ -57,6 +57,9 @@ public:
                         int thumbStart, int thumbSize, bool isMouseOver, bool isMouseDown) override;
     void drawGroupComponentOutline (juce::Graphics&, int width, int height, const juce::String& text,
                                     const juce::Justification&, juce::GroupComponent&) override;
+    void drawComboBox (juce::Graphics&, int width, int height, bool isDown, int buttonX, int buttonY, int buttonWidth,
+                       int buttonHeight, juce::ComboBox&) override;
+    void positionComboBoxText (juce::ComboBox&, juce::Label&) override;
     juce::Font getComboBoxFont (juce::ComboBox&) override;
     juce::Font getLabelFont (juce::Label&) override;
     juce::Label* createSliderTextBox (juce::Slider&) override;

@@ -36,7 +36,9 @@ juce::Point<int> controlbuilder::getPosition() const { return { getInt ("x", 0),
 
 juce::Rectangle<int> controlbuilder::getBounds (int defaultWidth, int defaultHeight) const
 {
-    return { getInt ("x", 0), getInt ("y", 0), getInt ("cx", defaultWidth), getInt ("cy", defaultHeight) };
+    const auto scale = archive != nullptr ? archive->getScale() : 1.0; // the archive has scaled what the skin says
+    return { getInt ("x", 0), getInt ("y", 0), getInt ("cx", (int) (defaultWidth * scale)),
+             getInt ("cy", (int) (defaultHeight * scale)) };
 }
 
 juce::Rectangle<int> controlbuilder::getBoundsOrSize (int pictureWidth, int pictureHeight) const

@@ -11,6 +11,7 @@ jControl* buildCPUguage (controlbuilder&);
 jControl* buildNumberNotification (controlbuilder&);
 jControl* buildTunerUI (controlbuilder&);
 jControl* buildGraph (controlbuilder&);
+jControl* buildBuildInfo (controlbuilder&);
 
 controlelements getDisplayElements()
 {
@@ -24,5 +25,6 @@ controlelements getDisplayElements()
              { "jControlCPUguage", buildCPUguage },
              { "jControlNumberNotification", buildNumberNotification },
              { "jControlTunerUI", buildTunerUI },
-             { "jGraph", buildGraph } };
+             { "jGraph", buildGraph },
+             { "jControlBuildInfo", buildBuildInfo } };
 }

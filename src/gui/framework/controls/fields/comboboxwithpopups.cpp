@@ -1,0 +1,87 @@
+#include "gui/framework/controls/fields/comboboxwithpopups.h"
+
+#include <algorithm>
+
+void ComboBoxWithPopups::addItem (const juce::String& text, const juce::String& group, bool isEnabled)
+{
+    if (text.isEmpty())
+        return;
+    items.push_back ({ text, group, (int) items.size() + 1, isEnabled });
+    getRootMenu()->clear(); // built again when somebody looks
+}
+
+void ComboBoxWithPopups::clear (juce::NotificationType notification)
+{
+    items.clear();
+    ComboBox::clear (notification);
+}
+
+void ComboBoxWithPopups::showText (const juce::String& text)
+{
+    const bool isNewList = getRootMenu()->getNumItems() == 0;
+    if (isNewList)
+        fillPopupMenu (*getRootMenu());
+    if (isNewList || getText() != text) // groups may have items of the same text: the chosen one stays
+        setText (text, juce::dontSendNotification);
+}
+
+void ComboBoxWithPopups::fillPopupMenu (juce::PopupMenu& menu) const
+{
+    struct submenu
+    {
+        juce::String name;
+        juce::PopupMenu menu;
+        bool isTicked = false;
+    };
+    std::vector<submenu> groups;
+    const auto selected = getSelectedId();
+    for (const auto& item : items)
+    {
+        if (item.group.isEmpty())
+            continue;
+        auto group = std::find_if (groups.begin(), groups.end(),
+                                   [&] (const submenu& known) { return known.name == item.group; });
+        if (group == groups.end())
+            group = groups.insert (groups.end(), { item.group, {} });
+        group->menu.addItem (item.id, item.text, item.isEnabled, item.id == selected);
+        group->isTicked = group->isTicked || item.id == selected;
+    }
+
+    menu.clear();
+    for (const auto& group : groups)
+        menu.addSubMenu (group.name, group.menu, true, nullptr, group.isTicked);
+    for (const auto& item : items)
+        if (item.group.isNotEmpty())
+            continue;
+        else if (item.text.equalsIgnoreCase ("-SEPARATOR-"))
+            menu.addSeparator();
+        else
+            menu.addItem (item.id, item.text, item.isEnabled, item.id == selected);
+    if (items.empty())
+        menu.addItem (1, getTextWhenNoChoicesAvailable(), false, false);
+}
+
+void ComboBoxWithPopups::showPopup()
+{
+    auto& menu = *getRootMenu();
+    if (callback != nullptr)
+        callback->beforePopup (menu);
+    showText (getText());
+    fillPopupMenu (menu);
+
+    menu.setLookAndFeel (&getLookAndFeel());
+    menu.showMenuAsync (juce::PopupMenu::Options()
+                            .withTargetComponent (this)
+                            .withItemThatMustBeVisible (getSelectedId())
+                            .withInitiallySelectedItem (getSelectedId())
+                            .withMinimumWidth (getWidth())
+                            .withMaximumNumColumns (1),
+                        [box = SafePointer<ComboBoxWithPopups> (this)] (int chosen)
+                        {
+                            if (box == nullptr)
+                                return;
+                            box->hidePopup();
+                            if (chosen != 0)
+                                box->setSelectedId (chosen);
+                        });
+}
