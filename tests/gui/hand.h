@@ -18,6 +18,18 @@ bool waitUntil (function hasHappened)
     return false;
 }
 
+/** Gives a window the keyboard. Where no window manager does it, nobody has it after a menu or another window closed, and
+    JUCE takes menus away from programs that the player doesn't write in. */
+inline void giveKeyboard (juce::Component& window)
+{
+    waitUntil (
+        [&window]
+        {
+            window.getPeer()->grabFocus();
+            return window.getPeer()->isFocused() && juce::Process::isForegroundProcess();
+        });
+}
+
 /** Opens a component as a window that has the keyboard, as the player's window does. */
 inline void openWindow (juce::Component& window)
 {
@@ -25,12 +37,7 @@ inline void openWindow (juce::Component& window)
     window.addToDesktop (0);
     window.setVisible (true);
     window.toFront (true);
-    waitUntil (
-        [&window]
-        {
-            window.getPeer()->grabFocus();
-            return window.getPeer()->isFocused() && juce::Process::isForegroundProcess();
-        });
+    giveKeyboard (window);
 }
 
 /** A hand on the mouse. Its events take the way of real ones: through the window to whatever lies under the pointer. */

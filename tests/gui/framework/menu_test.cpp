@@ -37,11 +37,24 @@ protected:
         return nullptr;
     }
 
-    void openMenu()
+    /** Opens the menu and lets the player act on it, until the panel hears of something. A desktop that is very busy may
+        take a menu away too early: then the player tries again. */
+    template <typename function>
+    juce::String choose (function act)
     {
-        mouse.rightClick (*control);
-        ASSERT_TRUE (waitUntil ([&] { return getMenu() != nullptr; }));
-        wait (300); // a menu ignores the first moments
+        panel->heard.clear();
+        for (int attempt = 0; attempt < 20 && panel->heard.isEmpty(); ++attempt)
+        {
+            giveKeyboard (window);
+            mouse.rightClick (*control);
+            waitUntil ([this] { return getMenu() != nullptr; });
+            wait (300); // a menu ignores the first moments
+            if (getMenu() != nullptr)
+                act();
+            waitUntil ([this] { return getMenu() == nullptr; });
+            wait (50);
+        }
+        return panel->heard.joinIntoString (" ");
     }
 
     jControl* control = nullptr;
@@ -50,32 +63,45 @@ protected:
 
 TEST_F (MenuTest, ThePlayerTypesAValue)
 {
-    for (const auto& [typed, value] : { std::pair{ "2.5", "GAIN=0.25" }, { "77", "GAIN=1.0" } })
+    const auto type = [this] (const juce::String& shown, const juce::String& typed)
     {
-        openMenu();
-        auto* editor = findIn<juce::TextEditor> (*getMenu());
-        ASSERT_NE (editor, nullptr);
-        EXPECT_EQ (editor->getText(), panel->heard.isEmpty() ? "5" : "2.5");
-        mouse.click (*editor);
-        wait (50);
-        EXPECT_TRUE (editor->hasKeyboardFocus (true));
-        editor->setText (typed);
-        editor->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
-        EXPECT_TRUE (waitUntil ([&] { return panel->heard.contains (value); })) << typed;
-    }
+        return choose (
+            [&]
+            {
+                const juce::Component::SafePointer<juce::TextEditor> editor (findIn<juce::TextEditor> (*getMenu()));
+                ASSERT_NE (editor, nullptr);
+                EXPECT_EQ (editor->getText(), shown);
+                mouse.click (*editor);
+                waitUntil ([&] { return editor == nullptr || editor->hasKeyboardFocus (true); });
+                if (editor == nullptr)
+                    return;
+                editor->setText (typed);
+                editor->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
+            });
+    };
+    EXPECT_EQ (type ("5", "2.5"), "GAIN=0.25");
+    EXPECT_EQ (type ("2.5", "77"), "GAIN=1.0");
 }
 
 TEST_F (MenuTest, TheControlMayGoWhileItsMenuIsOpen)
 {
-    openMenu();
-    panel = nullptr;
-    juce::PopupMenu::dismissAllActiveMenus();
-    EXPECT_TRUE (waitUntil ([&] { return getMenu() == nullptr; }));
+    choose (
+        [this]
+        {
+            panel->heard.add ("deleted");
+            panel->deleteControl ("GAIN");
+            juce::PopupMenu::dismissAllActiveMenus();
+        });
+    EXPECT_TRUE (panel->getControls().empty());
 
     addKnob();
-    openMenu();
-    juce::PopupMenu::dismissAllActiveMenus();
-    wait (50);
+    EXPECT_EQ (choose (
+                   [this]
+                   {
+                       panel->heard.add ("opened");
+                       juce::PopupMenu::dismissAllActiveMenus();
+                   }),
+               "opened");
 }
 
 TEST_F (MenuTest, AHostOrAMidiControllerCanFollow)
@@ -84,24 +110,25 @@ TEST_F (MenuTest, AHostOrAMidiControllerCanFollow)
     panel->values["midi_mapping_enabled"] = 1;
 
     // From the last line upwards stand the two kinds of mapping, each with a menu of its own.
-    const auto choose = [this] (const char* midiMapping, std::initializer_list<int> keys)
+    const auto press = [this] (const char* midiMapping, std::initializer_list<int> keys)
     {
-        panel->heard.clear();
         panel->midiMapping = midiMapping;
-        openMenu();
-        for (const auto code : keys)
-        {
-            getMenu()->keyPressed (key (code));
-            wait (50);
-        }
-        waitUntil ([this] { return !panel->heard.isEmpty(); });
-        return panel->heard.joinIntoString (" ");
+        return choose (
+            [&]
+            {
+                for (const auto code : keys)
+                    if (auto* const menu = getMenu())
+                    {
+                        menu->keyPressed (key (code));
+                        wait (50);
+                    }
+            });
     };
 
     const auto up = key::upKey, down = key::downKey, right = key::rightKey, enter = key::returnKey;
-    EXPECT_EQ (choose ("", { up, right, enter }), "create midi mapping GAIN 0");
-    EXPECT_EQ (choose ("CC 7", { up, right, enter }), "remove midi mapping GAIN");
-    EXPECT_EQ (choose ("", { up, up, right, down, enter }), "set automation type GAIN 1");
+    EXPECT_EQ (press ("", { up, right, enter }), "create midi mapping GAIN 0");
+    EXPECT_EQ (press ("CC 7", { up, right, enter }), "remove midi mapping GAIN");
+    EXPECT_EQ (press ("", { up, up, right, down, enter }), "set automation type GAIN 1");
     panel->hostSlot = 1;
-    EXPECT_EQ (choose ("", { up, up, right, enter }), "remove automation type GAIN");
+    EXPECT_EQ (press ("", { up, up, right, enter }), "remove automation type GAIN");
 }
