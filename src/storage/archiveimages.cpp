@@ -25,8 +25,6 @@ variant findVariant (const jSimpleArchive& archive, const juce::String& name)
 
 juce::Image drawSvg (const juce::String& text, float scale)
 {
-    constexpr float largestSide = 16384.0f;
-
     const auto page = parseForeignSvg (text);
     if (page == nullptr)
         return {};
@@ -34,7 +32,7 @@ juce::Image drawSvg (const juce::String& text, float scale)
     // The drawable's own bounds reach only as far as its shapes, which would cut off the margins.
     const auto area = page->getContentArea();
     const auto width = area.getWidth() * scale, height = area.getHeight() * scale;
-    if (!(width <= largestSide && height <= largestSide))
+    if (!isReasonableImageSize (width, height))
         return {};
 
     auto image = createBlankImage ((int) width, (int) height);
@@ -70,7 +68,10 @@ juce::Image jSimpleArchive::loadImage (const juce::String& askedName, bool nativ
     loadFileAsData (picture.name, data);
     const auto image = decodeImage (data);
     const auto factor = drawnScale * picture.factor;
-    return nativeSize || drawnScale == 1.0f || factor == 1.0 ? image : scaleImage (image, factor);
+    if (nativeSize || drawnScale == 1.0f || factor == 1.0)
+        return image;
+    return isReasonableImageSize (image.getWidth() * factor, image.getHeight() * factor) ? scaleImage (image, factor)
+                                                                                         : juce::Image();
 }
 
 std::optional<filmstrip> jSimpleArchive::loadFilmstrip (const juce::String& askedName, double extraScale) const
@@ -96,6 +97,8 @@ std::optional<filmstrip> jSimpleArchive::loadFilmstrip (const juce::String& aske
     if (strip.image.isValid() && (strip.frameWidth != frameWidth || strip.frameHeight != frameHeight))
     {
         const auto sets = strip.image.getHeight() == 2 * strip.frameCount * frameHeight ? 2 : 1;
+        if (!isReasonableImageSize (strip.frameWidth, (double) sets * strip.frameHeight * strip.frameCount))
+            return {};
         strip.image = resampleImage (strip.image, strip.frameWidth, sets * strip.frameHeight * strip.frameCount);
     }
     return strip;

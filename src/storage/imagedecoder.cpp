@@ -9,12 +9,6 @@
 
 namespace
 {
-bool isReasonableSize (juce::int64 width, juce::int64 height)
-{
-    constexpr juce::int64 mostPixels = 1 << 27;
-    return width > 0 && height > 0 && width * height <= mostPixels;
-}
-
 juce::Image decodePng (const juce::MemoryBlock& data)
 {
     png_image png{};
@@ -23,7 +17,7 @@ juce::Image decodePng (const juce::MemoryBlock& data)
         return {};
 
     juce::Image image;
-    if (isReasonableSize (png.width, png.height))
+    if (isReasonableImageSize (png.width, png.height))
     {
         png.format = PNG_FORMAT_BGRA;
         png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
@@ -88,7 +82,7 @@ private:
 juce::Image decodeJpeg (const juce::MemoryBlock& data)
 {
     jpegreader reader;
-    if (!reader.readHeader (data) || !isReasonableSize (reader.info.image_width, reader.info.image_height) ||
+    if (!reader.readHeader (data) || !isReasonableImageSize (reader.info.image_width, reader.info.image_height) ||
         !reader.start())
         return {};
 

@@ -48,6 +48,12 @@ juce::Image createBlankImage (int width, int height, bool clear)
     return juce::Image (juce::Image::ARGB, std::max (1, width), std::max (1, height), clear, juce::SoftwareImageType());
 }
 
+bool isReasonableImageSize (double width, double height)
+{
+    constexpr double mostPixels = 1 << 27;
+    return width >= 0 && height >= 0 && std::max (1.0, width) * std::max (1.0, height) <= mostPixels;
+}
+
 juce::Image resampleImage (const juce::Image& source, int width, int height)
 {
     auto result = createBlankImage (width, height);

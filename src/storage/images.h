@@ -5,6 +5,9 @@
 /** An ARGB image in plain memory, at least one pixel large. */
 juce::Image createBlankImage (int width, int height, bool clear = true);
 
+/** Files from anywhere may ask for pictures of any size. False for those that would only use up the memory. */
+bool isReasonableImageSize (double width, double height);
+
 /** A copy of another size. Making it smaller averages all pixels that fall together, so thin lines stay visible. */
 juce::Image resampleImage (const juce::Image& source, int width, int height);
 
