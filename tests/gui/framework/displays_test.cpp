@@ -1,6 +1,5 @@
 #include "gui/framework/controls/displays/displaytext.h"
 #include "gui/framework/panelfixture.h"
-#include "storage/images.h"
 
 #include <cmath>
 
@@ -9,15 +8,6 @@ namespace
 class DisplaysTest : public panelfixture
 {
 protected:
-    static juce::MemoryBlock makePicture (int width, int height, juce::Colour colour)
-    {
-        auto image = createBlankImage (width, height);
-        image.clear (image.getBounds(), colour);
-        juce::MemoryOutputStream stream;
-        juce::PNGImageFormat().writeImageToStream (image, stream);
-        return stream.getMemoryBlock();
-    }
-
     static juce::var makeCurve (int samples, float (*f) (int))
     {
         std::vector<float> curve ((size_t) samples);
@@ -95,8 +85,8 @@ TEST_F (DisplaysTest, MetersFillFromBelowAndFromTheLeft)
 {
     for (const auto& [name, width, height] : { std::tuple{ "up", 10, 100 }, { "across", 100, 10 } })
     {
-        archive.add (juce::String (name) + "_min.png", makePicture (width, height, juce::Colours::black));
-        archive.add (juce::String (name) + "_max.png", makePicture (width, height, juce::Colours::white));
+        addPicture (juce::String (name) + "_min.png", width, height, juce::Colours::black);
+        addPicture (juce::String (name) + "_max.png", width, height, juce::Colours::white);
     }
     open ("<jControlMeters MapName='L' bg='up' fMin='0' fMax='1' x='0' y='0'/>"
           "<jControlMeters MapName='L' bg='across' fMin='0' fMax='1' x='50' y='0'/>");
@@ -114,7 +104,7 @@ TEST_F (DisplaysTest, MetersFillFromBelowAndFromTheLeft)
 
 TEST_F (DisplaysTest, ALampIsLitByItsConditionAndRestsOtherwise)
 {
-    archive.add ("led_red.png", makePicture (33, 33, juce::Colour (0xff802020)));
+    addPicture ("led_red.png", 33, 33, juce::Colour (0xff802020));
     open ("<jControlLED MapName='ON' bg='led_red.png' iCondition1='2' x='50' y='50'/>"
           "<jControlLED MapName='X' bg='led_red.png' cTopLabel='(x - 3) * 0.5' x='150' y='50'/>",
           "cx='300' cy='200' col='ff202020'");

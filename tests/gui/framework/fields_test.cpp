@@ -6,7 +6,6 @@
 #include "gui/framework/dialogs/actbrowser.h"
 #include "gui/framework/dialogs/jpseudomodaldialog.h"
 #include "gui/framework/panelfixture.h"
-#include "storage/images.h"
 
 namespace
 {
@@ -25,15 +24,6 @@ protected:
         const auto file = shared.getChildFile (name);
         file.getParentDirectory().createDirectory();
         file.replaceWithText (text);
-    }
-
-    void addPicture (const juce::String& name, int width, int height)
-    {
-        auto image = createBlankImage (width, height);
-        image.clear (image.getBounds(), juce::Colours::white);
-        juce::MemoryOutputStream data;
-        juce::PNGImageFormat().writeImageToStream (image, data);
-        archive.add (name, data.getMemoryBlock());
     }
 
     template <typename control>

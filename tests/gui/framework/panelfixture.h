@@ -21,6 +21,7 @@ public:
     std::function<void()> whenHeard; ///< called once
     juce::String midiMapping;
     int hostSlot = -1; ///< the automation slot that every control is mapped to
+    int painted = 0;   ///< how often the panel was painted, or a part of it
 
     void say (const juce::String& name, const juce::var& a, const juce::var& b, const juce::var&) override
     {
@@ -46,6 +47,7 @@ public:
     void valueChanged (int, float position) override { gestures.add (juce::String (position, 3)); }
     void endGesture (int) override { gestures.add ("end"); }
     bool isAutomationAvailable() const override { return true; }
+    void paintOverBackground (juce::Graphics&) override { ++painted; }
 };
 
 /** A skin in a window, and a hand. */
@@ -73,6 +75,19 @@ protected:
     }
 
     jControl& get (const juce::String& mapName) { return *panel->findControl (mapName); }
+
+    /** Puts a picture of one colour into the skin, behind the header that filmstrips have. */
+    void addPicture (const juce::String& name, int width, int height, juce::Colour colour = juce::Colours::white,
+                     std::initializer_list<int> header = {})
+    {
+        juce::Image image (juce::Image::ARGB, width, height, true);
+        image.clear (image.getBounds(), colour);
+        juce::MemoryOutputStream data;
+        for (const int byte : header)
+            data.writeByte ((char) byte);
+        juce::PNGImageFormat().writeImageToStream (image, data);
+        archive.add (name, data.getMemoryBlock());
+    }
 
     /** What the player sees. */
     juce::Image look() { return window.createComponentSnapshot (window.getLocalBounds(), true, 1.0f); }

@@ -2,7 +2,6 @@
 #include "gui/framework/skin/controlbuilder.h"
 #include "gui/framework/skin/sharedpictures.h"
 #include "gui/framework/skin/skinlimits.h"
-#include "storage/images.h"
 
 namespace
 {
@@ -10,15 +9,6 @@ class SkinTest : public panelfixture
 {
 protected:
     juce::Rectangle<int> getChildBounds (int index) { return panel->getChildComponent (index)->getBounds(); }
-
-    void addPicture (const juce::String& name, const juce::Image& image, std::initializer_list<int> header = {})
-    {
-        juce::MemoryOutputStream data;
-        for (const auto byte : header)
-            data.writeByte ((char) byte);
-        juce::PNGImageFormat().writeImageToStream (image, data);
-        archive.add (name, data.getMemoryBlock());
-    }
 };
 
 class plaincontrol : public jControl
@@ -62,7 +52,7 @@ TEST_F (SkinTest, ATabletHasItsOwnLayoutWhereThereIsOne)
 
 TEST_F (SkinTest, TakesItsSizeFromItsPictureAndAskedSizesAreHeld)
 {
-    addPicture ("wood.png", createBlankImage (320, 200));
+    addPicture ("wood.png", 320, 200);
     open ("<TextButton cx='2000000000' cy='10'/>", "cx='5' cy='5' background='wood'");
     EXPECT_EQ (panel->getBounds(), juce::Rectangle (0, 0, 320, 200));
 
@@ -94,8 +84,8 @@ TEST_F (SkinTest, APanelInPerspectiveShowsEachPlaceFromItsOwnSide)
 
 TEST_F (SkinTest, KnobsShareOneDecodedFilmstrip)
 {
-    addPicture ("knob_E.r.filmstrip", createBlankImage (10, 100), { 10, 10, 10 });
-    addPicture ("empty.r.filmstrip", createBlankImage (10, 100), { 10, 10, 0 });
+    addPicture ("knob_E.r.filmstrip", 10, 100, juce::Colours::white, { 10, 10, 10 });
+    addPicture ("empty.r.filmstrip", 10, 100, juce::Colours::white, { 10, 10, 0 });
     const auto first = loadSharedFilmstrip (archive, "knob_E.r.filmstrip"),
                second = loadSharedFilmstrip (archive, "knob_E.r.filmstrip"),
                larger = loadSharedFilmstrip (archive, "knob_E.r.filmstrip", 2.0);

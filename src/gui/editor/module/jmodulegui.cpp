@@ -45,6 +45,7 @@ jModuleGUI::~jModuleGUI()
     for (const auto& dialog : std::exchange (dialogs, {}))
         if (dialog != nullptr)
             dialog->closeWithResult ({});
+    deleteAllChildren(); // a knob that is being turned tells the host that this has ended
 }
 
 void jModuleGUI::closeWithPanel (jpseudomodaldialog& dialog)

@@ -102,7 +102,9 @@ public:
     void setNotificationMapName (const juce::String& mapName);
 
     /** A text with a printf format for a number, or "%s" for a text. Up to "^" it is the title. */
-    void setTipFormat (const juce::String& format) { tipFormat = format; }
+    void setTipFormat (const juce::String& format);
+    /** A tip that is shown as it stands, such as the name of a file. */
+    void setPlainTip (const juce::String& text);
     /** The tips of whole numbers, one for each from 0. */
     void setTipTexts (const juce::StringArray& texts) { tipTexts = texts; }
 
@@ -257,6 +259,7 @@ private:
 
     bool isTipLogarithmic = true;
     juce::String tipFormat;
+    bool isTipPlain = false;
     juce::StringArray tipTexts;
     juce::Component::SafePointer<jBubbleMessageComponent> bubble;
     bool isHelpShown = false;

@@ -30,8 +30,22 @@ jControl::~jControl()
     deleteBubble();
 }
 
+void jControl::setTipFormat (const juce::String& format)
+{
+    tipFormat = format;
+    isTipPlain = false;
+}
+
+void jControl::setPlainTip (const juce::String& text)
+{
+    tipFormat = text;
+    isTipPlain = true;
+}
+
 juce::String jControl::getTipText()
 {
+    if (isTipPlain)
+        return tipFormat;
     const auto& value = getMapping().value;
     if (value.isDouble())
         return formatTip (tipFormat, getShownValue().value);

@@ -12,8 +12,11 @@ juce::Font makeTextFont (double scale) { return juce::Font (15.0f * (float) scal
 /** Room for a text of any length, in lines of about 300 units. */
 juce::Rectangle<int> getTextArea (const juce::String& text, const juce::Font& font, double scale)
 {
-    const int line = std::max (1, (int) (300 * scale));
-    return { line, (int) (font.getHeight() * ((float) font.getStringWidth (text) / (float) line + 2.0f)) };
+    const int width = std::max (1, (int) (300 * scale));
+    auto lines = text.isEmpty() ? 2.0f : 1.0f;
+    for (const auto& paragraph : juce::StringArray::fromLines (text))
+        lines += 1.0f + (float) font.getStringWidth (paragraph) / (float) width;
+    return { width, (int) (font.getHeight() * lines) };
 }
 } // namespace
 

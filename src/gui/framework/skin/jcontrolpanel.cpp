@@ -1,6 +1,7 @@
 #include "gui/framework/skin/jcontrolpanel.h"
 
 #include "common/userdoor.h"
+#include "gui/framework/controls/displays/jcontroltextlabel.h"
 #include "gui/framework/dialogs/notificationmessage.h"
 #include "storage/sharedfolder.h"
 
@@ -83,6 +84,16 @@ void jControlPanel::reloadControl (const juce::String& mapName)
         {
             if (control.getMapName() == mapName)
                 control.reloadContent();
+        });
+}
+
+void jControlPanel::resetTextLabelColours()
+{
+    forEachControl (
+        [] (jControl& control)
+        {
+            if (auto* const label = dynamic_cast<jControlTextLabel*> (&control))
+                label->setTextColour (label->findColour (juce::Label::textColourId));
         });
 }
 

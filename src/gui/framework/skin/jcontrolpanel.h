@@ -53,6 +53,8 @@ public:
     /** Makes the controls ask for their values again: all, or those that follow others. */
     void refreshControls (bool followersOnly = false);
     void reloadControl (const juce::String& mapName);
+    /** Gives the texts of the skin the colour of all plain texts. */
+    void resetTextLabelColours();
 
     //==== What the skin says, and what an owner may replace ====
     const jSimpleArchive* getArchive() const;

@@ -36,11 +36,14 @@ bool jControlPanel::loadFromXml (const jSimpleArchive& skin, const juce::String&
     const auto hasSize = size.x > 0 && size.y > 0;
 
     setSize (size.x, size.y);
+    constexpr double mostPixels = 1 << 25; // each control keeps a picture of itself
+    double pixels = 0;
     for (auto* element : layout->getChildIterator())
         if (element->hasTagName ("TextButton"))
             addTextButton (*element);
-        else
-            createControlFromXml (element->getTagName(), &skin, *element);
+        else if (pixels < mostPixels)
+            if (const auto* control = createControlFromXml (element->getTagName(), &skin, *element))
+                pixels += (double) control->getWidth() * control->getHeight();
 
     if (!hasSize)
         fitToControls();

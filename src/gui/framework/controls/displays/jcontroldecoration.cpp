@@ -87,5 +87,7 @@ jControl* buildDecoration (controlbuilder& skin)
     decoration.setClickValue (skin.getInt ("iMomentaryButtonValue", 1));
     decoration.setAlwaysHit (skin.getFlag ("bUseInfo1", true));
     decoration.setTopLeftPosition (skin.getPosition());
+    if (decoration.getMapName().isEmpty()) // a mere picture
+        decoration.setMouseCursor (juce::MouseCursor::NormalCursor);
     return &decoration;
 }

@@ -148,7 +148,7 @@ void jControlTextDisplay::onMouseMove (const juce::MouseEvent&)
     auto tip = formatDisplayTip (getWholeText());
     if (clickMessage.isNotEmpty())
         tip << (isClickedTwice ? "^Double click for more" : "^Click for more");
-    setTipFormat (tip.replace ("%", "%%"));
+    setPlainTip (tip);
 }
 
 void jControlTextDisplay::onMouseDown (const juce::MouseEvent&)
@@ -178,12 +178,12 @@ jControl* buildTextDisplay (controlbuilder& skin)
     auto& display = skin.add<jControlTextDisplay>();
     textproperties_jcontrol style;
     style.height = skin.getNumber ("fLabelSize", 12.0);
-    style.horizontalScale = skin.getNumber ("fLabelSizeHorizScale", 1.0);
+    style.horizontalScale = skin.getNumber ("fAmount", 1.0);
     style.colour = skin.getColour ("colLabel", "ff000000");
     style.typeface = skin.loadTypeface (skin.getFlag ("bUseInfo1", true));
     style.guiScale = getGuiScaling (&display);
     display.setTextStyle (style);
-    display.setGlassBrightness (skin.getNumber ("fAmount", 1.0));
+    display.setGlassBrightness (skin.getNumber ("fAmount2", 1.0));
     display.setBackgroundImage (skin.loadImage (skin.getText ("bg"), skin.getBackgroundScale()));
     display.setClickMessage (skin.getText ("MapName2nd"), skin.getFlag ("bToggle", true));
     display.setBounds (skin.getBounds());

@@ -3,8 +3,8 @@
 #include "gui/framework/control/jcontrol.h"
 #include "gui/framework/controls/displays/textproperties.h"
 
-/** One line of text behind glass: the name of a preset, a file, a choice. A text that is too long moves once to its end
-    and back. Where it is clickable the listener hears of it. */
+/** One line of text behind glass: the name of a preset, a file, a choice. A text that is too long moves once to its
+    end. Where it is clickable the listener hears of it. */
 class jControlTextDisplay : public jControl
 {
 public:

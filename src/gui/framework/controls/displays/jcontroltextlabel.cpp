@@ -20,9 +20,9 @@ void jControlTextLabel::setFixedSize (int width, int height)
     fitToText();
 }
 
-void jControlTextLabel::setOpacity (float newOpacity)
+void jControlTextLabel::setTextColour (juce::Colour newColour)
 {
-    opacity = juce::jlimit (0.0f, 1.0f, newOpacity);
+    style.colour = newColour;
     invalidate();
 }
 
@@ -55,7 +55,7 @@ void jControlTextLabel::renderControl()
         juce::Graphics g (picture);
         const auto letters = style.getFont();
         g.setFont (letters.withHeight (letters.getHeight() * (float) finer));
-        g.setColour (style.colour.withMultipliedAlpha (opacity));
+        g.setColour (style.colour);
         g.drawText (style.text, picture.getBounds(),
                     isTextCentred ? juce::Justification::centredTop : juce::Justification::topLeft, true);
     }
@@ -69,12 +69,11 @@ jControl* buildTextLabel (controlbuilder& skin)
     textproperties_jcontrol style;
     style.text = skin.getText ("cTopLabel");
     style.height = skin.getNumber ("fLabelSize", 0.0);
-    style.horizontalScale = skin.getNumber ("fLabelSizeHorizScale", 1.0);
+    style.horizontalScale = skin.getNumber ("fAmount", 1.0);
     style.colour = skin.getColour ("colLabel", "ff000000");
     style.typeface = skin.loadTypeface (skin.getFlag ("bUseInfo1", false));
     style.guiScale = skin.archive != nullptr ? skin.archive->getScale() : 1.0;
     label.setFixedSize (skin.getInt ("cx", 0), skin.getInt ("cy", 0));
-    label.setOpacity ((float) skin.getNumber ("fAmount", 1.0));
     label.setText (style);
     label.setTopLeftPosition (skin.getPosition());
     return &label;

@@ -12,7 +12,7 @@ public:
     void setText (const textproperties_jcontrol& newStyle);
     /** A width or height below 1 follows the text. */
     void setFixedSize (int width, int height);
-    void setOpacity (float newOpacity);
+    void setTextColour (juce::Colour newColour);
 
     bool hitTest (int, int) override { return false; }
     void renderControl() override;
@@ -24,7 +24,6 @@ private:
 
     textproperties_jcontrol style;
     int fixedWidth = 0, fixedHeight = 0;
-    float opacity = 1.0f;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControlTextLabel)
 };

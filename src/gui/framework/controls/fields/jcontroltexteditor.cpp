@@ -53,6 +53,16 @@ void jcontroltexteditor::valueChanged()
         editor.setText (text, false);
 }
 
+void jcontroltexteditor::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    // A mere text lets the mouse through, but the wheel moves it where it is longer than its place.
+    for (auto* child : editor.getChildren())
+        if (auto* const page = dynamic_cast<juce::Viewport*> (child);
+            page != nullptr && page->useMouseWheelMoveIfNeeded (event.getEventRelativeTo (page), wheel))
+            return;
+    jControl::mouseWheelMove (event, wheel);
+}
+
 void jcontroltexteditor::textEditorTextChanged (juce::TextEditor&) { getMapping().value = editor.getText(); }
 
 jControl* buildTextEditor (controlbuilder& skin)

@@ -22,6 +22,7 @@ public:
     void resized() override;
     void renderControl() override;
     void valueChanged() override;
+    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
     bool isDisplayOnly() const override { return editor.isReadOnly(); }
 
 private:

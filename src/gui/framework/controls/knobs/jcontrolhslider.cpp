@@ -46,10 +46,11 @@ void jControlHSlider::renderControl()
     juce::Graphics g (controlImage);
     if (isAcross && label.text.isNotEmpty())
     {
-        g.setFont (label.getFont());
+        const auto letters = label.getFont();
+        g.setFont (letters);
         g.setColour (label.colour);
         g.drawText (label.text.replace ("%1", juce::String ((double) getMapping().value, 2)), 0, 0, getWidth(),
-                    (int) label.height, juce::Justification::bottomLeft, false);
+                    (int) letters.getHeight(), juce::Justification::bottomLeft, false);
     }
     if (!frames.image.isValid())
         return;
@@ -87,6 +88,7 @@ jControl* buildSlider (controlbuilder& skin, const char* extension, bool hasType
     label.text = skin.getText ("cTopLabel");
     label.height = skin.getNumber ("fLabelSize", 12.0);
     label.colour = skin.getColour ("colLabel", "ff000000");
+    label.guiScale = getGuiScaling (&skin.panel);
     if (hasTypeface)
         label.typeface = skin.loadTypeface (false);
     made.setLabel (label);
