@@ -105,12 +105,17 @@ public:
         }
         const auto all = (getWorkTime() - start) / times;
 
+        const auto getWorkRate = [] (int milliseconds)
+        {
+            const auto begin = getWorkTime();
+            wait (milliseconds);
+            return (getWorkTime() - begin) / milliseconds;
+        };
+        const auto idle = getWorkRate (1000); // waiting costs something, too
         panel->isMoving = true;
         wait (500);
-        const auto startMoving = getWorkTime();
         panel->frames = 0;
-        wait (2000);
-        const auto moving = (getWorkTime() - startMoving) / std::max (1, panel->frames);
+        const auto moving = (getWorkRate (2000) - idle) * 2000 / std::max (1, panel->frames);
         std::cout << juce::String (all, 2) << " ms to draw everything anew, " << juce::String (moving, 2)
                   << " ms for each of " << panel->frames / 2 << " frames a second" << std::endl;
     }

@@ -77,8 +77,9 @@ void paintNeedleMeter (Gallery& gallery)
     Canvas dial (whole.getWidth(), whole.getHeight());
     juce::Path outside;
     outside.addRoundedRectangle (whole.reduced (0.5f), 5);
-    auto frame = dial.shape (outside);
-    dial.lay (frame, frame.rounded (2.5f, 2), { colour ("1b1c1f"), 0, 0.25f });
+    const Material plastic{ colour ("1b1c1f"), 0, 0.25f };
+    const auto frame = dial.shape (outside), frameHeight = frame.rounded (2.5f, 2);
+    dial.lay (frame, frameHeight, plastic);
     const auto paper = dial.shape (opening);
     dial.layEach (paper, dial.field (window),
                   [] (float x, float y) -> Material
@@ -136,7 +137,11 @@ void paintNeedleMeter (Gallery& gallery)
         for (int x = 0; x < rim.columns; ++x)
             shade.values[(size_t) (y * rim.columns + x)] = 0.75f * hole.at (x, y) * (1 - inner.at (x, y));
     rim.ink (shade, {});
-    // The cover over the needle's bearing.
+    // The needle turns behind the frame, and a cover hides its bearing.
+    auto ring = outside;
+    ring.addPath (opening);
+    ring.setUsingNonZeroWinding (false);
+    rim.lay (rim.shape (ring), frameHeight, plastic);
     juce::Path cover;
     cover.addRoundedRectangle (48, 71, 32, 10, 3);
     const auto cap = rim.shape (cover);

@@ -70,6 +70,25 @@ TEST_F (KnobsTest, AKnobFollowsTheHandWithWeight)
     EXPECT_NEAR (getNumber ("GAIN"), 0.83, 0.001);
 }
 
+TEST_F (KnobsTest, AKnobIsSeenMovingWithTheHand)
+{
+    open ("<jControlFilmstrip MapName='GAIN' filmstrip_p='k' fMin='0' fMax='1' fInitialValue='0.2' x='10' y='100'/>");
+    mouse.moveTo (get ("GAIN"));
+    mouse.press();
+    double soonest = 1000; // of several times: the machine may be busy
+    for (int i = 0; i < 5; ++i)
+    {
+        wait (300); // until it rests
+        panel->painted = 0;
+        const auto start = juce::Time::getMillisecondCounterHiRes();
+        mouse.moveBy (0, -5);
+        while (panel->painted == 0 && juce::Time::getMillisecondCounterHiRes() < start + 1000)
+            wait (1);
+        soonest = std::min (soonest, juce::Time::getMillisecondCounterHiRes() - start);
+    }
+    EXPECT_LT (soonest, 33);
+}
+
 TEST_F (KnobsTest, ASwitchMovesStepByStepHoweverSlowlyItIsDragged)
 {
     open ("<jControlFilmstrip MapName='MODE' filmstrip_p='k' iMin='0' iMax='4' x='10' y='200'/>"

@@ -48,6 +48,9 @@ void jControlNeedleDisplay::drawLayers()
     g.setOpacity (1.0f);
     g.drawImageAt (images.scale, 0, 0);
     g.drawImageAt (images.glass, 0, 0);
+
+    withoutNeedle = baseLayer.createCopy();
+    drawImageOver (withoutNeedle, frontLayer);
 }
 
 void jControlNeedleDisplay::moveNeedle()
@@ -68,7 +71,7 @@ void jControlNeedleDisplay::renderControl()
         drawLayers();
     moveNeedle();
 
-    controlImage = baseLayer.createCopy();
+    controlImage = withoutNeedle.createCopy();
     const auto angle =
         juce::degreesToRadians (needle.lowDegrees + (float) position * (needle.highDegrees - needle.lowDegrees));
     const juce::Point origin (needle.originX, needle.originY);
@@ -80,7 +83,16 @@ void jControlNeedleDisplay::renderControl()
     const auto thickness = thin + tip.getDistanceFrom (lastTip) / 3.0f;
     lastTip = tip;
 
+    // It turns inside the housing, and only there the layers are put together anew.
+    const auto area = juce::Rectangle (origin, tip)
+                          .expanded (thickness)
+                          .getSmallestIntegerContainer()
+                          .getIntersection (getLocalBounds().reduced ((int) std::ceil (thin)));
+    if (area.isEmpty())
+        return;
+    pasteImage (controlImage, baseLayer, area, area.getPosition());
     juce::Graphics g (controlImage);
+    g.reduceClipRegion (area);
     g.setColour (juce::Colours::black.withAlpha (juce::jlimit (0.0f, 1.0f, thin / thickness)));
     g.drawLine ({ origin, tip }, thickness);
     g.setOpacity (1.0f);

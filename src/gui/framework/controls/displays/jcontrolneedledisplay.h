@@ -33,7 +33,7 @@ private:
     void moveNeedle();
 
     pictures images;
-    juce::Image baseLayer, frontLayer;
+    juce::Image baseLayer, frontLayer, withoutNeedle;
     geometry needle;
     float speed = 1.0f, damping = 0.99f;
     double position = 0, velocity = 0, lastFrame = -1;

@@ -68,12 +68,12 @@ void jControlTunerUI::onTimer (int timerId)
         invalidate();
 }
 
-jControlTunerUI::layout jControlTunerUI::getLayout() const
+jControlTunerUI::layout jControlTunerUI::getLayout()
 {
-    constexpr float leastGap = 10;
+    const auto scale = (float) getGuiScaling (this), leastGap = 10 * scale;
     const auto width = (float) getWidth(), count = (float) strings.size();
     const auto diameter =
-        std::max (0.0f, std::min ((width - (count + 1) * leastGap) / count, (float) getHeight() - 14));
+        std::max (0.0f, std::min ((width - (count + 1) * leastGap) / count, (float) getHeight() - 14 * scale));
     return { diameter, (width - count * diameter) / (count + 1) };
 }
 
@@ -85,9 +85,9 @@ int jControlTunerUI::findPlayedString() const
     return -1;
 }
 
-double jControlTunerUI::getDotPosition (const layout& circles) const
+double jControlTunerUI::getDotPosition (const layout& circles)
 {
-    constexpr double margin = 6;
+    const auto margin = 6 * getGuiScaling (this);
     std::vector<breakpoint> places = { { strings.front().frequency / whole, margin } };
     for (size_t i = 0; i < strings.size(); ++i)
     {
@@ -141,7 +141,8 @@ void jControlTunerUI::renderControl()
         else
         {
             blinkPhase += 0.628;
-            const auto dot = juce::Rectangle (10.0f, 10.0f).withCentre ({ (float) getDotPosition (circles), middle });
+            const auto size = (float) (10 * getGuiScaling (this));
+            const auto dot = juce::Rectangle (size, size).withCentre ({ (float) getDotPosition (circles), middle });
             g.setColour (juce::Colour (0xff992222)
                              .interpolatedWith (juce::Colour (0xffff5555), (float) std::abs (std::sin (blinkPhase)))
                              .withMultipliedAlpha (light));

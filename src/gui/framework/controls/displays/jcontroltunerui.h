@@ -25,8 +25,8 @@ private:
         float diameter, gap;
         float getLeft (size_t string) const { return (float) string * diameter + (float) (string + 1) * gap; }
     };
-    layout getLayout() const;
-    double getDotPosition (const layout& circles) const;
+    layout getLayout();
+    double getDotPosition (const layout& circles);
     int findPlayedString() const;
     bool takeTuning (const juce::var& reference, const juce::var& tuning);
 

@@ -159,31 +159,32 @@ void jGraph::drawAxes()
     axes = createBlankImage (getWidth(), getHeight());
     juce::Graphics g (axes);
     g.fillAll (backgroundColour);
-    g.setFont (10.5f);
+    const auto scale = (float) getGuiScaling (this), tick = 5 * scale;
+    g.setFont (10.5f * scale);
 
     const auto plot = getPlot();
-    const int gaps = (int) std::floor ((float) std::max (0, plot.getWidth()) * 0.025f) + 1;
+    const int gaps = (int) std::floor ((float) std::max (0, plot.getWidth()) / scale * 0.025f) + 1;
     const auto spacing = (float) plot.getWidth() / (float) gaps;
     const auto base = (float) plot.getBottom();
     for (int i = 0; i <= gaps; ++i)
     {
         const auto x = (float) plot.getX() + (float) i * spacing;
         g.setColour (gridColour);
-        g.drawLine (x, (float) plot.getY(), x, base + 5);
+        g.drawLine (x, (float) plot.getY(), x, base + tick);
         g.setColour (tickColour);
-        g.drawLine (x, base, x, base + 5);
+        g.drawLine (x, base, x, base + tick);
 
         const auto text = formatEngineering (pixelToFrequency ((float) i * spacing), 1);
         const int width = g.getCurrentFont().getStringWidth (text);
         g.setColour (textColour);
-        g.drawText (text, (int) (x - (float) width / 2 + 3), plot.getBottom() + 5, width, 12,
+        g.drawText (text, (int) (x - (float) width / 2 + 3 * scale), (int) (base + tick), width, (int) (12 * scale),
                     juce::Justification::bottomLeft, false);
     }
     g.setColour (tickColour);
     g.drawLine ((float) plot.getX(), base, (float) plot.getRight(), base);
 }
 
-void jGraph::drawCurve (juce::Graphics& g, const curve& drawn) const
+void jGraph::drawCurve (juce::Graphics& g, const curve& drawn)
 {
     const auto plot = getPlot();
     const int width = plot.getWidth(), numSamples = (int) drawn.samples.size();
@@ -212,7 +213,7 @@ void jGraph::drawCurve (juce::Graphics& g, const curve& drawn) const
                 add ((float) x, drawn.samples[(size_t) (last = sample)]);
 
     g.setColour (drawn.colour);
-    g.strokePath (path, juce::PathStrokeType (0.5f));
+    g.strokePath (path, juce::PathStrokeType ((float) getGuiScaling (this) * 0.5f));
 }
 
 void jGraph::renderControl()
@@ -331,7 +332,8 @@ jControl* buildGraph (controlbuilder& skin)
     const bool hasRange = mapping.fMin != mapping.fMax;
     graph.setValueRange (hasRange ? (float) mapping.fMin : 0.0f, hasRange ? (float) mapping.fMax : 1.0f,
                          skin.getFlag ("bUseInfo1", true));
-    graph.setMargins (40, 22, 14, 24);
+    const auto scale = getGuiScaling (&graph);
+    graph.setMargins ((int) (40 * scale), (int) (22 * scale), (int) (14 * scale), (int) (24 * scale));
     graph.setBounds (skin.getBounds (100));
     return &graph;
 }

@@ -53,7 +53,7 @@ private:
     bool takeCurve (size_t slot);
     void fitValueRange();
     void drawAxes();
-    void drawCurve (juce::Graphics& g, const curve& drawn) const;
+    void drawCurve (juce::Graphics& g, const curve& drawn);
     void zoom (juce::Rectangle<int> frame);
     void zoomOut();
 
