@@ -11,6 +11,7 @@ void DigitalFXCore<T>::setSampleRate (T newRate)
         return;
 
     sampleRate = newRate;
+    startsAnew = true; // until the settings that follow have been designed, too
     for (auto* setting : settings)
     {
         setting->timing = makeSmootherTiming (sampleRate, controlInterval, setting->glideSeconds);
@@ -21,7 +22,6 @@ void DigitalFXCore<T>::setSampleRate (T newRate)
     design();
     reset();
     countdown = 1;
-    startsAnew = true;
 }
 
 template <typename T>
@@ -38,7 +38,7 @@ void DigitalFXCore<T>::setParameter (const juce::String& name, T value)
     (*found)->stored = value;
     (*found)->aimAt (value);
     for (auto* sync : synced)
-        sync->update();
+        sync->follow (**found);
 }
 
 /** Moves every setting one step nearer to its target; true when one of them moved. */
@@ -56,7 +56,6 @@ bool DigitalFXCore<T>::moveSettings()
         else if (setting->changed)
             value.tick (setting->timing);
     }
-    startsAnew = false;
     return any;
 }
 

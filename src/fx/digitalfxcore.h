@@ -68,7 +68,10 @@ protected:
     void followControls()
     {
         if (controlTick() && moveSettings())
+        {
             design();
+            startsAnew = false;
+        }
     }
 
     /** True on every fourth call. */
@@ -81,6 +84,10 @@ protected:
     }
 
     T getSampleRate() const { return sampleRate; }
+
+    /** True while design() runs before anything was played: the settings are taken as they are, and so may be all that
+        otherwise would fade over. */
+    bool isStarting() const { return startsAnew; }
 
     /** A parameter that is no setting, such as a text that the player reads. */
     void declareParameter (const juce::String& name, const juce::var& defaultValue)
@@ -192,6 +199,7 @@ public:
     T processSample (T x) final
     {
         this->followControls();
+        advance();
         rightIsBehind = true;
         return process (x, sides[0]);
     }
@@ -202,11 +210,14 @@ public:
         if (rightIsBehind)
             sides[1] = sides[0]; // what was mono until now was heard on both sides
         rightIsBehind = false;
+        advance();
         left = process (left, sides[0]);
         right = process (right, sides[1]);
     }
 
 protected:
+    /** Moves what both sides share, before each sample. */
+    virtual void advance() {}
     virtual T process (T x, Side& side) = 0;
 
     Side sides[2];

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <span>
 
@@ -28,14 +29,21 @@ public:
     void setShape (float newShape) { shape = newShape; }
 
     void reset() { phase = 0; }
-    void advance() { phase = wrap (phase + increment); }
+    void advance()
+    {
+        phase += increment;
+        if (phase > 1)
+            phase -= 1;
+    }
 
-    /** The value from -1 to 1, now or for a tap that is some part of a turn ahead. */
-    float get (float ahead = 0) const { return evaluate (wrap (phase + ahead)); }
+    /** The value from -1 to 1, now or for a tap that is some turns ahead. */
+    float get() const { return evaluate (phase); }
+    float get (float ahead) const { return evaluate (phase + ahead - std::floor (phase + ahead)); }
     float getPhase() const { return phase; }
+    /** The way from one advance() to the next, in turns. */
+    float getIncrement() const { return increment; }
 
 private:
-    static float wrap (float p) { return p > 1 ? p - 1 : p; }
     float evaluate (float p) const;
 
     float phase = 0, increment = 0;

@@ -17,6 +17,13 @@ public:
         hertz
     };
 
+    /** What happens when the player turns the setting's knob while the tempo decides. */
+    enum Knob
+    {
+        waits,    ///< until the switch goes off
+        takesOver ///< until the tempo, the note length or the switch changes
+    };
+
     struct Controls
     {
         const FxSetting<T>& isOn;       ///< "iSync"
@@ -25,9 +32,9 @@ public:
     };
 
     FxTempoSync (DigitalFXCore<T>& core, FxSetting<T>& settingToTie, Controls controlsToFollow, Unit unitToUse,
-                 T lowestValue, T highestValue)
+                 T lowestValue, T highestValue, Knob knobWhileOn = waits)
         : setting (settingToTie), controls (controlsToFollow), unit (unitToUse), lowest (lowestValue),
-          highest (highestValue)
+          highest (highestValue), knob (knobWhileOn)
     {
         core.synced.push_back (this);
         update();
@@ -41,6 +48,13 @@ private:
     friend class DigitalFXCore<T>;
 
     void update() { setting.aimAt (isOn() ? getNoteLength() : setting.getStored()); }
+
+    /** After any setting of the core was made. */
+    void follow (const FxSetting<T>& made)
+    {
+        if (knob == waits || &made == &controls.isOn || &made == &controls.noteLength || &made == &controls.tempo)
+            update();
+    }
 
     T getNoteLength() const
     {
@@ -56,4 +70,5 @@ private:
     const Controls controls;
     const Unit unit;
     const T lowest, highest;
+    const Knob knob;
 };

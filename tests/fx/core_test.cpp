@@ -95,6 +95,32 @@ TEST (FxCore, TempoDecidesWhileSynced)
     EXPECT_EQ (getDelay ({ { "iSync", 0 } }), 400);
 }
 
+TEST (FxCore, SomeKnobsTakeOverFromTheTempo)
+{
+    Probe<float> core;
+    FxSetting<float> speed{ core, "fSpeed", 4 };
+    const FxTempoSync<float> sync{ core,
+                                   speed,
+                                   { core.syncOn, core.noteLength, core.tempo },
+                                   FxTempoSync<float>::hertz,
+                                   0.1f,
+                                   10,
+                                   FxTempoSync<float>::takesOver };
+    core.setSampleRate (44100);
+    const auto getSpeed = [&] (const char* name, float value)
+    {
+        core.setParameter (name, value);
+        for (int i = 0; i < 4; ++i)
+            core.processSample (0);
+        return speed.get();
+    };
+    EXPECT_NEAR (getSpeed ("iSync", 1), 2, 1e-5);
+    EXPECT_EQ (getSpeed ("fSpeed", 5), 5);
+    EXPECT_EQ (getSpeed ("fLevel", 1), 5);
+    EXPECT_NEAR (getSpeed ("fTempo", 60), 1, 1e-5);
+    EXPECT_EQ (getSpeed ("iSync", 0), 5);
+}
+
 TEST (FxCore, KindsAreTheLowestByte)
 {
     const std::pair<double, int> kinds[] = { { 2.9, 2 }, { -0.5, 0 }, { -1, 255 }, { 256, 0 }, { 1e300, 0 } };

@@ -1,46 +1,11 @@
+#include "allocationtrap.h"
 #include "engine/core/audioprocessorgig.h"
 #include "engine/core/enginerig.h"
 #include "storage/presetmanager.h"
 #include <gtest/gtest.h>
 #include <thread>
 
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-#define CORVANE_COUNTS_ALLOCATIONS 0
-#else
-#define CORVANE_COUNTS_ALLOCATIONS 1
-#endif
-
-namespace
-{
-thread_local bool isPlayingBlock = false;
-std::atomic<int> allocationsWhilePlaying{ 0 };
-} // namespace
-
-#if CORVANE_COUNTS_ALLOCATIONS
-// Everything that allocates ends in one of these.
-extern "C"
-{
-    void* __libc_malloc (size_t);
-    void* __libc_calloc (size_t, size_t);
-    void* __libc_realloc (void*, size_t);
-
-    [[gnu::visibility ("default")]] void* malloc (size_t size)
-    {
-        allocationsWhilePlaying += isPlayingBlock;
-        return __libc_malloc (size);
-    }
-    [[gnu::visibility ("default")]] void* calloc (size_t count, size_t size)
-    {
-        allocationsWhilePlaying += isPlayingBlock;
-        return __libc_calloc (count, size);
-    }
-    [[gnu::visibility ("default")]] void* realloc (void* data, size_t size)
-    {
-        allocationsWhilePlaying += isPlayingBlock;
-        return __libc_realloc (data, size);
-    }
-}
-#endif
+using allocationtrap::allocations;
 
 struct EngineThreads : testing::Test, enginerig
 {
@@ -68,12 +33,12 @@ struct EngineThreads : testing::Test, enginerig
                     block.copyFrom (1, 0, block, 0, 0, 64);
 
                     const auto begin = std::chrono::steady_clock::now();
-                    isPlayingBlock = true;
+                    allocationtrap::isSet = true;
                     auto& parameter = *device.getParameters()[4];
                     parameter.setValue ((float) (i % 100) * 0.01f);
                     parameter.getValue();
                     device.processBlock (block, messages);
-                    isPlayingBlock = false;
+                    allocationtrap::isSet = false;
                     const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - begin;
 
                     longestBlock = std::max (longestBlock.load(), taken.count());
@@ -110,12 +75,12 @@ TEST_F (EngineThreads, BlocksNeitherAllocateNorWait)
         play (0.1f, 0.1f);
 
 #if CORVANE_COUNTS_ALLOCATIONS
-    isPlayingBlock = true;
+    allocationtrap::isSet = true;
     const auto text = juce::String (12345);
-    isPlayingBlock = false;
-    ASSERT_GT (allocationsWhilePlaying, 0) << "the trap is set";
+    allocationtrap::isSet = false;
+    ASSERT_GT (allocations, 0) << "the trap is set";
 #endif
-    allocationsWhilePlaying = 0;
+    allocations = 0;
     start (processor);
     engine().setValue ("input_learn", 1, true, true);
     for (int i = 0; i < 100; ++i)
@@ -128,7 +93,7 @@ TEST_F (EngineThreads, BlocksNeitherAllocateNorWait)
         juce::Thread::sleep (3);
     }
     stop();
-    EXPECT_EQ (allocationsWhilePlaying, 0);
+    EXPECT_EQ (allocations, 0);
     EXPECT_LT (longestBlock, 0.1) << "a block may lose its turn on a busy machine, but waits for no preset";
 }
 
@@ -143,7 +108,7 @@ TEST_F (EngineThreads, ASwitchChangesOverWithoutHelpAndItsNewsTravelAside)
     };
     start (processor);
     juce::Thread::sleep (20);
-    allocationsWhilePlaying = 0;
+    allocations = 0;
     for (int i = 1; i <= 5; ++i)
     {
         const int before = countNews();
@@ -153,7 +118,7 @@ TEST_F (EngineThreads, ASwitchChangesOverWithoutHelpAndItsNewsTravelAside)
         EXPECT_EQ (countNews(), before + 1);
     }
     stop();
-    EXPECT_EQ (allocationsWhilePlaying, 0) << "the circuit behind heard of it on the audio thread";
+    EXPECT_EQ (allocations, 0) << "the circuit behind heard of it on the audio thread";
     EXPECT_NEAR (play (0.25f, 0.25f, 500).first, 0.25f, 1e-6);
 }
 
