@@ -148,7 +148,7 @@ Plan::Plan (const Device& device)
 
     rows = makeRows (knobs, !feet.empty());
     if (bats.size() > 2)
-        width = 74 + 46 * (float) bats.size();
+        width = 74 + 92 * (float) ((bats.size() + 1) / 2); // one of a pair stands on either side
     if (!feet.empty())
         width = 216;
     for (const auto& row : rows)
