@@ -207,8 +207,12 @@ static Player::Controls turnKnobs (const jSimpleArchive& archive, int round, dou
             const double from = part->getDoubleAttribute ("fMin"), to = part->getDoubleAttribute ("fMax");
             controls.emplace_back (name, from > 0 ? from * std::pow (to / from, share) : from + share * (to - from));
         }
-        else if (part->hasAttribute ("iMax") && name != "MODULE_ENABLE")
-            controls.emplace_back (name, std::round (share * part->getIntAttribute ("iMax")));
+        else if (name == "MODULE_ENABLE")
+            continue;
+        else if (const int last = part->getIntAttribute ("iMax"); last == 1) // two rounds on, two off
+            controls.emplace_back (name, (round >> (controls.size() % 2) & 1) != (further > 0 ? 1 : 0));
+        else if (last > 1)
+            controls.emplace_back (name, std::round (share * last));
     }
     return controls;
 }
