@@ -44,9 +44,9 @@ void tubeStageKernel (benchmark::State& state)
     stageSignalPath<T> nominal, sag;
     kernelStage<T> stage (inputs.data(), outputs.data(), nominal, sag);
 
-    nominal.pathInA_OutA.setFromPathResult (48000, { -30.0, -200.0, -900.0, -90000.0 }, { 0.0, 0.0, -400.0 }, {}, {},
-                                            0);
-    nominal.pathInA_OutA.beginCoefficientChange (0);
+    polefilter_base fit;
+    fit.setFromPathResult (48000, { -30.0, -200.0, -900.0, -90000.0 }, { 0.0, 0.0, -400.0 }, {}, {}, 0);
+    nominal.pathInA_OutA.beginCoefficientChange (fit, 0);
     for (int i = 0; i < 200; ++i)
     {
         const double volts = (i - 100) * 0.5;

@@ -42,9 +42,10 @@ void poleFilter (benchmark::State& state)
     complexList poles;
     for (int i = 0; i < state.range (0); ++i)
         poles.push_back (-1000.0 * (i + 1));
-    polefilter<double, 24> filter;
-    filter.setFromPathResult (48000.0, poles, {}, {}, {}, 0);
-    filter.beginCoefficientChange (0);
+    polefilter_base fit;
+    fit.setFromPathResult (48000.0, poles, {}, {}, {}, 0);
+    polefilter<double, 6> filter;
+    filter.beginCoefficientChange (fit, 0);
     runSamples (state, [&] (double x) { return filter.processSample (x, 0); });
 }
 BENCHMARK (poleFilter)->Arg (1)->Arg (2)->Arg (4)->Arg (7)->Arg (12);

@@ -166,28 +166,16 @@ void polefilter<T, S>::stepCoefficientRamp()
 }
 
 template <typename T, int S>
-bool polefilter<T, S>::beginCoefficientChange (int rampCalls)
+bool polefilter<T, S>::beginCoefficientChange (const polefilter_base& fit, int rampCalls)
 {
-    if (!fitValid)
+    if (!fit.fitValid)
         return false;
 
-    takeStaging (rampTargetBlock, stagingBlock);
-    const bool newShape =
-        std::exchange (structureChanged, false) || activeBlock.zPoleCount != rampTargetBlock.zPoleCount;
-    const int crossfadeLength = (int) (sampleRate / 12.0);
-
-    if (rampCalls > 0 && newShape && crossfadeLength > 0)
-    {
-        // The first half of the fade only lets the new filter settle.
-        crossfadeBlock = rampTargetBlock;
-        silence (crossfadeState);
-        rampRemaining = crossfadeLength;
-        linearRamping = false;
-        crossfadeStep = T (2) / (T) crossfadeLength;
-        crossfadePhase = T (-1) - crossfadeStep;
+    const bool newShape = fit.structureChanged || activeBlock.zPoleCount != fit.stagingBlock.zPoleCount;
+    if (rampCalls > 0 && newShape && beginCrossfade (fit, 1.0 / 12.0))
         return true;
-    }
 
+    takeStaging (rampTargetBlock, fit.stagingBlock);
     if (rampCalls <= 0 || newShape)
     {
         activeBlock = rampTargetBlock;
@@ -211,18 +199,33 @@ bool polefilter<T, S>::beginCoefficientChange (int rampCalls)
 }
 
 template <typename T, int S>
-void polefilter<T, S>::takeStaging (Block<T>& block, const StagingBlock& staging)
+bool polefilter<T, S>::beginCrossfade (const polefilter_base& fit, double seconds)
+{
+    const int length = (int) (fit.sampleRate * seconds);
+    if (!fit.fitValid || length < 1)
+        return false;
+
+    // The first half of the fade only lets the new filter settle.
+    takeStaging (crossfadeBlock, fit.stagingBlock);
+    silence (crossfadeState);
+    rampRemaining = length;
+    linearRamping = false;
+    crossfadeStep = T (2) / (T) length;
+    crossfadePhase = T (-1) - crossfadeStep;
+    return true;
+}
+
+template <typename T, int S>
+void polefilter<T, S>::takeStaging (Block<T>& block, const polefilter_base::StagingBlock& staging)
 {
     block.gain = (T) staging.gain;
     block.zPoleCount = staging.zPoleCount;
-    block.sectionCount = (int) staging.sections.size();
-    for (size_t s = 0; s < staging.sections.size(); ++s)
+    block.sectionCount = std::min ((int) staging.sections.size(), S); // more aren't played anyway
+    for (size_t s = 0; s < (size_t) block.sectionCount; ++s)
         for (size_t i = 0; i < 4; ++i)
             block.sections[s][i] = (T) staging.sections[s][i];
 }
 
-template class polefilter<double, 24>;
-template class polefilter<float, 2>;
-template class polefilter<double, 2>;
+template class polefilter<double, 6>;
 template class polefilter<float, 1024>;
 template class polefilter<double, 1024>;

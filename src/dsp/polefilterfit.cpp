@@ -1,5 +1,6 @@
+#include "dsp/polefilterfit.h"
+
 #include "dsp/plotimage.h"
-#include "dsp/polefilter.h"
 
 #include <numbers>
 
@@ -7,30 +8,98 @@ namespace
 {
 using StagingBlock = polefilter_base::StagingBlock;
 
-/** The response at an angle of the unit circle, somewhere on the ramp from one block to another of the same shape. */
-double magnitudeOnRamp (const StagingBlock& from, const StagingBlock& to, double position, double angle)
+struct Cascade
 {
-    const auto z = std::polar (1.0, angle);
-    std::complex<double> response = std::lerp (from.gain, to.gain, position);
-    for (size_t s = 0; s < to.sections.size(); ++s)
+    double gain;
+    std::vector<poleFilterSection<double>> sections; ///< all of the second order
+};
+
+Cascade cascadeOf (const StagingBlock& block)
+{
+    Cascade cascade{ block.gain, block.sections };
+    if (block.zPoleCount % 2 == 1)
     {
-        const auto c = [&] (size_t i) { return std::lerp (from.sections[s][i], to.sections[s][i], position); };
-        const bool isFirstOrder = 2 * s + 1 == size_t (to.zPoleCount);
-        response *= isFirstOrder ? (z + c (0)) / (z - c (2)) : ((z + c (1)) * z + c (0)) / ((z - c (3)) * z - c (2));
+        auto& c = cascade.sections.back();
+        c = { 0.0, c[0], 0.0, c[2] };
     }
-    return std::abs (response);
+    return cascade;
 }
 
-/** Roots that change places between the sections make a ramp pass filters that are far louder than both its ends. */
-bool swellsOnRamp (const StagingBlock& from, const StagingBlock& to, double sampleRate)
+/** How many calls the judged ramp lasts. */
+constexpr int rampLength = 1024;
+
+/** A complex tone on its way through a cascade whose coefficients move. Its size is the envelope of a real tone in
+    any phase. */
+class RampedTone
 {
-    constexpr double bearable = 1.25;
+public:
+    /** Starts when the cascade has played the tone for ever. */
+    RampedTone (const Cascade& from, double angle) : turn (std::polar (1.0, angle))
+    {
+        std::complex<double> value = from.gain;
+        const auto addTap = [&] { taps.push_back ({ value / turn, value / (turn * turn) }); };
+        addTap();
+        for (const auto& c : from.sections)
+        {
+            value *= (1.0 + (c[1] + c[0] / turn) / turn) / (1.0 - (c[3] + c[2] / turn) / turn);
+            addTap();
+        }
+    }
+
+    /** The envelope behind the cascade. */
+    double play (const Cascade& now)
+    {
+        std::complex<double> x = now.gain * tone;
+        tone *= turn;
+        for (size_t s = 0; s < now.sections.size(); ++s)
+        {
+            const auto& c = now.sections[s];
+            const auto &before = taps[s], &behind = taps[s + 1];
+            const auto past =
+                c[1] * before.last + c[0] * before.beforeLast + c[3] * behind.last + c[2] * behind.beforeLast;
+            taps[s] = { x, before.last };
+            x += past;
+        }
+        taps.back() = { x, taps.back().last };
+        return std::abs (x);
+    }
+
+private:
+    struct Tap
+    {
+        std::complex<double> last, beforeLast;
+    };
+    std::vector<Tap> taps;
+    std::complex<double> turn, tone = 1.0;
+};
+
+/** Between two shapes a ramp may pass filters that are far louder than both, and what the moving coefficients leave in
+    the slow poles swells up behind it. So the ramp is played before it is heard. */
+bool swellsOnRamp (const StagingBlock& first, const StagingBlock& last, double sampleRate)
+{
+    const auto from = cascadeOf (first), to = cascadeOf (last);
+    std::vector<RampedTone> tones;
+    std::vector<double> bearable;
     for (const double hz : { 30.0, 100.0, 300.0, 1000.0, 3000.0, 9000.0 })
     {
-        const auto at = [&] (double position)
-        { return magnitudeOnRamp (from, to, position, 2 * std::numbers::pi * hz / sampleRate); };
-        if (std::max ({ at (0.25), at (0.5), at (0.75) }) > bearable * std::max (at (0), at (1)))
-            return true;
+        const double angle = 2 * std::numbers::pi * hz / sampleRate;
+        tones.emplace_back (from, angle);
+        bearable.push_back (1.25 * std::max (RampedTone (from, angle).play (from), RampedTone (to, angle).play (to)));
+    }
+
+    auto now = from;
+    for (int i = 0; i < 2 * rampLength; ++i)
+    {
+        if (const double position = double (i) / rampLength; position <= 1)
+        {
+            now.gain = std::lerp (from.gain, to.gain, position);
+            for (size_t s = 0; s < now.sections.size(); ++s)
+                for (size_t c = 0; c < 4; ++c)
+                    now.sections[s][c] = std::lerp (from.sections[s][c], to.sections[s][c], position);
+        }
+        for (size_t t = 0; t < tones.size(); ++t)
+            if (!(tones[t].play (now) <= bearable[t]))
+                return true;
     }
     return false;
 }
@@ -82,10 +151,14 @@ void polefilter_base::setFromPathResult (double rate, const complexList& poles, 
         buildSections (tolerance);
 }
 
-void polefilter_base::stageSilence()
+void polefilter_base::stageSilence (double rate)
 {
+    sampleRate = rate;
     stagingBlock = { {}, 0.0, 0 };
-    structureChanged = fitValid = true;
+    structureChanged = installedBlock.gain != 0.0;
+    fitValid = true;
+    installedSet = {};
+    installedBlock = stagingBlock;
 }
 
 bool polefilter_base::mapToZPlane (int variant)

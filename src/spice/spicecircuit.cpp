@@ -147,6 +147,7 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
     if (!usesSourceImpedance && name.contains ("<meta>") && isImpedanceNotice)
         return false;
 
+    const auto change = name.contains ("SWITCH") ? filterChange::switched : filterChange::glide;
     if (nominalModel.kind == diodeNoiseGate)
     {
         if (is ("SWITCH_BYPASSED"))
@@ -155,7 +156,7 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             this->gateBypassed = this->getParameter ("SWITCH_BYPASSED");
         }
         else if (is ("SWITCH_USE_PRE_DIODE_RESISTOR") || is ("POSITION_RPOT_AMOUNT"))
-            computeGateStates();
+            computeGateStates (change);
     }
 
     if (nominalModel.kind == powerStage && (is ("SpeakerImpedanceGen2") || is ("fSpeakerInteraction")))
@@ -180,7 +181,7 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             forgetOutputImpedance (false);
             return false;
         }
-        computeTransferFunctions (nominalModel, !name.contains ("SWITCH"), pathsForParameter (name));
+        computeTransferFunctions (nominalModel, change, pathsForParameter (name));
         if (nominalModel.kind == linearNetwork ? !name.contains ("<meta>")
                                                : nominalModel.announceOutzOnChange && !isImpedanceNotice)
             forgetOutputImpedance (true);

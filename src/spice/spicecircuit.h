@@ -16,6 +16,14 @@ struct spiceStagePair
     spiceStageModel<T> nominalModel, sagModel;
 };
 
+/** How new filters take over from the old ones. */
+enum class filterChange
+{
+    atOnce,   ///< while nothing plays, as when the module prepares
+    switched, ///< a short fade
+    glide     ///< after a pot: a ramp, or a slower fade where the filters differ too much for that
+};
+
 /** The circuit of every analog stage: pedals, tube stages, tone stacks, power stages. It takes its netlists and values
     from the sheet of its type, lets the simulator analyse them when the module prepares, and plays the filters and
     curves that come of it.
@@ -59,9 +67,8 @@ public:
     bool buildAnalysisDeck (spiceStageModel<T>& model, unsigned flags, juce::uint64 previousHash, double supplyScale);
     void runOperatingPoint (spiceStageModel<T>& model, double supplyScale);
 
-    /** Installs new filters for the transfer paths that the words select, all of them without words. Smooth changes
-        glide, others take place at once. */
-    void computeTransferFunctions (spiceStageModel<T>& model, bool smooth, const juce::String& paths);
+    /** Installs new filters for the transfer paths that the words select, all of them without words. */
+    void computeTransferFunctions (spiceStageModel<T>& model, filterChange change, const juce::String& paths);
 
     /** Evaluates a measured value such as "<VPPInZ>". False when the stage has none of that name. */
     bool evaluateMeasuredExpression (const juce::String& name, const spiceStageModel<T>& model, double& result);
@@ -87,8 +94,8 @@ private:
     void sweepDcStage (spiceStageModel<T>& model, sweepMode mode);
     void updateMeasuredValues (spiceStageModel<T>& model);
 
-    bool analyseFrom (const char* input, spiceStageModel<T>& model, bool smooth, const juce::String& paths);
-    void computeGateStates();
+    bool analyseFrom (const char* input, spiceStageModel<T>& model, filterChange change, const juce::String& paths);
+    void computeGateStates (filterChange change);
     void preparePowerStage();
     void preparePhaser();
     void analysePhaser();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "spice/kernels/kernelstage.h"
+#include "spice/simulator/simulatorrecords.h"
 #include "spice/stagedefinition.h"
 
 /** A stage and what the simulator found out about it so far. An analysis composes its deck and runs it only when the
@@ -20,6 +21,8 @@ struct stageAnalysis : stageDefinition
     juce::uint64 acDeckHashA = 0, acDeckHashB = 0, dcDeckHash = 0, opDeckHash = 0;
     std::array<juce::uint64, 8> outzDeckHash{};
     std::array<double, 8> outzByOutput{}; // ohms
+
+    std::array<polefilter_base, numTransferPaths> pathFits; // what the filters of the paths are made from
 
     double sampleRate = -1; // that the record was last reset for
 };

@@ -8,13 +8,14 @@ namespace
 {
 constexpr int attempts = 10; // with component values moved a little further each time
 constexpr int rampSamples = 1024;
+constexpr double switchFade = 0.016; // seconds; the new sound is as loud as the old one after three quarters of it
 
 /** Each path, the member that plays it and the word that selects it. In the order in which they are installed. */
 template <typename T>
 struct PathFilter
 {
     transferPath path;
-    polefilter<double, 24> stageSignalPath<T>::*filter;
+    typename stageSignalPath<T>::pathfilter stageSignalPath<T>::*filter;
     const char* word;
 };
 
@@ -42,18 +43,19 @@ bool isDcPath (transferPath path) { return path == transferPath::InA_DcIn || pat
 } // namespace
 
 template <typename T>
-void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, bool smooth, const juce::String& paths)
+void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, filterChange change,
+                                                const juce::String& paths)
 {
     if (this->sampleRate <= 0)
         return; // a pot that moves before the first preparation is read there
 
-    bool structureChanged = false;
+    bool fades = false;
     if (model.hasInA)
-        structureChanged = analyseFrom ("InA", model, smooth, paths);
+        fades = analyseFrom ("InA", model, change, paths);
     if (model.hasInB)
-        structureChanged = analyseFrom ("InB", model, smooth, paths) || structureChanged;
+        fades = analyseFrom ("InB", model, change, paths) || fades;
 
-    if (!structureChanged)
+    if (!fades)
         return;
 
     // The crossfade needs the coefficients that it fades to, so the next change has to wait for it.
@@ -69,7 +71,8 @@ void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, bool 
 
 /** Runs the analyses from one input and installs what they found. True when a crossfade began. */
 template <typename T>
-bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model, bool smooth, const juce::String& paths)
+bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model, filterChange change,
+                                   const juce::String& paths)
 {
     spiceAcResult responses;
     spicePoleZeroResult roots;
@@ -96,7 +99,8 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
     const auto isInstalled = [&] (transferPath path)
     { return responses[path].wanted && (!isDcPath (path) || hasDcPaths); };
 
-    // A filter is fitted while it plays on: the new coefficients wait in it until they are installed.
+    const auto fitOf = [&](transferPath path) -> auto& { return model.pathFits[size_t (path)]; };
+
     juce::Random variation (1); // always the same, so that a stage sounds alike whenever it is prepared
     bool measured = false, complete = false;
     for (int attempt = 0; attempt < attempts && !complete; ++attempt)
@@ -115,14 +119,14 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
         measured = complete = true;
         for (const auto& entry : pathFilters<T>)
         {
-            auto& filter = model.*entry.filter;
-            if (!isInstalled (entry.path) || !hasResponse (entry.path) || (attempt > 0 && filter.fitValid))
+            auto& fit = fitOf (entry.path);
+            if (!isInstalled (entry.path) || !hasResponse (entry.path) || (attempt > 0 && fit.fitValid))
                 continue;
 
             auto& [wanted, poles, zeros] = roots[entry.path];
-            filter.setFromPathResult (this->sampleRate, poles, zeros, responses.frequencies,
-                                      responses[entry.path].responses, attempt);
-            if (!filter.fitValid && !(poles.empty() && zeros.empty()))
+            fit.setFromPathResult (this->sampleRate, poles, zeros, responses.frequencies,
+                                   responses[entry.path].responses, attempt);
+            if (!fit.fitValid && !(poles.empty() && zeros.empty()))
             {
                 poles.clear();
                 zeros.clear();
@@ -139,22 +143,24 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
     if (complete)
         hash = deckHash;
 
-    bool structureChanged = false;
+    for (const auto& entry : pathFilters<T>)
+        if (isInstalled (entry.path) && !hasResponse (entry.path))
+            fitOf (entry.path).stageSilence (this->sampleRate);
+
+    bool fades = false;
     const auto lock = this->lockAudio();
     for (const auto& entry : pathFilters<T>)
-    {
-        if (!isInstalled (entry.path))
-            continue;
-        auto& filter = model.*entry.filter;
-        if (!hasResponse (entry.path))
+        if (isInstalled (entry.path))
         {
-            filter.stageSilence();
-            filter.beginCoefficientChange (0);
+            auto& filter = model.*entry.filter;
+            const auto& fit = fitOf (entry.path);
+            const bool fade =
+                change == filterChange::switched
+                    ? filter.beginCrossfade (fit, switchFade)
+                    : filter.beginCoefficientChange (fit, change == filterChange::glide ? rampSamples : 0);
+            fades = fades || fade;
         }
-        else
-            structureChanged = filter.beginCoefficientChange (smooth ? rampSamples : 0) || structureChanged;
-    }
-    return structureChanged;
+    return fades;
 }
 
 template <typename T>
@@ -167,7 +173,7 @@ void spicecircuit<T>::applyParameters()
             preparePowerStage();
             break;
         case diodeNoiseGate:
-            computeGateStates();
+            computeGateStates (filterChange::atOnce);
             this->gateState = 0;
             this->gateLowPass.setLowPass (this->sampleRate, 100, 0.7);
             break;
@@ -175,19 +181,19 @@ void spicecircuit<T>::applyParameters()
             preparePhaser();
             break;
         default:
-            computeTransferFunctions (nominalModel, false, {});
+            computeTransferFunctions (nominalModel, filterChange::atOnce, {});
             break;
     }
 }
 
 /** A gate plays between two circuits: the nominal copy with the gate shut, the other one with the gate open. */
 template <typename T>
-void spicecircuit<T>::computeGateStates()
+void spicecircuit<T>::computeGateStates (filterChange change)
 {
     this->declareParameter (gateSwitch, 0, true);
-    computeTransferFunctions (nominalModel, false, {});
+    computeTransferFunctions (nominalModel, change, {});
     this->declareParameter (gateSwitch, 1, true);
-    computeTransferFunctions (sagModel, false, {});
+    computeTransferFunctions (sagModel, change, {});
     this->removeParameter (gateSwitch);
 }
 
@@ -212,7 +218,7 @@ void spicecircuit<T>::preparePowerStage()
 
     this->getModule()->subscribeModuleMeta ("SpeakerImpedanceGen2");
     this->getModule()->requestModuleMeta();
-    computeTransferFunctions (nominalModel, false, {});
+    computeTransferFunctions (nominalModel, filterChange::atOnce, {});
 }
 
 /** The cabinet behind the stage describes its impedance as up to four filters. */
@@ -278,9 +284,9 @@ void spicecircuit<T>::analysePhaser()
 }
 
 #define INSTANTIATE(T)                                                                                                 \
-    template void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>&, bool, const juce::String&);          \
+    template void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>&, filterChange, const juce::String&);  \
     template void spicecircuit<T>::applyParameters();                                                                  \
-    template void spicecircuit<T>::computeGateStates();                                                                \
+    template void spicecircuit<T>::computeGateStates (filterChange);                                                   \
     template void spicecircuit<T>::applySpeakerImpedance();
 
 INSTANTIATE (float)

@@ -7,7 +7,7 @@
 namespace
 {
 constexpr double pi = std::numbers::pi;
-using Filter = polefilter<double, 24>;
+using Filter = polefilter<double, 6>;
 const std::vector<double> frequencies{ 100.0, 500.0, 1000.0, 2000.0 };
 
 /** The response of a path with the given roots (conjugates are added) and unit gain at DC. */
@@ -32,10 +32,23 @@ complexList respond (const complexList& poles, const complexList& zeros, std::co
     return responses;
 }
 
-Filter fitted (const complexList& poles, const complexList& zeros = {}, std::complex<double> gain = 1.0)
+void refit (polefilter_base& fit, const complexList& poles, const complexList& zeros = {},
+            std::complex<double> gain = 1.0)
+{
+    fit.setFromPathResult (48000.0, poles, zeros, frequencies, respond (poles, zeros, gain), 2);
+}
+
+polefilter_base fitted (const complexList& poles, const complexList& zeros = {}, std::complex<double> gain = 1.0)
+{
+    polefilter_base fit;
+    refit (fit, poles, zeros, gain);
+    return fit;
+}
+
+Filter playing (const polefilter_base& fit)
 {
     Filter filter;
-    filter.setFromPathResult (48000.0, poles, zeros, frequencies, respond (poles, zeros, gain), 2);
+    filter.beginCoefficientChange (fit, 0);
     return filter;
 }
 
@@ -66,13 +79,13 @@ TEST (PoleZeroSet, CancelsNearPairsAndPairsTheRest)
 
 TEST (PoleFilter, FitsOnePoleToItsOwnResponse)
 {
-    Filter filter;
+    polefilter_base fit;
     const complexList pole{ -2000.0 * pi };
-    filter.setFromPathResult (48000.0, pole, {}, frequencies, respond (pole, {}), 0);
-    EXPECT_TRUE (filter.fitValid);
-    EXPECT_NEAR (filter.digitalSet.pairedPoles.at (0).real(), 0.877372, 1e-6);
-    EXPECT_NEAR (filter.stagingBlock.gain, 0.122474, 1e-6);
-    EXPECT_NEAR (filter.lastFitDeviation, 1.00298, 1e-5);
+    fit.setFromPathResult (48000.0, pole, {}, frequencies, respond (pole, {}), 0);
+    EXPECT_TRUE (fit.fitValid);
+    EXPECT_NEAR (fit.digitalSet.pairedPoles.at (0).real(), 0.877372, 1e-6);
+    EXPECT_NEAR (fit.stagingBlock.gain, 0.122474, 1e-6);
+    EXPECT_NEAR (fit.lastFitDeviation, 1.00298, 1e-5);
 }
 
 TEST (PoleFilter, TakesGainAndPolarityFromTheReference)
@@ -87,52 +100,54 @@ TEST (PoleFilter, TakesGainAndPolarityFromTheReference)
 TEST (PoleFilter, JudgesTheFitByItsWorstFrequency)
 {
     // No roots: the model is 1 everywhere, so the ratios are the reference itself.
-    Filter filter;
+    polefilter_base fit;
     const complexList reference{ 1.0, 1.0, 1.0, 0.9 };
-    filter.setFromPathResult (48000.0, {}, {}, frequencies, reference, 0);
-    EXPECT_FALSE (filter.fitValid);
-    EXPECT_NEAR (filter.lastFitDeviation, 0.975 / 0.9, 1e-12);
-    filter.setFromPathResult (48000.0, {}, {}, frequencies, reference, 1);
-    EXPECT_TRUE (filter.fitValid);
-    EXPECT_NEAR (filter.stagingBlock.gain, 0.975, 1e-12);
+    fit.setFromPathResult (48000.0, {}, {}, frequencies, reference, 0);
+    EXPECT_FALSE (fit.fitValid);
+    EXPECT_NEAR (fit.lastFitDeviation, 0.975 / 0.9, 1e-12);
+    fit.setFromPathResult (48000.0, {}, {}, frequencies, reference, 1);
+    EXPECT_TRUE (fit.fitValid);
+    EXPECT_NEAR (fit.stagingBlock.gain, 0.975, 1e-12);
 }
 
 TEST (PoleFilter, TurnsAnUnstablePoleIntoAResonance)
 {
-    Filter filter;
-    filter.sampleRate = 48000.0;
-    filter.analogSet.pairedPoles = { 100.0, -3000.0 };
-    ASSERT_TRUE (filter.mapToZPlane (0));
-    EXPECT_EQ (filter.digitalSet.pairedPoles[0], 0.0);
-    EXPECT_EQ (filter.digitalSet.pairedZeros, (complexList{ 0.0, 0.0 }));
+    polefilter_base fit;
+    fit.sampleRate = 48000.0;
+    fit.analogSet.pairedPoles = { 100.0, -3000.0 };
+    ASSERT_TRUE (fit.mapToZPlane (0));
+    EXPECT_EQ (fit.digitalSet.pairedPoles[0], 0.0);
+    EXPECT_EQ (fit.digitalSet.pairedZeros, (complexList{ 0.0, 0.0 }));
 
-    ASSERT_TRUE (filter.mapToZPlane (1));
-    EXPECT_EQ (filter.digitalSet.pairedPoles, (complexList{ imageOfRoot ({ -3000.0, -3100.0 }, 48000.0),
-                                                            imageOfRoot ({ -3000.0, 3100.0 }, 48000.0) }));
-    EXPECT_FALSE (filter.mapToZPlane (2));
+    ASSERT_TRUE (fit.mapToZPlane (1));
+    EXPECT_EQ (fit.digitalSet.pairedPoles, (complexList{ imageOfRoot ({ -3000.0, -3100.0 }, 48000.0),
+                                                         imageOfRoot ({ -3000.0, 3100.0 }, 48000.0) }));
+    EXPECT_FALSE (fit.mapToZPlane (2));
 }
 
 TEST (PoleFilter, RefusesMoreSectionsThanItHolds)
 {
-    polefilter<double, 2> small;
+    polefilter_base small (2);
     small.sampleRate = 48000.0;
     small.analogSet.pairedPoles = realPoles (5);
     small.mapToZPlane (0);
     small.buildSections (0);
     EXPECT_FALSE (small.fitValid);
-    EXPECT_FALSE (small.beginCoefficientChange (0));
-    EXPECT_EQ (small.processSample (0.5, 0), 0.5);
+
+    Filter filter;
+    EXPECT_FALSE (filter.beginCoefficientChange (small, 0));
+    EXPECT_EQ (filter.processSample (0.5, 0), 0.5);
 }
 
 TEST (PoleFilter, RunsEveryNumberOfPolesLikeItsResponse)
 {
     for (int n = 0; n <= 13; ++n)
     {
-        auto filter = fitted (realPoles (n));
+        auto fit = fitted (realPoles (n));
         if (n == 0)
-            filter.stagingBlock.gain = 1.0;
-        ASSERT_TRUE (filter.fitValid) << n;
-        filter.beginCoefficientChange (0);
+            fit.stagingBlock.gain = 1.0;
+        ASSERT_TRUE (fit.fitValid) << n;
+        auto filter = playing (fit);
 
         std::complex<double> response;
         for (int i = 0; i < 4000; ++i)
@@ -145,12 +160,12 @@ TEST (PoleFilter, RunsEveryNumberOfPolesLikeItsResponse)
 
 TEST (PoleFilter, CrossfadesToAnotherShape)
 {
-    auto filter = fitted ({ -2000.0 * pi });
-    EXPECT_TRUE (filter.beginCoefficientChange (1024));
+    const auto fit = fitted ({ -2000.0 * pi });
+    Filter filter;
+    EXPECT_TRUE (filter.beginCoefficientChange (fit, 1024));
 
     // For a constant input the old filter (none) gives 1, and the new one has settled at 1 before it is heard.
-    auto reference = fitted ({ -2000.0 * pi });
-    reference.beginCoefficientChange (0);
+    auto reference = playing (fit);
     double settled = 0.0;
     for (int i = 0; i < 2000; ++i)
     {
@@ -172,11 +187,10 @@ TEST (PoleFilter, CrossfadesToAnotherShape)
 
 TEST (PoleFilter, RampsToACloseNeighbourAndEndsExactlyOnIt)
 {
-    auto filter = fitted ({ -2000.0 * pi });
-    filter.beginCoefficientChange (0);
-    const complexList next{ -2100.0 * pi };
-    filter.setFromPathResult (48000.0, next, {}, frequencies, respond (next, {}), 0);
-    EXPECT_FALSE (filter.beginCoefficientChange (1024));
+    auto fit = fitted ({ -2000.0 * pi });
+    auto filter = playing (fit);
+    refit (fit, { -2100.0 * pi });
+    EXPECT_FALSE (filter.beginCoefficientChange (fit, 1024));
 
     for (int i = 0; i < 512; ++i) // both channels move it on
         for (const int channel : { 0, 1 })
@@ -185,27 +199,34 @@ TEST (PoleFilter, RampsToACloseNeighbourAndEndsExactlyOnIt)
             filter.processSample (1.0, channel);
         }
     EXPECT_FALSE (filter.isChanging());
-
-    auto target = fitted (next);
-    target.beginCoefficientChange (0);
-    EXPECT_EQ (filter.processSample (1.0, 2), target.processSample (1.0, 2));
+    EXPECT_EQ (filter.processSample (1.0, 2), playing (fit).processSample (1.0, 2));
 }
 
 TEST (PoleFilter, FadesWhereARampWouldSwell)
 {
-    // Two real zeros become a pair, and the other roots change sections: halfway a ramp would be ten times too loud.
-    const complexList poles{ -53.0, -187.0, -2170.0, -21400.0 }, zeros{ -61.0, { -7266.0, 3486.0 } };
-    auto filter = fitted (poles, { -61.0, -8482.0, -10052.0 });
-    filter.beginCoefficientChange (0);
-    filter.setFromPathResult (48000.0, poles, zeros, frequencies, respond (poles, zeros), 2);
-    EXPECT_TRUE (filter.beginCoefficientChange (1024));
+    const struct
+    {
+        const char* what;
+        complexList poles, zerosBefore, zerosAfter;
+    } cases[] = {
+        { "Two real zeros become a pair, and the other roots change sections",
+          { -53.0, -187.0, -2170.0, -21400.0 },
+          { -61.0, -8482.0, -10052.0 },
+          { -61.0, { -7266.0, 3486.0 } } },
+    };
+    for (const auto& [what, poles, before, after] : cases)
+    {
+        auto fit = fitted (poles, before);
+        auto filter = playing (fit);
+        refit (fit, poles, after);
+        EXPECT_TRUE (filter.beginCoefficientChange (fit, 1024)) << what;
+    }
 }
 
 TEST (PoleFilter, BlendsWithAnotherOfItsShape)
 {
-    auto a = fitted ({ -2000.0 * pi }, {}, 2.0), b = fitted ({ -2000.0 * pi }, {}, 4.0);
-    a.beginCoefficientChange (0);
-    b.beginCoefficientChange (0);
+    auto a = playing (fitted ({ -2000.0 * pi }, {}, 2.0));
+    const auto b = playing (fitted ({ -2000.0 * pi }, {}, 4.0));
     double y = 0.0;
     for (int i = 0; i < 1000; ++i)
         y = a.processSampleBlended (1.0, 0, b, 0.25);
@@ -214,14 +235,16 @@ TEST (PoleFilter, BlendsWithAnotherOfItsShape)
 
 TEST (PoleFilter, AllpassChainsTurnThePhaseAlone)
 {
-    const auto chain = std::make_unique<polefilter<double, 1024>>();
-    chain->addAllpassSection (0.0, 0.9025);
-    EXPECT_EQ (chain->digitalSet.pairedZeros, complexList{ 1.0 / 0.9025 });
+    polefilter_base fit;
+    fit.addAllpassSection (0.0, 0.9025);
+    EXPECT_EQ (fit.digitalSet.pairedZeros, complexList{ 1.0 / 0.9025 });
     for (int i = 1; i < 20; ++i)
-        chain->addAllpassSection (0.05 * i, 0.9);
-    chain->buildSections (0);
-    chain->beginCoefficientChange (0);
-    EXPECT_EQ (chain->stagingBlock.zPoleCount, 39);
+        fit.addAllpassSection (0.05 * i, 0.9);
+    fit.buildSections (0);
+    EXPECT_EQ (fit.stagingBlock.zPoleCount, 39);
+
+    const auto chain = std::make_unique<polefilter<double, 1024>>();
+    chain->beginCoefficientChange (fit, 0);
 
     std::vector<double> impulse;
     for (int i = 0; i < 4000; ++i)

@@ -61,9 +61,9 @@ struct StageOnBench
         prepare();
     }
 
-    void prepare()
+    void prepare (double rate = 48000)
     {
-        circuit->sampleRate = 48000;
+        circuit->sampleRate = rate;
         circuit->prepareStage1();
         circuit->prepareStage2();
         circuit->prepareStage3();
@@ -260,4 +260,62 @@ TEST (TubeTremolo, FollowsTheTempoAndIgnoresWhatIsNoNumber)
     stage.play (
         "InA", 4800, [] (int i) { return std::sin (i * 0.1); },
         [] (int, double, double y) { ASSERT_TRUE (std::isfinite (y)); });
+}
+
+/** A player turns a knob or a switch to its other end while a tone rings. Nothing clicks, and nothing gets louder than
+    the tone is before and after. */
+TEST (Stages, JumpsOfControlsStaySmooth)
+{
+    const struct
+    {
+        const char *stage, *control;
+        double from, to, rate, hz;
+    } jumps[] = {
+        { "tonestack_kmqii", "POSITION_RPOT_CRUNCH_VOLUME", 0.1, 0.9, 192000, 3000 },
+        { "amp_tarvik_hg18_tonestack", "POSITION_RPOT_BASS", 0.7, 0.3, 192000, 440 },
+        { "amp_h_tonestack", "POSITION_RPOT_TREBLE_CH1", 0.7, 0.3, 48000, 60 },
+        { "passive_tremchan_volume", "POSITION_RPOT_VOLUME", 1, 0, 48000, 440 },
+        { "passive_tremchan_volume", "POSITION_RPOT_VOLUME", 0, 1, 48000, 440 },
+        { "diodenoisegate_b", "POSITION_RPOT_AMOUNT", 0, 1, 48000, 440 },
+        { "diodenoisegate_b", "POSITION_RPOT_AMOUNT", 1, 0, 48000, 440 },
+        { "m30_g", "SWITCH_BOOST", 0, 1, 48000, 440 },
+        { "ridgeford_boost", "SWITCH_BOOST", 1, 0, 48000, 440 },
+        { "amp_tarvik_k20_v2", "SWITCH_CHANNEL_IS_DRIVE", 0, 1, 48000, 440 },
+    };
+    for (const auto& jump : jumps)
+    {
+        SCOPED_TRACE (juce::String (jump.stage) + " " + jump.control + " to " + juce::String (jump.to));
+        StageOnBench stage (jump.stage, true);
+        const auto turnTo = [&] (double position)
+        {
+            const auto isSwitch = juce::String (jump.control).startsWith ("SWITCH");
+            stage.set (jump.control, isSwitch ? juce::var (int (position)) : juce::var (position));
+        };
+        turnTo (jump.from);
+        stage.prepare (jump.rate);
+
+        const auto tenth = int (jump.rate / 10);
+        const auto step = juce::MathConstants<double>::twoPi * jump.hz / jump.rate;
+        std::array<double, 8> peaks{}, steps{}; // of each tenth of a second
+        double last = 0;
+        stage.play (
+            "InA", 8 * tenth,
+            [&] (int i)
+            {
+                if (i == 2 * tenth + 100)
+                    turnTo (jump.to);
+                return 0.01 * std::sin (i * step);
+            },
+            [&] (int i, double, double y)
+            {
+                auto &peak = peaks[size_t (i / tenth)], &largest = steps[size_t (i / tenth)];
+                peak = std::max (peak, std::abs (y));
+                largest = std::max (largest, std::abs (y - last));
+                last = y;
+            });
+        const auto worst = [] (const auto& list) { return *std::max_element (list.begin() + 2, list.end()); };
+        EXPECT_LT (worst (peaks), 1.3 * std::max (peaks[1], peaks[7]));
+        EXPECT_LT (worst (steps), 2 * std::max (steps[1], steps[7]));
+        EXPECT_GT (std::abs (peaks[7] / peaks[1] - 1), 0.01) << "the jump does something";
+    }
 }

@@ -14,7 +14,7 @@ TEST (Stage, TriodeAmplifiesAndClips)
     const auto [softLow, softHigh] = playSine (stage, 0.001);
     EXPECT_NEAR (softHigh, 0.0598, 0.0003);
     EXPECT_NEAR (softLow, -0.0598, 0.0003);
-    EXPECT_LT (stage.nominalModel.pathInA_OutA.stagingBlock.gain, 0) << "a triode inverts";
+    EXPECT_LT (stage.nominalModel.pathFits[size_t (transferPath::InA_OutA)].stagingBlock.gain, 0) << "a triode inverts";
 
     const auto [loudLow, loudHigh] = playSine (stage, 20);
     EXPECT_NEAR (loudLow, -166, 1);

@@ -22,11 +22,11 @@ public:
     void initFromParameters() override
     {
         const auto lock = this->lockAudio();
-        filter.sampleRate = stage.setup (this->sampleRate, 22000.0);
-        filter.clear();
-        filter.addAllpassSection (0.0, 0.9025);
-        filter.buildSections (0);
-        filter.beginCoefficientChange (0);
+        stage.setup (this->sampleRate, 22000.0);
+        polefilter_base allpass;
+        allpass.addAllpassSection (0.0, 0.9025);
+        allpass.buildSections (0);
+        filter.beginCoefficientChange (allpass, 0);
     }
 
     void reset() override

@@ -16,7 +16,7 @@
 template <typename T>
 struct stageSignalPath
 {
-    using pathfilter = polefilter<double, 24>;
+    using pathfilter = polefilter<double, 6>;
 
     pathfilter pathInA_OutA, pathInB_OutA, pathInA_OutB, pathInB_OutB;
     pathfilter pathOutA_OutC, pathOutB_OutD, pathOutA_OutE, pathOutB_OutE;

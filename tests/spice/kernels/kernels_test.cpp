@@ -32,12 +32,12 @@ struct TestStage
         setCurves (nominal.transferTableB, 20, 200);
     }
 
-    static void setGain (polefilter<double, 24>& filter, double gain)
+    static void setGain (typename stageSignalPath<T>::pathfilter& filter, double gain)
     {
-        filter.stagingBlock = {};
-        filter.stagingBlock.gain = gain;
-        filter.fitValid = true;
-        filter.beginCoefficientChange (0);
+        polefilter_base fit;
+        fit.stagingBlock.gain = gain;
+        fit.fitValid = true;
+        filter.beginCoefficientChange (fit, 0);
     }
 
     /** Straight lines of these slopes, for the nominal and the sagged supply. */

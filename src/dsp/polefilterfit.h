@@ -1,0 +1,80 @@
+#pragma once
+
+#include "dsp/mathkernel.h"
+#include "dsp/polezeroset.h"
+
+#include <array>
+
+/** A section of a pole filter: the constant and linear coefficient of the monic numerator, then the negated ones of
+    the monic denominator. A first-order section uses the constant ones only. */
+template <typename T>
+using poleFilterSection = std::array<T, 4>;
+
+/** What a pole filter is made from: fits a cascade of digital sections to the poles, zeros and measured response of one
+    path through a circuit. The filter that plays takes the result and needs nothing else of this.
+
+    This is no bilinear transform: the roots keep their places for slow signals and are compressed below the Nyquist
+    angle, and the measured response then settles gain and polarity. */
+class polefilter_base final : public mathkernel
+{
+public:
+    explicit polefilter_base (int maximumSections = 24) : sectionCapacity (maximumSections) {}
+
+    /** Result of the last build. */
+    struct StagingBlock
+    {
+        std::vector<poleFilterSection<double>> sections;
+        double gain = 1.0;
+        int zPoleCount = 0;
+    };
+
+    double sampleRate = 0.0;
+    bool structureChanged = true;  ///< the last valid build differs too much from the one before for a ramp
+    bool fitValid = false;         ///< the last build met its tolerance
+    double lastFitDeviation = 1.0; ///< of the last build: the largest factor between its response and the measured one
+
+    poleZeroSet analogSet, digitalSet, installedSet;
+    StagingBlock stagingBlock, installedBlock; ///< the last build, and the last valid one
+
+    std::vector<double> referenceFrequencies; ///< Hz
+    std::vector<double> referenceMagnitudes;
+    complexList referencePhasors; ///< the responses at unit magnitude
+
+    /** Forgets the paired roots and the reference response. */
+    void clear();
+
+    /** Fits the filter to the roots (in radians per second) and responses of a path, up to a quarter of the sample
+        rate. `tolerance` 0, 1, 2... allows 5 %, 10 %, 16 %... of deviation; fitValid tells the outcome. */
+    void setFromPathResult (double rate, const complexList& poles, const complexList& zeros,
+                            const std::vector<double>& frequencies, const complexList& responses, int tolerance);
+
+    /** Builds an empty filter with gain 0. */
+    void stageSilence (double rate);
+
+    // The steps of a fit, for those who give the roots themselves.
+
+    /** Fills digitalSet. Variants above 0 turn an unstable pole and the variant-th stable real pole into a resonance;
+        false when there is no such pole. */
+    bool mapToZPlane (int variant);
+
+    /** Adds a section to digitalSet that only turns the phase: a pole at an angle (1 is half the sample rate) with the
+        zero that mirrors it. An angle of 0 gives a first-order section. */
+    void addAllpassSection (double angle, double radius);
+
+    /** Fills stagingBlock from digitalSet and checks it against the reference response, if there is one. */
+    void buildSections (int tolerance);
+
+    void appendPlotImage (std::vector<plotImageEntry>&, int width, int height, const plotPanel& = {}) override;
+
+private:
+    /** One or two roots of each kind, as polynomials. */
+    struct Factor
+    {
+        complexList numerator, denominator;
+    };
+
+    void fitGain (const std::vector<Factor>& factors, int tolerance);
+
+    int sectionCapacity;
+    double allpassGain = 1.0; ///< what the all-pass sections need to be heard at unity gain
+};
