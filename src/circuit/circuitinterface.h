@@ -53,6 +53,7 @@ public:
     processRoutine monoRoutine;   ///< what the module runs for mono blocks
     processRoutine stereoRoutine; ///< what the module runs for stereo blocks
     bool orderMark = false;       ///< already found while the run order is built
+    int runPlace = -1;            ///< in the run order; -1 while the circuit has nothing to do
     bool oversampled = false;     ///< runs at twice the module's rate
     bool saggy = true;            ///< follows its supply's sag
     bool simplified = false;

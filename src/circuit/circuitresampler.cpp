@@ -1,12 +1,11 @@
 #include "circuit/circuitresampler.h"
 
+#include <algorithm>
+
 void circuitresampler::design (double sampleRate, double cutoffHz)
 {
-    const auto setup = [&] (auto& filter) { filter.setup (6, sampleRate, cutoffHz, 0.05, 0.0); };
-    setup (inputStereo);
-    setup (inputMono);
-    setup (outputStereo);
-    setup (outputMono);
+    for (auto* lowPass : { &inputLowPass, &outputLowPass })
+        lowPass->setup (6, sampleRate, cutoffHz, 0.05, 0.0);
 }
 
 processRoutine circuitresampler::wrap (processRoutine ownRoutine, bool mono, bool oversampled)
@@ -14,58 +13,67 @@ processRoutine circuitresampler::wrap (processRoutine ownRoutine, bool mono, boo
     (mono ? innerMono : innerStereo) = ownRoutine;
 
     if (oversampled)
-        return mono ? processRoutine::of<&circuitresampler::oversampleMono> (this)
-                    : processRoutine::of<&circuitresampler::oversampleStereo> (this);
-    return mono ? processRoutine::of<&circuitresampler::lowPassMono> (this)
-                : processRoutine::of<&circuitresampler::lowPassStereo> (this);
+        return mono ? routineFor<2, 1>() : routineFor<2, 2>();
+    return mono ? routineFor<1, 1>() : routineFor<1, 2>();
 }
 
-void circuitresampler::lowPassMono()
+template <int factor, size_t channels>
+processRoutine circuitresampler::routineFor()
 {
-    input.left = source->left;
-    innerMono();
-    filter (outputMono, output.left);
+    return { [] (void* o) { static_cast<circuitresampler*> (o)->run<factor, channels> ({}, 1); }, this,
+             [] (const processRoutine& routine, const blockwires& wires, int count)
+             { static_cast<circuitresampler*> (routine.object)->run<factor, channels> (wires, count); } };
 }
 
-void circuitresampler::lowPassStereo()
+/** Oversampling puts a zero behind every sample and doubles the gain to make up for it. The input filter turns that
+    into a signal at twice the rate; behind the output filter every second sample is enough. */
+template <int factor, size_t channels>
+void circuitresampler::run (const blockwires& wires, int count)
 {
-    input = *source;
-    innerStereo();
-    filter (outputStereo, output.left, 0);
-    filter (outputStereo, output.right, 1);
-}
-
-// Oversampling puts a zero behind every sample and doubles the gain to make up for it. The input filter turns that into
-// a signal at twice the rate; behind the output filter every second sample is enough.
-
-void circuitresampler::oversampleMono()
-{
-    float first = 2 * source->left, second = 0;
-    filter (inputMono, first);
-    filter (inputMono, second);
-
-    for (const float sample : { first, second })
+    using Samples = std::array<std::array<float, factor * blockwires::longest>, channels>;
+    constexpr std::array sides{ &samplePair::left, &samplePair::right };
+    const auto wireOf = [] (std::span<const blockwire> list, const samplePair* place) -> samplePair*
     {
-        input.left = sample;
-        innerMono();
-        filter (outputMono, output.left);
-    }
-}
+        const auto found = std::find_if (list.begin(), list.end(), [=] (auto& wire) { return wire.now == place; });
+        return found != list.end() ? found->block : nullptr;
+    };
 
-void circuitresampler::oversampleStereo()
-{
-    samplePair first{ 2 * source->left, 2 * source->right }, second;
-    for (auto* pair : { &first, &second })
+    Samples in, out;
+    const auto* incoming = wireOf (wires.inputs, source);
+    for (size_t c = 0; c < channels; ++c)
     {
-        filter (inputStereo, pair->left, 0);
-        filter (inputStereo, pair->right, 1);
+        for (int i = 0; i < count; ++i)
+        {
+            auto* next = &in[c][size_t (factor * i)];
+            next[0] = factor * ((incoming != nullptr ? incoming[i] : *source).*sides[c]);
+            if constexpr (factor == 2)
+                next[1] = 0;
+        }
+        if constexpr (factor == 2)
+            inputLowPass.processChannel (factor * count, in[c].data(), int (c));
     }
 
-    for (const auto& pair : { first, second })
+    const auto& inner = channels == 1 ? innerMono : innerStereo;
+    size_t done = 0;
+    wires.forEachSample (count,
+                         [&]
+                         {
+                             for (int i = 0; i < factor; ++i, ++done)
+                             {
+                                 for (size_t c = 0; c < channels; ++c)
+                                     input.*sides[c] = in[c][done];
+                                 inner();
+                                 for (size_t c = 0; c < channels; ++c)
+                                     out[c][done] = output.*sides[c];
+                             }
+                         });
+
+    auto* outgoing = wireOf (wires.outputs, &output);
+    for (size_t c = 0; c < channels; ++c)
     {
-        input = pair;
-        innerStereo();
-        filter (outputStereo, output.left, 0);
-        filter (outputStereo, output.right, 1);
+        outputLowPass.processChannel (factor * count, out[c].data(), int (c));
+        for (int i = 0; i < count && outgoing != nullptr; ++i)
+            outgoing[i].*sides[c] = out[c][size_t (factor * i + factor - 1)];
+        output.*sides[c] = out[c][size_t (factor * count - 1)];
     }
 }

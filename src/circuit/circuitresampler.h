@@ -28,16 +28,11 @@ public:
     processRoutine wrap (processRoutine ownRoutine, bool mono, bool oversampled);
 
 private:
-    void lowPassMono();
-    void lowPassStereo();
-    void oversampleMono();
-    void oversampleStereo();
+    template <int factor, size_t channels>
+    processRoutine routineFor();
 
-    template <typename Filter>
-    static void filter (Filter& lowPass, float& sample, int channel = 0)
-    {
-        lowPass.processChannel (1, &sample, channel);
-    }
+    template <int factor, size_t channels>
+    void run (const blockwires& wires, int count);
 
     samplePair silence;
     samplePair input;
@@ -45,6 +40,5 @@ private:
     samplePair& output;
     processRoutine innerMono, innerStereo;
 
-    ellipticLowPassFilter inputStereo, outputStereo;
-    monoEllipticLowPassFilter inputMono, outputMono;
+    ellipticLowPassFilter inputLowPass, outputLowPass;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "circuit/samplepair.h"
 #include "circuit/testsignal.h"
 
 #include <juce_core/juce_core.h>
@@ -9,30 +10,12 @@
 class II_circuit;
 struct inputPin;
 
-/** What travels between circuits: one sample of the left and the right channel, single precision everywhere. */
-struct samplePair
-{
-    float left = 0, right = 0;
-
-    template <typename T>
-    void set (T newLeft, T newRight)
-    {
-        left = static_cast<float> (newLeft);
-        right = static_cast<float> (newRight);
-    }
-
-    template <typename T>
-    void set (T both)
-    {
-        left = right = static_cast<float> (both);
-    }
-};
-
 /** A socket that a circuit offers its result on. Any number of inputs may listen. */
 struct outputPin
 {
-    samplePair sample;
-    juce::String name; ///< empty for a pin that the circuit doesn't have
+    samplePair sample;             ///< the present one
+    std::vector<samplePair> block; ///< those of a whole block, for circuits that don't run sample by sample
+    juce::String name;             ///< empty for a pin that the circuit doesn't have
     juce::String netName;
     std::vector<inputPin*> consumers;
     II_circuit* owner = nullptr;

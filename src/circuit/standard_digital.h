@@ -14,7 +14,7 @@ public:
     virtual void processMono() { this->processBypass(); }
     virtual void processStereo() { this->processBypass(); }
 
-    processRoutine getProcessRoutine (bool mono) override { return { mono ? monoFunction : stereoFunction, this }; }
+    processRoutine getProcessRoutine (bool mono) override { return mono ? bindMono (this) : bindStereo (this); }
 
     void prepareStage3() override {}
     void applyParameters() override {}
@@ -32,15 +32,28 @@ public:
     template <class Circuit>
     void bindRoutines()
     {
-        monoFunction = [] (void* o)
-        { static_cast<Circuit*> (static_cast<standard_digital*> (o))->Circuit::processMono(); };
-        stereoFunction = [] (void* o)
-        { static_cast<Circuit*> (static_cast<standard_digital*> (o))->Circuit::processStereo(); };
+        bindMono = processRoutine::calling<runMono<Circuit>>;
+        bindStereo = processRoutine::calling<runStereo<Circuit>>;
     }
 
 private:
-    processRoutine::Function monoFunction = [] (void* o) { static_cast<standard_digital*> (o)->processMono(); };
-    processRoutine::Function stereoFunction = [] (void* o) { static_cast<standard_digital*> (o)->processStereo(); };
+    template <class Circuit>
+    static void runMono (void* o)
+    {
+        static_cast<Circuit*> (static_cast<standard_digital*> (o))->Circuit::processMono();
+    }
+
+    template <class Circuit>
+    static void runStereo (void* o)
+    {
+        static_cast<Circuit*> (static_cast<standard_digital*> (o))->Circuit::processStereo();
+    }
+
+    static void callMono (void* o) { static_cast<standard_digital*> (o)->processMono(); }
+    static void callStereo (void* o) { static_cast<standard_digital*> (o)->processStereo(); }
+
+    processRoutine::Binder bindMono = processRoutine::calling<callMono>;
+    processRoutine::Binder bindStereo = processRoutine::calling<callStereo>;
 };
 
 extern template class standard_digital<float>;

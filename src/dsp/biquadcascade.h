@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <complex>
 
@@ -51,22 +52,44 @@ public:
     template <typename T>
     void process (int n, T* samples, biquadCascadeState& state) const
     {
+        // Through a whole block, the sections of the usual resampling filters stay in the processor's registers.
+        if (n >= 8 && stageCount == 2)
+            return runInRegisters<2> (n, samples, state);
+        if (n >= 8 && stageCount == 3)
+            return runInRegisters<3> (n, samples, state);
+        run (n, samples, state.memory.data(), (size_t) stageCount, state.offset);
+    }
+
+private:
+    template <size_t count, typename T>
+    void runInRegisters (int n, T* samples, biquadCascadeState& state) const
+    {
+        std::array<biquadCascadeState::Memory, count> memory;
+        std::copy_n (state.memory.begin(), count, memory.begin());
+        run (n, samples, memory.data(), count, state.offset);
+        std::copy_n (memory.begin(), count, state.memory.begin());
+    }
+
+    template <typename T>
+    [[gnu::always_inline]] void run (int n, T* samples, biquadCascadeState::Memory* memory, size_t count,
+                                     double& stateOffset) const
+    {
+        double offset = stateOffset;
         for (int i = 0; i < n; ++i)
         {
-            state.offset = -state.offset;
-            double x = samples[i], offset = state.offset;
-
-            for (int s = 0; s < stageCount; ++s)
+            offset = -offset;
+            double x = samples[i];
+            for (size_t s = 0; s < count; ++s)
             {
-                const auto& c = stages[(size_t) s];
-                auto& m = state.memory[(size_t) s];
-                const double w = x - c.a1 * m.w1 - c.a2 * m.w2 + offset;
+                const auto& c = stages[s];
+                auto& m = memory[s];
+                const double w = x - c.a1 * m.w1 - c.a2 * m.w2 + (s == 0 ? offset : 0.0);
                 x = c.b0 * w + c.b1 * m.w1 + c.b2 * m.w2;
                 m.w2 = m.w1;
                 m.w1 = w;
-                offset = 0.0;
             }
             samples[i] = (T) x;
         }
+        stateOffset = offset;
     }
 };

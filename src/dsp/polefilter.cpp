@@ -39,8 +39,9 @@ T polefilterKernel (const Section* sections, Tap* taps, T x)
     return x;
 }
 
+/** Part of its callers, because a call more for each sample is felt. */
 template <typename T, typename Section, typename Tap>
-T runCascade (int poleCount, const Section* sections, Tap* taps, T x)
+[[gnu::always_inline]] inline T runCascade (int poleCount, const Section* sections, Tap* taps, T x)
 {
     switch (poleCount)
     {

@@ -7,16 +7,6 @@ namespace
 /** -110 dB: below it, in and out, a module's circuits rest. */
 constexpr float silenceThreshold = 3.0269694e-6f;
 
-template <processRoutine circuitRoutineEntry::*routine>
-void runCircuits (const std::vector<circuitRoutineEntry>& routines, int sampleCount)
-{
-    const auto* first = routines.data();
-    const auto* last = first + routines.size();
-    for (int i = 0; i < sampleCount; ++i)
-        for (const auto* entry = last; entry != first;)
-            (--entry->*routine)();
-}
-
 void removeDenormals (float* samples, int count)
 {
     for (int i = 0; i < count; ++i)
@@ -173,10 +163,7 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
     const int internalCount = resampler.resampleBlockIn (internal, sampleCount, channelCount);
 
     bindBuffers (internal, { side1, side2, side3, side4 }, mono);
-    if (mono)
-        runCircuits<&circuitRoutineEntry::mono> (order.getRoutines(), internalCount);
-    else
-        runCircuits<&circuitRoutineEntry::stereo> (order.getRoutines(), internalCount);
+    order.run (mono, internalCount);
 
     resampler.resampleBlockOut (internal, host, internalCount, sampleCount, channelCount);
 

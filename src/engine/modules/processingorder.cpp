@@ -1,5 +1,6 @@
 #include "engine/modules/processingorder.h"
 
+#include <algorithm>
 #include <thread>
 
 void processingorder::setCircuits (const std::vector<std::unique_ptr<II_circuit>>& circuitsInOrderOfCreation)
@@ -35,6 +36,16 @@ void processingorder::setCircuits (const std::vector<std::unique_ptr<II_circuit>
     walk.reserve (circuits.size());
     snapshot = std::make_unique<std::atomic<II_circuit*>[]> (circuits.size());
     snapshotSize = 0;
+
+    groups.clear();
+    running.clear();
+    running.reserve (circuits.size());
+    groups.reserve (circuits.size());
+    wires.reserve (2 * II_circuit::numPins * circuits.size());
+    for (auto* circuit : circuits)
+        for (int i = 0; i < II_circuit::numPins; ++i)
+            if (auto& pin = circuit->getOutputPin (i); !pin.consumers.empty())
+                pin.block.resize (blockwires::longest);
 }
 
 static void fetchProcessRoutines (II_circuit& circuit)
@@ -56,6 +67,7 @@ void processingorder::refresh (II_circuit& circuit)
     for (auto& entry : routineTable)
         if (entry.circuit == &circuit)
             entry = { circuit.monoRoutine, circuit.stereoRoutine, &circuit };
+    buildGroups();
 }
 
 void processingorder::rebuild()
@@ -74,11 +86,85 @@ void processingorder::rebuild()
     routineTable.clear();
     for (auto* circuit : walk)
         routineTable.push_back ({ circuit->monoRoutine, circuit->stereoRoutine, circuit });
+    buildGroups();
 
     ++snapshotVersion;
     snapshotSize = std::min (walk.size(), circuits.size());
     std::copy_n (walk.begin(), snapshotSize.load(), snapshot.get());
     ++snapshotVersion;
+}
+
+void processingorder::buildGroups()
+{
+    for (auto* circuit : circuits)
+        circuit->runPlace = -1;
+    running.clear();
+    for (auto entry = routineTable.rbegin(); entry != routineTable.rend(); ++entry)
+        if (!entry->mono.isIdle() || !entry->stereo.isIdle())
+        {
+            entry->circuit->runPlace = (int) running.size();
+            running.push_back (*entry);
+        }
+
+    groups.clear();
+    wires.clear();
+    for (size_t first = 0, end = 0; first < running.size(); first = end)
+    {
+        end = findEndOfGroup (first);
+        const std::span entries (running.data() + first, end - first);
+        const auto addWires = [&] (const auto& isWire, auto getPin)
+        {
+            const auto start = wires.size();
+            for (const auto& entry : entries)
+                for (int i = 0; i < II_circuit::numPins; ++i)
+                    if (outputPin* pin = getPin (*entry.circuit, i); pin != nullptr && isWire (*pin))
+                        wires.push_back ({ &pin->sample, pin->block.data() });
+            return std::span<const blockwire> (wires.data() + start, wires.size() - start);
+        };
+
+        // What comes from the groups before, and what goes to those behind.
+        const auto inputWires = addWires (
+            [&] (const outputPin& pin) { return pin.owner->runPlace >= 0 && pin.owner->runPlace < (int) first; },
+            [] (II_circuit& circuit, int i) { return circuit.getInputPin (i).sourcePin; });
+        const auto outputWires = addWires (
+            [&] (const outputPin& pin)
+            {
+                return std::any_of (pin.consumers.begin(), pin.consumers.end(),
+                                    [&] (auto* consumer) { return consumer->owner->runPlace >= (int) end; });
+            },
+            [] (II_circuit& circuit, int i) { return &circuit.getOutputPin (i); });
+        groups.push_back ({ entries, { inputWires, outputWires } });
+    }
+}
+
+/** A group ends where none of its circuits reads a later one. */
+size_t processingorder::findEndOfGroup (size_t first) const
+{
+    size_t end = first + 1;
+    for (size_t i = first; i < end; ++i)
+        for (int pin = 0; pin < II_circuit::numPins; ++pin)
+            if (const auto* source = running[i].circuit->getInputPin (pin).sourcePin; source != nullptr)
+                end = std::max (end, (size_t) (source->owner->runPlace + 1));
+    return end;
+}
+
+void processingorder::run (bool mono, int sampleCount) const
+{
+    const auto routine = mono ? &circuitRoutineEntry::mono : &circuitRoutineEntry::stereo;
+    for (int done = 0; done < sampleCount; done += blockwires::longest)
+    {
+        const int count = std::min (blockwires::longest, sampleCount - done);
+        for (const auto& [entries, wiresOfGroup] : groups)
+            if (entries.size() == 1)
+                (entries[0].*routine).runBlock (wiresOfGroup, count);
+            else
+                wiresOfGroup.forEachSample (count,
+                                            [&]
+                                            {
+                                                for (const auto& entry : entries)
+                                                    (entry.*routine)();
+                                            });
+    }
 }
 
 std::vector<II_circuit*> processingorder::getSnapshot() const

@@ -15,7 +15,10 @@ struct circuitRoutineEntry
    end.
 
     This is no topological sort, and must not become one. Where branches of different length meet, and where a loop
-    closes, a circuit reads what another one gave it on the previous sample, and that delay belongs to the sound. */
+    closes, a circuit reads what another one gave it on the previous sample, and that delay belongs to the sound.
+
+    A circuit that reads only what ran before it works through a block on its own. From one that reads a later circuit
+    up to that circuit, all run together, sample by sample. */
 class processingorder
 {
 public:
@@ -31,6 +34,9 @@ public:
     /** Walks the wiring anew. The audio thread's job: it only follows pointers. */
     void rebuild();
 
+    /** Plays a block, whose buffers the inputs and outputs know. */
+    void run (bool mono, int sampleCount) const;
+
     /** False when the order doesn't lead from an output to an input; such a module can't play. */
     bool isComplete() const { return !outputs.empty() && !inputs.empty(); }
 
@@ -44,8 +50,22 @@ public:
     std::vector<II_circuit*> getSnapshot() const;
 
 private:
+    /** Circuits that run together: one with a block to itself, or several sample by sample. */
+    struct group
+    {
+        std::span<const circuitRoutineEntry> entries;
+        blockwires wires;
+    };
+
+    void buildGroups();
+    size_t findEndOfGroup (size_t first) const;
+
     std::vector<II_circuit*> circuits, inputs, outputs;
     std::vector<circuitRoutineEntry> routineTable;
+
+    std::vector<circuitRoutineEntry> running; ///< those that have something to do, the first one first
+    std::vector<group> groups;
+    std::vector<blockwire> wires;
 
     std::vector<II_circuit*> walk;
 

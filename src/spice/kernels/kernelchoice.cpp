@@ -135,13 +135,17 @@ constexpr pushPullDesign pushPullNumber (size_t n) { return { curves[n / 8], loa
 template <typename T, int channels, size_t... n>
 constexpr auto makeStageTable (std::index_sequence<n...>)
 {
-    return std::array<processRoutine::Function, sizeof...(n)>{ runStage<stageDesigns.list[n], T, channels>... };
+    return std::array<processRoutine::Binder, sizeof...(n)>{
+        processRoutine::calling<runStage<stageDesigns.list[n], T, channels>>...
+    };
 }
 
 template <typename T, int channels, size_t... n>
 constexpr auto makePushPullTable (std::index_sequence<n...>)
 {
-    return std::array<processRoutine::Function, sizeof...(n)>{ runPushPull<pushPullNumber (n), T, channels>... };
+    return std::array<processRoutine::Binder, sizeof...(n)>{
+        processRoutine::calling<runPushPull<pushPullNumber (n), T, channels>>...
+    };
 }
 
 template <typename T, int channels>
@@ -152,34 +156,37 @@ void runWire (void* object)
     stage.outputs[0].sample.set (sample.left, channels == 1 ? sample.left : sample.right);
 }
 
-/** Turns a design into its function, for one precision and number of channels. */
+/** Turns a design into its routine, for one precision and number of channels. */
 template <typename T, int channels>
 struct KernelTable
 {
-    processRoutine::Function operator() (std::monostate) const { return runWire<T, channels>; }
+    static constexpr processRoutine::Binder wire = processRoutine::calling<runWire<T, channels>>;
 
-    processRoutine::Function operator() (const stageDesign& design) const
+    processRoutine::Binder operator() (std::monostate) const { return wire; }
+
+    processRoutine::Binder operator() (const stageDesign& design) const
     {
         static constexpr auto table = makeStageTable<T, channels> (std::make_index_sequence<stageDesigns.count>());
         const auto end = stageDesigns.list.begin() + stageDesigns.count;
         const auto found = std::find (stageDesigns.list.begin(), end, design);
-        return found == end ? runWire<T, channels> : table[size_t (found - stageDesigns.list.begin())];
+        return found == end ? wire : table[size_t (found - stageDesigns.list.begin())];
     }
 
-    processRoutine::Function operator() (const pushPullDesign& design) const
+    processRoutine::Binder operator() (const pushPullDesign& design) const
     {
         static constexpr auto table = makePushPullTable<T, channels> (std::make_index_sequence<24>());
         for (size_t n = 0; n < table.size(); ++n)
             if (pushPullNumber (n) == design)
                 return table[n];
-        return runWire<T, channels>;
+        return wire;
     }
 
-    processRoutine::Function operator() (gateDesign) const { return runGate<T>; }
+    processRoutine::Binder operator() (gateDesign) const { return processRoutine::calling<runGate<T>>; }
 
-    processRoutine::Function operator() (phaserDesign design) const
+    processRoutine::Binder operator() (phaserDesign design) const
     {
-        return design.sine ? runPhaser<true, T, channels> : runPhaser<false, T, channels>;
+        return design.sine ? processRoutine::calling<runPhaser<true, T, channels>>
+                           : processRoutine::calling<runPhaser<false, T, channels>>;
     }
 };
 
@@ -248,7 +255,7 @@ juce::String kernelName (const kernelDesign& design) { return std::visit (Kernel
 template <typename T>
 processRoutine makeKernelRoutine (kernelStage<T>& stage, const kernelDesign& design, bool mono)
 {
-    return { mono ? std::visit (KernelTable<T, 1>{}, design) : std::visit (KernelTable<T, 2>{}, design), &stage };
+    return (mono ? std::visit (KernelTable<T, 1>{}, design) : std::visit (KernelTable<T, 2>{}, design)) (&stage);
 }
 
 template processRoutine makeKernelRoutine (kernelStage<float>&, const kernelDesign&, bool);

@@ -81,6 +81,21 @@ TEST_F (ModulePlaying, BlockLengthsDontChangeTheSound)
             play (*load (wire(), {}, {}, preference), input, [&random] { return 1 + random.nextInt (9); });
         EXPECT_EQ (uneven, expected) << "preference " << preference;
     }
+
+    // Circuits that work through whole blocks, in front of a feedback loop, in it and behind it.
+    const auto loadLoop = [&]
+    {
+        auto module = load (network ({ "moduleinput:MODULEINPUT=in", "test,bIsOversampled='1':InA=in Out=a",
+                                       "test:InA=a InB=loop Out=b", "test:InA=b Out=c", "test:InA=c InB=a Out=loop",
+                                       "test,iPostLp_kHz='5':InA=b InB=a Out=d", "test:InA=d InB=c Out=e",
+                                       "moduleoutput:MODULEOUTPUT=e" }));
+        circuit (*module, 5).gain = 0.3f;
+        return module;
+    };
+    const auto input = sine (440, 44100, 1000);
+    const auto sampleBySample = play (*loadLoop(), input, [] { return 1; });
+    EXPECT_GT (measureGain (sampleBySample, 440, 44100), 1);
+    EXPECT_EQ (play (*loadLoop(), input, [] { return 150; }), sampleBySample);
 }
 
 TEST_F (ModulePlaying, RestsInSilenceUntilItIsWokenOrHearsSomething)

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "circuit/samplepair.h"
+
+#include <span>
+
+/** A cable between two circuits that work through a block one after the other. Circuits know only its present sample;
+    the block keeps them all. */
+struct blockwire
+{
+    samplePair* now;
+    samplePair* block;
+};
+
+/** The cables of a circuit, or of circuits that run together sample by sample. */
+struct blockwires
+{
+    static constexpr int longest = 64; ///< samples of a block; few enough to stay in the processor's first cache
+
+    std::span<const blockwire> inputs, outputs;
+
+    template <class Work>
+    void forEachSample (int sampleCount, const Work& work) const
+    {
+        for (int i = 0; i < sampleCount; ++i)
+        {
+            for (const auto& wire : inputs)
+                *wire.now = wire.block[i];
+            work();
+            for (const auto& wire : outputs)
+                wire.block[i] = *wire.now;
+        }
+    }
+};
