@@ -13,12 +13,13 @@ struct stageAnalysis : stageDefinition
     /** Values that AC decks put in place of a name in braces, such as the "gm.v1a" that a sweep measured. */
     std::vector<spiceNamedValue> acOverrides;
 
-    std::vector<spiceNamedValue> opResults;    // "V" + node in volts, "I" + resistor in amperes
-    std::vector<spiceNamedValue> sweepResults; // "dV" + node and "dI" + resistor, per volt at the bias
+    std::vector<spiceNamedValue> opResults;       // "V" + node in volts, "I" + resistor in amperes
+    std::vector<spiceNamedValue> opResultsBefore; // the ones that these replaced
+    std::vector<spiceNamedValue> sweepResults;    // "dV" + node and "dI" + resistor, per volt at the bias
 
     juce::StringArray acDeckLinesA, acDeckLinesB, dcDeckLines, opDeckLines, outzDeckLines; // composed last
     juce::uint64 lastDeckHash = 0;                                                         // of any kind
-    juce::uint64 acDeckHashA = 0, acDeckHashB = 0, dcDeckHash = 0, opDeckHash = 0;
+    juce::uint64 acDeckHashA = 0, acDeckHashB = 0, dcDeckHash = 0, opDeckHash = 0, opDeckHashBefore = 0;
     std::array<juce::uint64, 8> outzDeckHash{};
     std::array<double, 8> outzByOutput{}; // ohms
 

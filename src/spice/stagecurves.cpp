@@ -69,14 +69,20 @@ void spicecircuit<T>::runOperatingPoint (spiceStageModel<T>& model, double suppl
 {
     if (!buildAnalysisDeck (model, deckOperatingPoint, model.opDeckHash, supplyScale))
         return;
-    std::vector<spiceNamedValue> results;
-    if (spiceRunOperatingPoint (model.opDeckLines, results, model.nodeAliases) != 0)
+
+    // Every preparation goes from the nominal voltages of the supply to those under load, so both results are kept.
+    if (model.lastDeckHash != model.opDeckHashBefore)
     {
-        reportFailure();
-        return;
+        std::vector<spiceNamedValue> results;
+        if (spiceRunOperatingPoint (model.opDeckLines, results, model.nodeAliases) != 0)
+        {
+            reportFailure();
+            return;
+        }
+        model.opResultsBefore = std::move (results);
     }
-    model.opDeckHash = model.lastDeckHash;
-    model.opResults = std::move (results);
+    std::swap (model.opResults, model.opResultsBefore);
+    model.opDeckHashBefore = std::exchange (model.opDeckHash, model.lastDeckHash);
 }
 
 template <typename T>

@@ -161,6 +161,27 @@ TEST (StarterBank, HostsMoveTheKnobsOfTheAmplifier)
     }
 }
 
+TEST (StarterBank, SavingAgainChangesNothing)
+{
+    setSharedFolder (dataFolder);
+    const auto savedFrom = [] (const juce::MemoryBlock& state)
+    {
+        jAudioProcessor processor;
+        processor.setStateInformation (state.getData(), (int) state.getSize());
+        processor.prepareToPlay (48000.0, 64);
+        juce::MemoryBlock saved;
+        processor.getStateInformation (saved);
+        return saved;
+    };
+    for (const auto& preset : getPresets())
+    {
+        juce::MemoryBlock state;
+        ASSERT_TRUE (juce::File (preset.file).loadFileAsData (state));
+        const auto first = savedFrom (state), second = savedFrom (first);
+        EXPECT_TRUE (first == second) << preset.name;
+    }
+}
+
 TEST (StarterBank, ProgramChangesChooseThePreset)
 {
     setSharedFolder (dataFolder);

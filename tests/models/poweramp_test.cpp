@@ -1,5 +1,6 @@
 #include "models/poweramp/powersupply.h"
 #include "models/stagefamilies.h"
+#include "spice/simulator/simulatorentry.h"
 #include "spice/stages.h"
 
 #include <cmath>
@@ -111,6 +112,17 @@ TEST (PowerSupply, KnowsWhatItsStageLeavesOfTheVoltage)
             EXPECT_EQ (amp.supply->getProcessRoutine (true).object, nullptr);
             EXPECT_EQ (amp.getDrop(), 1);
         }
+}
+
+TEST (PowerSupply, PreparingAgainGivesTheSameAmplifier)
+{
+    PowerAmp<double> amp ("powersupply_f", "standard_powerstage_f");
+    const auto supply = amp.supply->getParameterTree().createCopy(), stage = amp.stage->getParameterTree().createCopy();
+    const int runs = getSpiceRunCount();
+    amp.prepareStages();
+    EXPECT_TRUE (amp.supply->getParameterTree().isEquivalentTo (supply));
+    EXPECT_TRUE (amp.stage->getParameterTree().isEquivalentTo (stage));
+    EXPECT_EQ (getSpiceRunCount(), runs) << "what was analysed once isn't analysed again";
 }
 
 template <typename T>

@@ -1,5 +1,6 @@
 #include "models/poweramp/powersupply.h"
 
+#include "spice/componentcodes.h"
 #include "spice/variablescope.h"
 
 #include <cmath>
@@ -48,15 +49,24 @@ void standard_powersupply<T>::prepareStage2()
 template <typename T>
 void standard_powersupply<T>::updateOperatingPoint()
 {
-    if (!std::exchange (operatingPointIsOld, false))
+    const bool askedForLoads = this->preparePhase >= 2;
+    if (!std::exchange (operatingPointIsOld, false) && askedForLoads == knowsLoads)
         return;
+
+    // The stages first ask before they know what they draw. Every preparation begins with the same answer, so that it
+    // ends with the same result.
+    knowsLoads = askedForLoads;
+    if (!knowsLoads)
+        for (const auto& entry : this->nominalModel.values)
+            if (entry.name.startsWith ("RLOAD"))
+                this->declareParameter (entry.name, resistorComponentCode (entry.value), true);
 
     this->runOperatingPoint (this->nominalModel, 1.0);
 
     // Before the loads are known there is nothing to sag under.
-    const double drop = this->preparePhase < 2 ? 1.0
-                                               : evaluateSpiceExpression (*this, "RLOADHTmin / (RINPUT + RLOADHTmin)",
-                                                                          this->nominalModel.values, nullptr, nullptr);
+    const double drop = knowsLoads ? evaluateSpiceExpression (*this, "RLOADHTmin / (RINPUT + RLOADHTmin)",
+                                                              this->nominalModel.values, nullptr, nullptr)
+                                   : 1.0;
     vDrop = T (juce::jlimit (0.0, 1.0, drop));
     sagDepth = 1 - vDrop;
     sagNormaliser = sagDepth > T (0.01) ? 1 / sagDepth : T (1);

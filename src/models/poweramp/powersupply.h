@@ -38,6 +38,7 @@ private:
     void offer (size_t output);
 
     bool operatingPointIsOld = true;
+    bool knowsLoads = false; // of the stages; until then the operating point is that of the nominal ones
     T vDrop = 1;    // part of the nominal voltage that is left at full load
     T sagDepth = 0; // what the full load takes away
     T sagNormaliser = 1;
