@@ -4,7 +4,9 @@
 #include "spice/simulator/simulatorentry.h"
 #include "spice/spicecircuit.h"
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
 
 template <typename T>
 bool spicecircuit<T>::buildAnalysisDeck (spiceStageModel<T>& model, unsigned flags, juce::uint64 previousHash,
@@ -248,12 +250,18 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, sweepMode mode)
     model.dcDeckHash = model.lastDeckHash;
 
     // A table holds 255 points, and some more are added beyond the ends.
-    const size_t count = sweep.inputs.size();
-    const double stride = std::max (1.0, double (count) / 246);
-    const auto pick = [&] (auto add)
+    constexpr size_t mostPoints = 246;
+    std::vector<size_t> chosen;
+    const auto choose = [&] (size_t most, const auto& isWanted)
     {
-        for (double i = 0; i < double (count); i += stride)
-            add (size_t (i));
+        std::vector<size_t> wanted;
+        for (size_t i = 0; i < sweep.inputs.size(); ++i)
+            if (isWanted (i))
+                wanted.push_back (i);
+        const double stride = std::max (1.0, double (wanted.size()) / double (most));
+        for (double i = 0; i < double (wanted.size()); i += stride)
+            chosen.push_back (wanted[size_t (i)]);
+        std::sort (chosen.begin(), chosen.end());
     };
     const auto at = [] (const std::vector<double>& list, size_t i) { return i < list.size() ? list[i] : 0.0; };
 
@@ -270,23 +278,25 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, sweepMode mode)
                 low = std::min (low, ratio (i));
                 high = std::max (high, ratio (i));
             }
-        pick (
-            [&] (size_t i)
-            {
-                if (at (sweep.dcInputs, i) != 0 && high > low)
-                    table.addPoint (sweep.dcInputs[i], juce::jlimit (0.0, 1.0, (ratio (i) - low) / (high - low)), true);
-            });
+
+        // The diodes open within the first volt. With too few points there, the gate never closes.
+        const auto isNear = [&] (size_t i) { return std::abs (at (sweep.dcInputs, i)) < 1; };
+        choose (mostPoints / 2, isNear);
+        choose (mostPoints / 2, std::not_fn (isNear));
+        for (const size_t i : chosen)
+            if (at (sweep.dcInputs, i) != 0 && high > low)
+                table.addPoint (sweep.dcInputs[i], juce::jlimit (0.0, 1.0, (ratio (i) - low) / (high - low)), true);
     }
     else
     {
         flags |= tableNormaliseSlope | tableCentre;
         const bool fromCathode = mode == sweepMode::transistor;
-        pick (
-            [&] (size_t i)
-            {
-                const double x = fromCathode ? at (sweep.dcInputs, i) - at (sweep.cathodes, i) - bias : sweep.inputs[i];
-                table.addPoint (x, sweep.outputsA[i], true);
-            });
+        choose (mostPoints, [] (size_t) { return true; });
+        for (const size_t i : chosen)
+        {
+            const double x = fromCathode ? at (sweep.dcInputs, i) - at (sweep.cathodes, i) - bias : sweep.inputs[i];
+            table.addPoint (x, sweep.outputsA[i], true);
+        }
     }
     if (model.options.contains ("dcmonotonic", true))
         flags |= tableMonotonic;

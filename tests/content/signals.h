@@ -2,6 +2,7 @@
 
 #include "dsp/genfilter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <complex>
 #include <juce_audio_basics/juce_audio_basics.h>
@@ -34,6 +35,31 @@ inline std::vector<float> pluckString (double hz, double seconds, double rate, f
     }
     for (auto& sample : result)
         sample *= peak / loudest;
+    return result;
+}
+
+/** A chord struck hard and a few softer notes, with peaks of -12 dBFS: what an interface is usually set to. */
+inline std::vector<float> playPhrase (double rate)
+{
+    std::vector<float> result ((size_t) (2.5 * rate));
+    const auto add = [&] (double start, double hz, double seconds, float peak)
+    {
+        auto i = (size_t) (start * rate);
+        for (const auto sample : pluckString (hz, seconds, rate, peak))
+            if (i < result.size())
+                result[i++] += sample;
+    };
+    double start = 0;
+    for (const double hz : { 82.4, 123.5, 164.8, 207.7, 246.9, 329.6 })
+        add (start += 0.012, hz, 1.5, 1.0f);
+    start = 1.5;
+    for (const double hz : { 164.8, 196.0, 246.9, 329.6 })
+        add (std::exchange (start, start + 0.25), hz, 0.25, 1.0f);
+
+    const auto [low, high] = std::minmax_element (result.begin(), result.end());
+    const float factor = 0.25f / std::max (-*low, *high);
+    for (auto& sample : result)
+        sample *= factor;
     return result;
 }
 

@@ -111,9 +111,7 @@ class StarterPresets : public testing::TestWithParam<double>
 TEST_P (StarterPresets, SoundAndAreEquallyLoud)
 {
     const double sampleRate = GetParam();
-    auto guitar = pluckString (82.4, 1.0, sampleRate, 0.35f);
-    const auto second = pluckString (196.0, 1.0, sampleRate, 0.3f);
-    guitar.insert (guitar.end(), second.begin(), second.end());
+    const auto guitar = playPhrase (sampleRate);
 
     double softest = 100, loudest = -100;
     juce::String all;
@@ -145,6 +143,28 @@ TEST_P (StarterPresets, SoundAndAreEquallyLoud)
 
 INSTANTIATE_TEST_SUITE_P (Rates, StarterPresets, testing::Values (44100.0, 48000.0, 96000.0),
                           [] (const auto& test) { return std::to_string ((int) test.param); });
+
+/** Guitars hum. Where a pedal makes it as loud as the notes, a gate has to close between them. */
+TEST (StarterBank, GatesCloseBetweenTheNotes)
+{
+    auto guitar = playPhrase (rate);
+    const auto phrase = guitar.size();
+    guitar.resize (2 * phrase);
+    for (size_t i = 0; i < guitar.size(); ++i)
+        for (const int harmonic : { 1, 2, 3, 5, 9 })
+            guitar[i] += (float) (0.001 / harmonic *
+                                  std::sin (juce::MathConstants<double>::twoPi * 50 * harmonic * (double) i / rate));
+
+    for (const auto& preset : getPresets())
+        if (preset.name == "Rust" || preset.name == "Full Burn")
+        {
+            const auto out = Player (renderoptions::source::preset, preset.file, rate).play (guitar);
+            const std::span heard (out);
+            EXPECT_GT (measureLoudness (heard.first (phrase), rate) - measureLoudness (heard.last (phrase / 2), rate),
+                       30)
+                << preset.name;
+        }
+}
 
 TEST (StarterBank, HostsMoveTheKnobsOfTheAmplifier)
 {
@@ -344,6 +364,25 @@ TEST (StarterModules, ToneKnobsMoveTheirBand)
         EXPECT_GT (high.first - low.first, knob.least);
         EXPECT_GT (high.first - low.first, std::abs (high.second - low.second)) << "its own band most";
     }
+}
+
+TEST (StarterModules, TheJackdawSagsUnderAHardChordAndRecovers)
+{
+    Player player (renderoptions::source::module, "Jackdaw 15", rate, { { "GAIN_PRIMARY", 0.5 }, { "MASTER", 0.8 } });
+    const auto strike = [&]
+    {
+        const auto out = player.play (playSine (220, 0.5, rate, 0.25));
+        const auto levelAt = [&] (double seconds) {
+            return toDb (
+                measureTone (std::span (out).subspan ((size_t) (seconds * rate), (size_t) (rate / 55)), 220, rate));
+        };
+        return std::pair{ levelAt (0.01), levelAt (0.3) };
+    };
+    const auto [attack, sustain] = strike();
+    EXPECT_GT (attack - sustain, 1);
+    EXPECT_LT (attack - sustain, 3);
+    player.play (std::vector<float> ((size_t) (rate / 2)));
+    EXPECT_NEAR (strike().first, attack, 0.5);
 }
 
 TEST (StarterModules, FeedbackNeverHowls)
