@@ -86,6 +86,21 @@ inline double measureLoudness (std::span<const float> samples, double rate)
     return 10 * std::log10 (sum / (double) samples.size() + 1e-20);
 }
 
+inline float measurePeak (std::span<const float> samples)
+{
+    const auto [low, high] = std::minmax_element (samples.begin(), samples.end());
+    return std::max (-*low, *high);
+}
+
+/** The largest difference between two samples that follow each other. */
+inline float measureStep (std::span<const float> samples)
+{
+    float largest = 0;
+    for (size_t i = 1; i < samples.size(); ++i)
+        largest = std::max (largest, std::abs (samples[i] - samples[i - 1]));
+    return largest;
+}
+
 /** The amplitude of one frequency, whole periods of which fit in the samples. */
 inline double measureTone (std::span<const float> samples, double hz, double rate)
 {

@@ -10,7 +10,9 @@
 #include "storage/simplearchive.h"
 #include "storage/valuetreefile.h"
 
+#include <future>
 #include <gtest/gtest.h>
+#include <set>
 
 namespace
 {
@@ -364,6 +366,52 @@ TEST (StarterModules, ToneKnobsMoveTheirBand)
         EXPECT_GT (high.first - low.first, knob.least);
         EXPECT_GT (high.first - low.first, std::abs (high.second - low.second)) << "its own band most";
     }
+}
+
+/** The controls that move the stages of a module. */
+static std::set<juce::String> findStageControls (const juce::File& archive)
+{
+    std::set<juce::String> controls;
+    const auto network = jSimpleArchive (archive.getFullPathName()).loadXml ("circuitnetwork.xml", true);
+    for (const auto* circuit : network->getChildIterator())
+    {
+        const auto* map = circuit->getChildByName ("parametermap");
+        for (int i = 0; map != nullptr && i < map->getNumAttributes(); ++i)
+            if (const auto& name = map->getAttributeName (i);
+                name.startsWith ("POSITION_") || name.startsWith ("SWITCH_"))
+                controls.insert (map->getAttributeValue (i));
+    }
+    return controls;
+}
+
+/** Each knob and switch jumps to its other end and back while a tone rings. */
+static void expectSmoothJumps (const juce::File& archive)
+{
+    const auto play = [] (Player& player, double seconds) { return player.play (playSine (440, seconds, rate, 0.05)); };
+    for (const auto& control : findStageControls (archive))
+    {
+        Player player (renderoptions::source::module, archive.getFileNameWithoutExtension(), rate, { { control, 0 } });
+        play (player, 0.2);
+        for (const int position : { 1, 0 })
+        {
+            const auto before = play (player, 0.1);
+            player.set ({ { control, position } });
+            auto after = play (player, 0.3);
+            after.insert (after.begin(), before.back());
+
+            const auto end = std::span (after).last (before.size());
+            SCOPED_TRACE (archive.getFileName() + " " + control + " to " + juce::String (position));
+            EXPECT_LT (measurePeak (after), 1.3 * std::max (measurePeak (before), measurePeak (end)));
+            EXPECT_LT (measureStep (after), 2 * std::max (measureStep (before), measureStep (end)));
+        }
+    }
+}
+
+TEST (StarterModules, KnobsAndSwitchesNeverClick)
+{
+    std::vector<std::future<void>> modules; // side by side, since who turns a switch waits for its fade
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+        modules.push_back (std::async (std::launch::async, expectSmoothJumps, file));
 }
 
 TEST (StarterModules, TheJackdawSagsUnderAHardChordAndRecovers)
