@@ -123,9 +123,9 @@ void replaceImage (juce::XmlElement& xml)
 
 void removeTraps (juce::XmlElement& xml)
 {
-    // JUCE looks for the number of a last "h" or "v" beyond the end of the text.
+    // JUCE looks for the number of a last "h" or "v" beyond the end of the text, unless something else stands there.
     if (xml.hasAttribute ("d"))
-        xml.setAttribute ("d", xml.getStringAttribute ("d").trimCharactersAtEnd ("HhVv, \t\r\n"));
+        xml.setAttribute ("d", xml.getStringAttribute ("d") + " x");
     if (xml.hasTagNameIgnoringNamespace ("image"))
         replaceImage (xml);
     for (const auto* transform : { "transform", "gradientTransform" })

@@ -116,7 +116,7 @@ TEST_F (ArchiveImagesTest, SvgOfAStrangerEndsSoon)
     EXPECT_TRUE (draw ("<rect width='300' height='300' stroke='red' stroke-dasharray='0.00001,0.00001'/>"));
     EXPECT_TRUE (draw ("<style>.a{stroke-dasharray:0.1;stroke:red}</style><g class='a'>" +
                        repeat (("<path d='M0 0" + repeat (" h100 h-100", 2000) + "'/>").toRawUTF8(), 100) + "</g>"));
-    for (const auto* end : { "h", "V", "h ,", "v h\n" })
+    for (const auto* end : { "h", "V", "h ,", "v h\n", "h 5&#12;", "v&#11;" })
         EXPECT_TRUE (draw (juce::String ("<path d='M0 0 L9 9 ") + end + "'/>")) << end;
 
     // Copies of copies that no memory would hold.
