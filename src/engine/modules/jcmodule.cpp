@@ -217,14 +217,19 @@ void jcModule::setEngineValue (const juce::String& name, const juce::var& value)
     engine.setValue (name, value, true, true);
 }
 
-bool jcModule::createFolderModule (const juce::String& name)
+juce::File jcModule::getPresetFolder()
 {
     const auto kind = safeName (getDisplayText().replace (" Player", "", true));
+    return kind.isEmpty() ? juce::File() : getSharedFile ("module presets/" + kind);
+}
+
+bool jcModule::createFolderModule (const juce::String& name)
+{
+    const auto folder = getPresetFolder();
     const auto fileName = safeName (name + ".k4module");
-    if (kind.isEmpty() || name.isEmpty() || fileName.isEmpty())
+    if (name.isEmpty() || fileName.isEmpty())
         return false;
 
-    const auto folder = getSharedFile ("module presets/" + kind);
     const auto created =
         folder != juce::File() ? folder.createDirectory() : juce::Result::fail ("There is no data folder.");
     if (created.failed())

@@ -145,6 +145,12 @@ public:
     void deleteGUI();
     juce::Component* getGuiParentComponent() override;
     void refreshGUI() override;
+
+    // Plug-ins of other makers
+    /** True for a module that plays one, also while there is none in it. */
+    virtual bool hostsPlugin() const { return false; }
+    /** The plug-in's window, or a list of its parameters; null without a plug-in. The caller owns it, but the module
+        deletes it before the plug-in goes. */
     virtual juce::Component* createPluginEditor() { return nullptr; }
     virtual juce::String getPluginName() const { return {}; }
 
@@ -170,6 +176,8 @@ public:
     void startFreeRunning() override { engine.startFreeRunning (this); }
     void stopFreeRunning() override { engine.stopFreeRunning (this); }
     void setSolo (bool shouldBeSolo) override { engine.setSoloModule (shouldBeSolo ? this : nullptr); }
+    /** Where the presets of this kind of module lie; an empty File when its name makes no folder. */
+    juce::File getPresetFolder();
     bool createFolderModule (const juce::String& name) override;
     void showNotification (const juce::String& text) override { engine.showNotification (text); }
     void customiseBackground (int index) override;

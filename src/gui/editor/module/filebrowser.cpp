@@ -1,6 +1,50 @@
 #include "gui/editor/module/filebrowser.h"
 
-void FileBrowser::browse (juce::Component*, const juce::String&, const juce::String&, const juce::String&, bool,
-                          const juce::File&, std::function<void (const juce::String&)>)
+#include "common/userdoor.h"
+#include "gui/framework/dialogs/messagedialogs.h"
+
+FileBrowser::~FileBrowser()
 {
+    if (question != nullptr)
+        question->closeWithResult ({});
+}
+
+void FileBrowser::browse (juce::Component* parent, const juce::String& title, const juce::String& extension,
+                          const juce::String& wildcard, bool save, const juce::File& startFolder,
+                          std::function<void (const juce::String&)> callback)
+{
+    using flags = juce::FileBrowserComponent;
+    whenChosen = std::move (callback);
+    chooser = std::make_unique<juce::FileChooser> (title, startFolder, save ? juce::String() : wildcard, true, false,
+                                                   parent);
+
+    // The chooser can't ask about replacing a file: it doesn't know the extension yet.
+    chooser->launchAsync (flags::canSelectFiles | (save ? flags::saveMode : flags::openMode),
+                          [this, save, extension, host = juce::Component::SafePointer (parent)] (const auto& result)
+                          {
+                              const auto file = result.getResult();
+                              if (file == juce::File() || file.isDirectory())
+                                  return;
+                              if (save)
+                                  return saveTo (host, file.getFullPathName().endsWithIgnoreCase (extension)
+                                                           ? file
+                                                           : juce::File (file.getFullPathName() + extension));
+                              if (!file.existsAsFile())
+                                  notifyUser ("There was no file selected, or the item selected was not a file.");
+                              finish (file);
+                          });
+}
+
+void FileBrowser::saveTo (juce::Component* parent, const juce::File& file)
+{
+    if (!file.exists())
+        return finish (file);
+    question = &askBefore (parent, nullptr, "There is already a file " + file.getFileName().quoted() + ".",
+                           "Replace file", "Replace", [this, file] { finish (file); });
+}
+
+void FileBrowser::finish (const juce::File& file)
+{
+    const auto callback = std::exchange (whenChosen, {}); // it may take this browser away
+    callback (file.getFullPathName());
 }

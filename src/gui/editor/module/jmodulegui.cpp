@@ -3,6 +3,7 @@
 #include "engine/core/engine.h"
 #include "gui/editor/module/filebrowser.h"
 #include "gui/editor/module/midimapping.h"
+#include "gui/editor/module/pluginpanel.h"
 #include "gui/editor/module/routemarkers.h"
 #include "gui/editor/window/jenginegui.h"
 #include "gui/editor/window/messagerow.h"
@@ -25,7 +26,9 @@ bool isNamed (const juce::var& value, const char* name) { return value.toString(
 std::unique_ptr<jModuleGUI> jModuleGUI::create (jcModule& module, jcEngine& engine, jEngineGUI& editor,
                                                 moduleviewkind kind, juce::Component* parent)
 {
-    std::unique_ptr<jModuleGUI> panel (new jModuleGUI (module, engine, editor, kind, parent));
+    std::unique_ptr<jModuleGUI> panel (module.hostsPlugin()
+                                           ? new jModuleGUI3rdParty (module, engine, editor, kind, parent)
+                                           : new jModuleGUI (module, engine, editor, kind, parent));
     panel->postCommandMessage (refreshCommand); // the circuits may still be at work
     return panel;
 }
@@ -45,6 +48,8 @@ jModuleGUI::~jModuleGUI()
     for (const auto& dialog : std::exchange (dialogs, {}))
         if (dialog != nullptr)
             dialog->closeWithResult ({});
+    if (!ownMenu.expired())
+        juce::PopupMenu::dismissAllActiveMenus();
     deleteAllChildren(); // a knob that is being turned tells the host that this has ended
 }
 

@@ -41,13 +41,19 @@ public:
     /** The dialog closes without an answer when the panel goes. Menus take the panel as their deletion check. */
     void closeWithPanel (jpseudomodaldialog& dialog);
 
-    //==== The module's menu, its presets and its look ====
+    //==== The module's menu and its presets ====
     void showModuleMenu (const juce::MouseEvent&);
     void openModulePresetBrowser (bool save);
-    void openTweakUI();
+
+    //==== How the player dresses the module: for all views of its kind, or only for the one that is shown ====
     void customizeBackgroundImage (bool forAllViews, bool refresh);
     void customizeKnobs (bool forAllViews, bool refresh);
     void customizeBackgroundPanel (bool forAllViews, bool refresh);
+    void customizeColour();
+    /** Puts on what was chosen last, for whichever module. */
+    void pasteLook();
+    static void forgetLook();
+    void resetLook();
 
     //==== genericlistener: the controls and the dialogs ====
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
@@ -77,8 +83,8 @@ public:
     void handleCommandMessage (int commandId) override;
     void visibilityChanged() override;
     void paintOverBackground (juce::Graphics&) override;
-    void buttonClicked (juce::Button*) override { openTweakUI(); }
-    void touchDown (const juce::MouseEvent& event) override { showModuleMenu (event); }
+    /** Also of clicks on labels and decoration. */
+    void mouseDown (const juce::MouseEvent& event) override { showModuleMenu (event); }
 
 protected:
     enum commands
@@ -95,12 +101,25 @@ protected:
 
     jModuleGUI (jcModule&, jcEngine&, jEngineGUI&, moduleviewkind, juce::Component* parent);
     void timerCallback (int timerId) override;
+    /** Opens a menu, unless another one of a module is open. It closes with the panel, and then nobody is called. */
+    void openMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options,
+                   std::function<void (int id)> whenClosed);
 
 private:
+    class modulecommands;
+
     juce::String chooseViewFile() const;
     juce::String makeViewFileName (const juce::var& channel, const juce::var& view) const;
     void loadSkin();
     void reloadWhenNeeded();
+
+    void browse (const juce::String& title, const juce::String& extension, const juce::String& wildcard, bool save,
+                 const juce::File& startFolder, std::function<void (const juce::String& path)> callback);
+    const juce::String& getLookFileName (bool forAllViews) const { return forAllViews ? baseFileName : viewFileName; }
+    void dress (const juce::String& property, const juce::String& value);
+    void storeBackgroundImage (const juce::File& picture, bool forAllViews, bool refresh);
+    void choosePicture (const std::vector<std::pair<juce::String, juce::Image>>& pictures,
+                        std::function<void (const juce::String& name)> whenChosen);
 
     jcModule& module;
     jcEngine& engine;
@@ -114,6 +133,7 @@ private:
 
     std::vector<SafePointer<jpseudomodaldialog>> dialogs;
     std::unique_ptr<FileBrowser> fileBrowser;
+    std::weak_ptr<int> ownMenu; ///< while it is open
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jModuleGUI)
 };

@@ -201,11 +201,17 @@ void jTitleGUI::openModulePicker (int indexToReplace)
         panel->closeWithPanel (*picker);
 }
 
-void jTitleGUI::askFirst (const juce::String& question, const juce::String& title, const juce::String& button,
+void jTitleGUI::askFirst (const juce::String& text, const juce::String& title, const juce::String& button,
                           const juce::String& messageWhenSure)
 {
-    new mindlessQuestionDialog (&editor, this, &editor.getArchive(), question, title, { button, messageWhenSure },
-                                { "Cancel", {} });
+    question = new mindlessQuestionDialog (&editor, this, &editor.getArchive(), text, title,
+                                           { button, messageWhenSure }, { "Cancel", {} });
+}
+
+void jTitleGUI::closeQuestion()
+{
+    if (question != nullptr)
+        question->closeWithResult ({});
 }
 
 void jTitleGUI::saveCurrentPreset()

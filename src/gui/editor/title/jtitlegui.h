@@ -21,6 +21,9 @@ public:
     jTitleGUI (jEngineGUI& editor, jcEngine& engine);
     ~jTitleGUI() override;
 
+    /** A question about the preset closes without an answer: another one has come in its place. */
+    void closeQuestion();
+
     //==== genericlistener ====
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2 = {},
               const juce::var& value3 = {}) override;
@@ -42,7 +45,7 @@ private:
     void showView (const chainbutton& chosen);
     void openPresetManager();
     void openModulePicker (int indexToReplace);
-    void askFirst (const juce::String& question, const juce::String& title, const juce::String& button,
+    void askFirst (const juce::String& text, const juce::String& title, const juce::String& button,
                    const juce::String& messageWhenSure);
     void saveCurrentPreset();
     void toggleGigMode();
@@ -64,6 +67,7 @@ private:
     std::unique_ptr<moduleselect> modulePickers[3]; ///< for each kind of view
 
     SafePointer<juce::Component> about, preferences;
+    SafePointer<jpseudomodaldialog> question;
     std::unique_ptr<StandaloneTempoController> tempo;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jTitleGUI)

@@ -4,6 +4,7 @@
 #include "circuit/circuitinterface.h"
 #include "engine/modules/jcmodule.h"
 #include "gui/editor/dialogs/rtgui_generic.h"
+#include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/jenginegui.h"
 
 jEngineGUI::realtimerecord* jEngineGUI::findRecord (const juce::String& id)
@@ -18,6 +19,7 @@ void jEngineGUI::showRealtimeDialog (II_circuit& circuit, const realtimeDialogTe
 {
     if (auto* const record = findRecord (texts.id))
     {
+        delete record->dialog.getComponent(); // its buttons are those of the last question
         record->circuit = &circuit;
         record->texts = texts;
         record->isPending = true;
@@ -104,7 +106,7 @@ juce::var jEngineGUI::answerRealtimeDialog (const juce::String& id, const juce::
     return {};
 }
 
-/** Their dialogs have nobody left to tell. */
+/** The dialogs of its circuits have nobody left to tell, and a question about the preset is out of date. */
 void jEngineGUI::moduleIsLeaving (jcModule& module)
 {
     const auto circuits = module.getCircuits();
@@ -119,4 +121,6 @@ void jEngineGUI::moduleIsLeaving (jcModule& module)
             ++record;
     for (const auto& dialog : orphans)
         delete dialog.getComponent();
+    if (titleBar != nullptr)
+        titleBar->closeQuestion();
 }

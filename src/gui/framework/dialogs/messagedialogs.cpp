@@ -42,7 +42,7 @@ mindlessQuestionDialog::mindlessQuestionDialog (juce::Component* host, genericli
                                                 const jSimpleArchive* archive, const juce::String& questionToAsk,
                                                 const juce::String& title, const button& first, const button& second)
     : jpseudomodaldialog (host, listener, archive, title, { first, second }, true), question (questionToAsk),
-      font (makeTextFont (archive != nullptr ? archive->getScale() : 1.0))
+      font (makeTextFont (archive != nullptr ? archive->getScale() : getGuiScaling (host)))
 {
     const auto area = getTextArea (question, font, font.getHeight() / 15.0);
     centreInParent (area.getWidth() + 180, area.getHeight() + 100);
@@ -53,4 +53,35 @@ void mindlessQuestionDialog::paint (juce::Graphics& g)
     g.setColour (juce::Colours::white);
     g.setFont (font);
     g.drawFittedText (question, getLocalBounds().reduced (90, 50), juce::Justification::centred, mostLines, 1.0f);
+}
+
+namespace
+{
+constexpr auto goAhead = "go ahead";
+
+class questionbefore : public mindlessQuestionDialog
+{
+public:
+    questionbefore (juce::Component* host, const jSimpleArchive* archive, const juce::String& text,
+                    const juce::String& title, const juce::String& label, std::function<void()> whatToDo)
+        : mindlessQuestionDialog (host, nullptr, archive, text, title, { label, goAhead }, { "Cancel", {} }),
+          action (std::move (whatToDo))
+    {
+    }
+
+    void afterClose (const juce::String&, const juce::var& answer, const juce::var&, const juce::var&) override
+    {
+        if (answer == juce::var (goAhead))
+            std::exchange (action, {}) ();
+    }
+
+private:
+    std::function<void()> action;
+};
+} // namespace
+
+jpseudomodaldialog& askBefore (juce::Component* host, const jSimpleArchive* archive, const juce::String& question,
+                               const juce::String& title, const juce::String& button, std::function<void()> action)
+{
+    return *new questionbefore (host, archive, question, title, button, std::move (action));
 }

@@ -32,3 +32,8 @@ private:
     const juce::String question;
     const juce::Font font;
 };
+
+/** Asks before something is done. Nothing is done when the player doesn't press the button, nor when the dialog closes
+    with whatever it belongs to. */
+jpseudomodaldialog& askBefore (juce::Component* host, const jSimpleArchive* archive, const juce::String& question,
+                               const juce::String& title, const juce::String& button, std::function<void()> action);

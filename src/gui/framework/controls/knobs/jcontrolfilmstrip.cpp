@@ -324,7 +324,8 @@ jControl* buildFilmstrip (controlbuilder& skin)
                                        { bounds.getX(), bounds.getY(), frames->frameWidth, frames->frameHeight }));
     knob.setTypeface (skin.loadTypeface (skin.getFlag ("bBoldFont", false)));
 
-    const int plainWidth = scale > 0 ? (int) (frames->frameWidth / scale) : frames->frameWidth;
+    const auto drawnScale = scale * getGuiScaling (&skin.panel);
+    const int plainWidth = drawnScale > 0 ? juce::roundToInt (frames->frameWidth / drawnScale) : frames->frameWidth;
     if (plainWidth > skin.panel.biggestKnob.width)
         skin.panel.biggestKnob = { plainWidth, wanted };
     return &knob;

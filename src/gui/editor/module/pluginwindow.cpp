@@ -1,0 +1,57 @@
+#include "gui/editor/module/pluginwindow.h"
+
+#include "engine/modules/jcmodule.h"
+
+editorProxyPseudoModal::editorProxyPseudoModal (juce::Component& editorToShow, const juce::String& title,
+                                                const jSimpleArchive* archive, bool isAlwaysOnTop, jcModule& m)
+    : jpseudomodaldialog (nullptr, nullptr, archive, title, {}, isAlwaysOnTop), editor (&editorToShow),
+      desktopWindow (getTopLevelComponent()), module (m)
+{
+    const auto x = module.getParameter ("gui_x"), y = module.getParameter ("gui_y");
+    if (!x.isVoid() && !y.isVoid()) // the screen that it stood on may be gone
+        desktopWindow->setTopLeftPosition (
+            juce::Desktop::getInstance().getDisplays().getTotalBounds (true).reduced (50).getConstrainedPoint (
+                juce::Point<int> (x, y)));
+
+    editor->setTopLeftPosition (0, 0);
+    addAndMakeVisible (editor);
+    fitToContent (true, false);
+    setVisible (true);
+
+    startTimer (250);
+    desktopWindow->addComponentListener (this);
+    editor->addComponentListener (this);
+}
+
+editorProxyPseudoModal::~editorProxyPseudoModal()
+{
+    if (desktopWindow != nullptr)
+        desktopWindow->removeComponentListener (this);
+    if (editor == nullptr)
+        return;
+    editor->removeComponentListener (this);
+    delete editor.getComponent();
+}
+
+void editorProxyPseudoModal::forgetPosition (jcModule& module)
+{
+    module.removeStatePropertiesMatching ("gui_x");
+    module.removeStatePropertiesMatching ("gui_y");
+}
+
+void editorProxyPseudoModal::timerCallback()
+{
+    if (editor == nullptr)
+        closeDone();
+}
+
+void editorProxyPseudoModal::componentMovedOrResized (juce::Component& component, bool wasMoved, bool wasResized)
+{
+    if (&component == desktopWindow && wasMoved)
+    {
+        module.setStateProperty ("gui_x", component.getX());
+        module.setStateProperty ("gui_y", component.getY());
+    }
+    else if (&component == editor && wasResized)
+        fitToContent (true, false); // and the window follows
+}
