@@ -103,3 +103,14 @@ std::optional<filmstrip> jSimpleArchive::loadFilmstrip (const juce::String& aske
     }
     return strip;
 }
+
+const jSimpleArchive& jSimpleArchive::findPictureSource (const juce::String& name) const
+{
+    // It may be drawn larger, or asked for without its ending. What has no index may hold anything.
+    const auto plainName = name.replaceCharacter ('\\', '/');
+    const bool mayHaveIt = entries.empty()
+                               ? isValid()
+                               : std::any_of (entries.begin(), entries.end(),
+                                              [&] (const auto& entry) { return entry.name.contains (plainName); });
+    return mayHaveIt || next == nullptr ? *this : next->findPictureSource (name);
+}

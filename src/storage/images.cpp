@@ -74,26 +74,37 @@ juce::Image resampleImage (const juce::Image& source, int width, int height)
     const auto rows = divideAxis (source.getHeight(), result.getHeight());
     const juce::Image::BitmapData from (source, juce::Image::BitmapData::readOnly);
     const juce::Image::BitmapData to (result, juce::Image::BitmapData::writeOnly);
+    constexpr int channels = 4;
+    std::vector<juce::uint32> line ((size_t) (from.width * channels)); // of the source, for one row of the result
     for (int j = 0; j < to.height; ++j)
-        for (int i = 0; i < to.width; ++i)
+    {
+        const auto& row = rows[(size_t) j];
+        double rowWeight = 0;
+        std::fill (line.begin(), line.end(), 0);
+        for (int y = row.first; y <= row.last; ++y)
         {
-            const auto &row = rows[(size_t) j], &column = columns[(size_t) i];
-            juce::uint64 sums[4] = {}, weights = 0;
-            for (int y = row.first; y <= row.last; ++y)
-            {
-                const auto* pixel = from.getPixelPointer (column.first, y);
-                for (int x = column.first; x <= column.last; ++x, pixel += from.pixelStride)
-                {
-                    const auto weight = (juce::uint64) (row.getWeight (y) * column.getWeight (x));
-                    weights += weight;
-                    for (int channel = 0; channel < 4; ++channel)
-                        sums[channel] += weight * pixel[channel];
-                }
-            }
-            auto* pixel = to.getPixelPointer (i, j);
-            for (int channel = 0; channel < 4; ++channel)
-                pixel[channel] = (juce::uint8) (sums[channel] / weights);
+            const auto weight = (juce::uint32) row.getWeight (y);
+            const auto* const pixels = from.getLinePointer (y);
+            rowWeight += weight;
+            for (size_t i = 0; i < line.size(); ++i)
+                line[i] += weight * pixels[i];
         }
+
+        auto* pixel = to.getLinePointer (j);
+        for (const auto& column : columns)
+        {
+            double sums[channels] = {}, weights = 0;
+            for (int x = column.first; x <= column.last; ++x)
+            {
+                const auto weight = (double) column.getWeight (x);
+                weights += weight;
+                for (int channel = 0; channel < channels; ++channel)
+                    sums[channel] += weight * line[(size_t) (x * channels + channel)];
+            }
+            for (const auto sum : sums)
+                *pixel++ = (juce::uint8) ((sum + 0.5) / (weights * rowWeight)); // rounds down, as whole numbers do
+        }
+    }
     return result;
 }
 

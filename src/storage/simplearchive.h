@@ -67,6 +67,9 @@ public:
         ("GUIx2 knob.png") is preferred to enlarging. Empty when missing. */
     juce::Image loadImage (const juce::String& name, bool nativeSize = false, float extraScale = 1.0f) const;
     std::optional<filmstrip> loadFilmstrip (const juce::String& name, double extraScale = 1.0) const;
+    /** The archive of the chain that gives a picture: who looks it up through another one of its chain gets the same.
+     */
+    const jSimpleArchive& findPictureSource (const juce::String& name) const;
 
     juce::StringArray getTopLevelFolders() const;
 

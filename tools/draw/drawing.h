@@ -18,7 +18,21 @@ public:
     /** Prints how much work the drawing is. */
     virtual void measure() = 0;
 
-    juce::Image look() { return getWindow().createComponentSnapshot (getWindow().getLocalBounds(), true, 1.0f); }
+    /** The window, and what lies over it: menus, and other windows. */
+    juce::Image look()
+    {
+        auto picture = getWindow().createComponentSnapshot (getWindow().getLocalBounds(), true, 1.0f);
+        juce::Graphics g (picture);
+        auto& desktop = juce::Desktop::getInstance();
+        for (int i = 0; i < desktop.getNumComponents(); ++i)
+            if (auto* const other = desktop.getComponent (i);
+                other != getWindow().getTopLevelComponent() && other->isVisible())
+            {
+                const auto place = other->getScreenPosition() - getWindow().getScreenPosition();
+                g.drawImageAt (other->createComponentSnapshot (other->getLocalBounds(), true, 1.0f), place.x, place.y);
+            }
+        return picture;
+    }
 };
 
 std::unique_ptr<drawing> drawSkin (const drawoptions& options);

@@ -10,6 +10,7 @@
 #include "gui/editor/window/jenginegui.h"
 #include "gui/framework/dialogs/dialogoverlay.h"
 #include "gui/hand.h"
+#include "gui/menus.h"
 #include "storage/sharedfolder.h"
 
 #include <atomic>
@@ -97,9 +98,11 @@ public:
 
     juce::Component& getWindow() override { return *editor; }
 
-    /** In the dialog on top, then the title bar, then the panels. */
+    /** In an open menu, the dialog on top, then the title bar, then the panels. */
     juce::Component* findPart (const juce::String& name) override
     {
+        if (auto* const line = findMenuLine (name))
+            return line;
         for (int i = editor->getNumChildComponents(); --i >= 0;)
             if (auto* const overlay = dynamic_cast<jInvisibleComponent*> (editor->getChildComponent (i));
                 overlay != nullptr && overlay->isVisible())
@@ -118,6 +121,7 @@ public:
     void measure() override
     {
         std::cout << juce::String (openingTime, 0) << " ms of work to open the editor" << std::endl;
+        wait (3000); // meanwhile it gets the other views ready
         const auto start = getWorkTime();
         wait (5000);
         std::cout << juce::String ((getWorkTime() - start) / 50.0, 1) << " % of a core with hands off" << std::endl;

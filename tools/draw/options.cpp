@@ -8,8 +8,9 @@ const char* const drawoptions::usage = R"(Opens a window, lets a hand act on it,
 A skin's folder is its archive, with the pictures of the shared data folder behind it. The tool keeps what the controls
 say and answers what they ask, beginning with --set: 1 is a whole number, 1.0 a real one, anything else a text.
 A module is seen as its panel and plays behind it: --set and --get are its parameters.
-The editor opens with the rig that a newcomer gets, or with a preset. Steps find their control in the dialog on top, else
-in the title bar, else on the panels that are shown.
+The editor opens with the rig that a newcomer gets, or with a preset. Steps find their control in an open menu, else in
+the dialog on top, else in the title bar, else on the panels that are shown; a panel has the name of its module, and
+"right NAME" opens its menu.
 
 Steps run in order. NAME is a control's map name or what else can be read there, with spaces in quotes ("click 'On top'"),
 and the mouse goes to the middle of it:

@@ -8,19 +8,6 @@
 
 namespace
 {
-juce::Button* findButton (juce::Component& parent, const juce::String& text)
-{
-    for (auto* const child : parent.getChildren())
-    {
-        if (auto* const button = dynamic_cast<juce::Button*> (child);
-            button != nullptr && button->getButtonText() == text)
-            return button;
-        if (auto* const inside = findButton (*child, text))
-            return inside;
-    }
-    return nullptr;
-}
-
 class Preferences : public editorfixture
 {
 protected:
@@ -34,7 +21,7 @@ protected:
 
     juce::Button& getButton (const juce::String& text)
     {
-        auto* const button = findButton (*findDialog<OptionsDialogViewport>(), text);
+        auto* const button = findButton (text);
         if (button == nullptr)
             throw std::runtime_error (text.toStdString() + " isn't there");
         return *button;
@@ -52,7 +39,7 @@ protected:
                 size << text;
         for (const auto& text : buttons)
             mouse.click (getButton (text));
-        mouse.click (*findButton (*findDialog()->getParentComponent(), "Close"));
+        mouse.click (*findButton ("Close"));
         EXPECT_EQ (findDialog(), nullptr);
         return size;
     }
@@ -147,7 +134,7 @@ TEST_F (RealtimeDialog, ShowsWhatTheCircuitTellsAndReturnsTheButton)
     window.showRealtimeProgress ("measure", {}, 5.0, -1.0, -1.0, {});
     EXPECT_TRUE (waitUntil ([&] { return dialog->getHeight() < withBar; })) << "without a header there is no bar";
 
-    mouse.click (*findButton (*dialog->getParentComponent(), "Stop"));
+    mouse.click (*findButton ("Stop"));
     EXPECT_EQ (findDialog(), nullptr);
     EXPECT_EQ (circuit.heard.joinIntoString (", "), "measure=Stop");
 }

@@ -4,30 +4,64 @@
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
 #include "engine/modules/modulecatalogue.h"
+#include "engine/modules/moduleworld.h"
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/editorsize.h"
 #include "gui/editor/window/jenginegui.h"
 #include "gui/framework/dialogs/dialogoverlay.h"
 #include "gui/hand.h"
+#include "gui/menus.h"
 #include "storage/sharedfolder.h"
+#include "storage/simplearchivecreate.h"
 
 #include <gtest/gtest.h>
 
-/** A player's data folder with the installed modules, for as long as the test program runs. What tests save there is
-    gone afterwards. */
+/** A player's data folder with the installed modules and a split of two ways ("Fork"), for as long as the test program
+    runs. What tests save there is gone afterwards. */
 inline const juce::File& getDataFolder()
 {
     struct datafolder
     {
         datafolder()
         {
-            path.createDirectory();
-            for (const auto& entry :
-                 juce::File (CORVANE_BUILD_DIR "/content").findChildFiles (juce::File::findFilesAndDirectories, false))
-                entry.createSymbolicLink (path.getChildFile (entry.getFileName()), true);
+            const juce::File installed (CORVANE_BUILD_DIR "/content");
+            const auto modules = path.getChildFile ("modules");
+            modules.createDirectory();
+            for (const auto& entry : installed.findChildFiles (juce::File::findFilesAndDirectories, false))
+                entry.createSymbolicLink (entry.getFileName() == "modules" ? modules.getChildFile ("installed")
+                                                                           : path.getChildFile (entry.getFileName()),
+                                          true);
+            const auto wire = moduleworld::network ({ "moduleinput:MODULEINPUT=in", "moduleoutput:MODULEOUTPUT=in" });
+            addMarker (modules, "Fork [1]", wire);
+            addMarker (modules, "Fork [2]", wire);
+            addMarker (
+                modules, "Fork",
+                moduleworld::network ({ "moduleinput:MODULEINPUT=a", "summation_2:In0=a In1=b Out=out",
+                                        "moduleoutput:MODULEOUTPUT=out", "moduleinput secondary:MODULEINPUT=b" }));
         }
         ~datafolder() { path.deleteRecursively(); }
+
+        static void addMarker (const juce::File& folder, const juce::String& name, const juce::String& network)
+        {
+            jSimpleArchiveCreate archive (folder.getChildFile (name + ".sa"));
+            const auto addText = [&archive] (const char* entry, const juce::String& text) {
+                archive.addItem (entry, { text.toRawUTF8(), text.getNumBytesAsUTF8() });
+            };
+            addText ("meta.xml", "<module name='" + name + "' UUID='" + juce::MD5 (name.toUTF8()).toHexString() +
+                                     "' categories='Pedals'/>");
+            addText ("circuitnetwork.xml", network);
+            addText ("gui_pedal.xml", "<jControlPanel background='face.png'/>");
+
+            juce::Image face (juce::Image::ARGB, 100, 288, true);
+            face.clear (face.getBounds(), juce::Colours::brown);
+            juce::MemoryOutputStream png;
+            juce::PNGImageFormat().writeImageToStream (face, png);
+            archive.addItem ("face.png", png.getMemoryBlock());
+            if (const auto written = archive.write(); written.failed())
+                throw std::runtime_error (written.getErrorMessage().toStdString());
+        }
+
         const juce::File path = juce::File::createTempFile ("data");
     };
     static const datafolder folder;
@@ -105,6 +139,63 @@ protected:
     jControl& getTitleControl (const juce::String& mapName) const
     {
         return *editor->getTitleBar()->findControl (mapName);
+    }
+
+    /** Chooses a line of a module's menu, through the menus that lead to it. */
+    void choose (const jcModule& module, const juce::StringArray& lines)
+    {
+        openMenu (module);
+        for (const auto& text : lines)
+            clickMenuLine (text);
+    }
+    void clickMenuLine (const juce::String& text)
+    {
+        if (!waitUntil ([&text] { return findMenuLine (text) != nullptr; }))
+            throw std::runtime_error ((text + " isn't in the menu").toStdString());
+        wait (300); // a menu ignores the first moments
+        mouse.click (*findMenuLine (text));
+        wait (50);
+    }
+    void openMenu (const jcModule& module)
+    {
+        auto* const window = editor->getPeer(); // a click brings it to the front
+        waitUntil ([window] { return window->isFocused() || (window->grabFocus(), false); });
+
+        auto& panel = getPanel (module);
+        juce::Point<int> place (panel.getWidth() / 2, 0);
+        while (panel.getComponentAt (place) != &panel)
+            if (++place.y >= panel.getHeight())
+                throw std::runtime_error ("The panel has no free place");
+        mouse.moveTo (panel, place);
+        mouse.press (juce::ModifierKeys::rightButtonModifier);
+        mouse.release();
+    }
+
+    static juce::Button* findButton (const juce::String& label)
+    {
+        return findComponent<juce::Button> ([&label] (juce::Button& button)
+                                            { return button.getButtonText() == label; });
+    }
+    /** Clicks a button, as soon as it is there. */
+    void press (const juce::String& label)
+    {
+        if (!waitUntil ([&label] { return findButton (label) != nullptr; }))
+            throw std::runtime_error (("There is no button " + label).toStdString());
+        mouse.click (*findButton (label));
+        wait (50);
+    }
+
+    /** Answers the file chooser that is open. */
+    void chooseFile (const juce::File& file)
+    {
+        const auto find = [] { return findComponent<juce::FileBrowserComponent> ([] (auto&) { return true; }); };
+        if (!waitUntil ([&] { return find() != nullptr; }))
+            throw std::runtime_error ("No file chooser is open");
+        auto* const browser = find();
+        browser->setRoot (file.getParentDirectory());
+        browser->setFileName (file.getFileName());
+        wait (50);
+        press (browser->getActionVerb());
     }
 
     /** The dialog that lies over the editor, or null. */

@@ -15,27 +15,14 @@ protected:
         ASSERT_TRUE (waitUntil ([&] { return editor->isCurrentView (0, viewKind); }));
     }
 
-    template <typename Wanted>
-    static Wanted* findBelow (juce::Component& parent, const std::function<bool (Wanted&)>& isIt)
-    {
-        for (auto* const child : parent.getChildren())
-        {
-            if (auto* const wanted = dynamic_cast<Wanted*> (child); wanted != nullptr && isIt (*wanted))
-                return wanted;
-            if (auto* const inside = findBelow<Wanted> (*child, isIt))
-                return inside;
-        }
-        return nullptr;
-    }
-
     /** Brings the module's row into view. */
     moduleunit& findRow (const juce::String& name)
     {
         auto* const picker = findDialog<moduleselect>();
-        auto* const row = picker == nullptr
-                              ? nullptr
-                              : findBelow<moduleunit> (*picker, [&] (moduleunit& unit)
-                                                       { return unit.getModuleName() == name && unit.isVisible(); });
+        auto* const row =
+            picker == nullptr
+                ? nullptr
+                : findComponent<moduleunit> ([&] (moduleunit& unit) { return unit.getModuleName() == name; }, picker);
         if (row == nullptr)
             throw std::runtime_error ((name + " isn't in the picker").toStdString());
         row->findParentComponentOfClass<juce::Viewport>()->setViewPosition (0, row->getY());
@@ -160,11 +147,10 @@ TEST_F (Picker, MovesAModuleToWhereItsMarkIs)
 TEST_F (Picker, ShowsAllModulesByCategory)
 {
     open();
-    auto* const picker = new moduleselect (*editor, nullptr, &editor->getArchive(), -1, false, -1);
+    new moduleselect (*editor, nullptr, &editor->getArchive(), -1, false, -1);
     findRow ("Jackdaw 15");
     EXPECT_THROW (findRow ("Verdell"), std::runtime_error);
-    mouse.click (*findBelow<juce::TextButton> (*picker, [] (juce::TextButton& button)
-                                               { return button.getButtonText() == "Pedals"; }));
+    press ("Pedals");
     findRow ("Verdell");
     EXPECT_THROW (findRow ("Jackdaw 15"), std::runtime_error);
 }

@@ -30,6 +30,46 @@ TEST_F (Views, ShowWhatPlaysAndTurnItsKnobs)
     EXPECT_FALSE (pedal.getGUI()->isShowing());
 }
 
+TEST_F (Views, TheFirstAmplifierBringsItsCabinet)
+{
+    open();
+    const auto insert = [this] (const char* name)
+    { editor->say ("Insert UUID", moduleCatalogue::getInstance().getUuidByName (name), 0, {}); };
+    insert ("Jackdaw 15");
+    EXPECT_EQ (list (jEngineGUI::amps), "Jackdaw 15, Cabinet");
+    insert ("Meridian 30");
+    EXPECT_EQ (list (jEngineGUI::amps), "Meridian 30, Jackdaw 15, Cabinet");
+
+    editor->setShownView (0, jEngineGUI::stomps);
+    insert ("Verdell");
+    insert ("Fork"); // its parts come with it
+    EXPECT_EQ (list (jEngineGUI::stomps), "Fork [1], Fork [2], Fork, Verdell");
+}
+
+TEST_F (Views, KnowWhatLiesAtAPoint)
+{
+    std::vector<jcModule*> pedals;
+    for (const auto* const name : { "Verdell", "RAT", "Ridgeford", "Bucket Line", "Tin Tank", "Skyhook" })
+        pedals.push_back (&add (name, jEngineGUI::stomps));
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+
+    const auto& second = *pedals[1]->getGUI();
+    const auto middle = editor->getLocalArea (&second, second.getLocalBounds()).getCentre();
+    const auto spot = editor->findModuleAtPoint (middle, false);
+    EXPECT_EQ (spot.module, pedals[1]);
+    EXPECT_EQ (spot.index, 1);
+    const auto marker = editor->getInsertMarkerBounds (*editor, 1, false);
+    EXPECT_EQ (marker.getX(), editor->getLocalArea (&second, second.getLocalBounds()).getX());
+    EXPECT_EQ (marker.getWidth(), 2);
+
+    // Below the pedals lies none of them, and near the right edge the view scrolls on.
+    EXPECT_EQ (editor->findModuleAtPoint ({ middle.x, editor->getHeight() - 5 }, false).index, 6);
+    for (int i = 0; i < 200; ++i)
+        editor->findModuleAtPoint ({ editor->getWidth() - 5, middle.y }, true);
+    EXPECT_LT (editor->getLocalArea (&second, second.getLocalBounds()).getRight(), middle.x);
+}
+
 TEST (EditorSize, FollowsTheOptionTheDesktopAndTheScreen)
 {
     const auto expect = [] (double option, double desktop, int screen, int width, int height, double scale)

@@ -15,8 +15,8 @@ void FileBrowser::browse (juce::Component* parent, const juce::String& title, co
 {
     using flags = juce::FileBrowserComponent;
     whenChosen = std::move (callback);
-    chooser = std::make_unique<juce::FileChooser> (title, startFolder, save ? juce::String() : wildcard, true, false,
-                                                   parent);
+    chooser =
+        std::make_unique<juce::FileChooser> (title, startFolder, save ? juce::String() : wildcard, true, false, parent);
 
     // The chooser can't ask about replacing a file: it doesn't know the extension yet.
     chooser->launchAsync (flags::canSelectFiles | (save ? flags::saveMode : flags::openMode),

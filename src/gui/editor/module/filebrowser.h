@@ -4,8 +4,8 @@
 
 #include <functional>
 
-/** Asks the player for a file to load or to save. Whoever owns it may go at any moment: its windows close, and nobody is
-    called. */
+/** Asks the player for a file to load or to save. Whoever owns it may go at any moment: its windows close, and nobody
+   is called. */
 class FileBrowser
 {
 public:

@@ -38,6 +38,7 @@ jModuleGUI::jModuleGUI (jcModule& m, jcEngine& e, jEngineGUI& window, moduleview
       viewKind (findViewKind (m, kind)), baseFileName (viewKind == 0 ? "gui_pedal.xml" : "gui_rack.xml"),
       viewFileName (chooseViewFile())
 {
+    setName (module.getDisplayText());
     loadSkin();
     if (module.stepsAsideForOutputAct())
         startTimer (outputActCheck, 1000);

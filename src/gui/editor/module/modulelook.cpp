@@ -45,13 +45,16 @@ juce::StringArray findSharedPictures (const char* wildcard)
     juce::StringArray names;
     if (const auto* const shared = getDefaultGuiArchive())
         shared->findFiles (wildcard, names);
+    for (int i = names.size(); --i >= 0;)
+        if (names[i].startsWith ("GUIx")) // the same picture, drawn larger
+            names.remove (i);
     return names;
 }
 
-juce::Image loadSharedPicture (const juce::String& name, bool nativeSize)
+juce::Image loadSharedPicture (const juce::String& name)
 {
     const auto* const shared = getDefaultGuiArchive();
-    return shared != nullptr ? shared->loadImage (name, nativeSize) : juce::Image();
+    return shared != nullptr ? shared->loadImage (name, true) : juce::Image();
 }
 } // namespace
 
@@ -108,7 +111,7 @@ void jModuleGUI::choosePicture (const std::vector<std::pair<juce::String, juce::
     const auto scale = getGuiScaling (this);
     const auto side = (int) (48 * scale);
     juce::PopupMenu menu;
-    menu.addItem (1, {}, true, false, fitImage (loadSharedPicture ("icon_delete_discrete.png", false), side, side));
+    menu.addItem (1, {}, true, false, getArchive()->loadImage ("icon_delete_discrete.png"));
     juce::StringArray names{ juce::String() };
     for (const auto& [name, picture] : pictures)
     {
@@ -139,13 +142,13 @@ void jModuleGUI::customizeKnobs (bool forAllViews, bool refresh)
         return wear ({});
 
     auto names = findSharedPictures ("*_jcontrolfilmstrip_thumbnail.png");
-    for (const auto* const toggle : { "halcyon variant", "flipswitch 3cm", "flipswitch 2cm", "zu30di flipswitch",
-                                      "tarvik echoreign switch" })
+    for (const auto* const toggle :
+         { "halcyon variant", "flipswitch 3cm", "flipswitch 2cm", "zu30di flipswitch", "tarvik echoreign switch" })
         names.removeString (toggle + juce::String ("_jcontrolfilmstrip_thumbnail.png"), true);
 
     std::vector<std::pair<juce::String, juce::Image>> fitting;
     for (const auto& name : names)
-        if (const auto picture = loadSharedPicture (name, true);
+        if (const auto picture = loadSharedPicture (name);
             picture.getWidth() == picture.getHeight() && std::abs (picture.getWidth() - biggestKnob.width) <= 1)
             fitting.emplace_back (name, picture);
     choosePicture (fitting, wear);
@@ -156,7 +159,8 @@ void jModuleGUI::customizeBackgroundPanel (bool, bool refresh)
     std::vector<std::pair<juce::String, juce::Image>> panels;
     for (const auto& name : findSharedPictures ("*.bg.png"))
     {
-        auto shape = fitImage (loadSharedPicture (name, true), 64, 64);
+        auto shape = getArchive()->loadImage (name);
+        shape.duplicateIfShared();
         tintImage (shape, juce::Colours::white);
         panels.emplace_back (name, shape);
     }

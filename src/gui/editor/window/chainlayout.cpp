@@ -81,14 +81,12 @@ void jEngineGUI::deleteModuleGuis (int viewKind)
             engine.getModule (chain, viewKind, i)->deleteGUI();
 }
 
-juce::Viewport& jEngineGUI::getShownViewport() const
+juce::Viewport& jEngineGUI::getViewport (int viewKind) const
 {
-    if (shownKind == stomps)
+    if (viewKind == stomps)
         return *pedalView;
-    return shownKind == amps ? *ampView : *rackView;
+    return viewKind == amps ? *ampView : *rackView;
 }
-
-juce::Component& jEngineGUI::getShownBackground() const { return *getShownViewport().getViewedComponent(); }
 
 juce::Component* jEngineGUI::getPanel (int index) const { return engine.getModuleGUI (shownChain, shownKind, index); }
 
@@ -127,6 +125,22 @@ void jEngineGUI::layoutChainView()
     else
         layoutStack (shownKind == amps ? *ampBackground : *rackBackground, getShownViewport());
     repaint();
+    startTimer (buildingAhead, 100);
+}
+
+/** Makes one of the panels that no view has shown yet, so that the views open at once. False when there is none. */
+bool jEngineGUI::buildNextPanel()
+{
+    for (int chain = 0; chain < jcEngine::chainCount; ++chain)
+        for (const int kind : { stomps, amps, effects })
+            for (int i = 0; i < engine.getModuleCount (chain, kind); ++i)
+                if (engine.getModuleGUI (chain, kind, i) == nullptr)
+                {
+                    auto& background = getBackground (kind);
+                    background.addChildComponent (engine.createModuleGUI (chain, kind, i, &background));
+                    return true;
+                }
+    return false;
 }
 
 void jEngineGUI::layoutPedals()

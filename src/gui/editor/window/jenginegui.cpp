@@ -140,9 +140,19 @@ void jEngineGUI::handleCommandMessage (int commandId)
     }
 }
 
-//==== Once after opening ====
 void jEngineGUI::timerCallback (int timerId)
 {
+    if (timerId == buildingAhead)
+    {
+        // While the player's hand rests, nobody notices that it takes a moment.
+        const auto mouse = juce::Desktop::getInstance().getMainMouseSource();
+        const auto position = mouse.getScreenPosition();
+        const bool isResting = std::exchange (lastMousePosition, position) == position && !mouse.isDragging();
+        if (isResting && !buildNextPanel())
+            stopTimer (buildingAhead);
+        return;
+    }
+
     stopTimer (timerId);
     if (timerId == scaleQuestion)
         askAboutNewScale();
@@ -150,6 +160,7 @@ void jEngineGUI::timerCallback (int timerId)
         checkForUpdate (*this);
 }
 
+//==== Once after opening ====
 void jEngineGUI::askAboutNewScale()
 {
     askUser ({ "Corvane",

@@ -107,7 +107,8 @@ private:
     enum timers
     {
         scaleQuestion = 1,
-        updateCheck = 2
+        updateCheck = 2,
+        buildingAhead = 3
     };
 
     void timerCallback (int timerId) override;
@@ -118,8 +119,11 @@ private:
     void createViews();
     void deleteView (int viewKind);
     void deleteModuleGuis (int viewKind);
-    juce::Viewport& getShownViewport() const;
-    juce::Component& getShownBackground() const;
+    juce::Viewport& getViewport (int viewKind) const;
+    juce::Viewport& getShownViewport() const { return getViewport (shownKind); }
+    juce::Component& getBackground (int viewKind) const { return *getViewport (viewKind).getViewedComponent(); }
+    juce::Component& getShownBackground() const { return getBackground (shownKind); }
+    bool buildNextPanel();
     juce::Rectangle<int> getUnscaledBounds() const;
     void layoutStack (jComponentWithBackground& background, juce::Viewport& view);
     void layoutPedals();
@@ -151,6 +155,7 @@ private:
     int shownChain = 0, shownKind = amps;
     int gigMode = 0;
     bool isChangingChains = false; ///< one layout follows for all of it
+    juce::Point<float> lastMousePosition;
     std::vector<jcModule*> modulesToRebuild;
     std::vector<realtimerecord> realtimeRecords;
 

@@ -162,7 +162,8 @@ void jControl::setNotificationMapName (const juce::String& mapName)
 
 void jControl::timerCallback (int timerId)
 {
-    if (listener == nullptr)
+    const auto* const parent = getParentComponent();
+    if (listener == nullptr || (parent != nullptr && !parent->isShowing())) // a view that nobody sees asks nothing
         return;
 
     if (timerId == refreshTimer)

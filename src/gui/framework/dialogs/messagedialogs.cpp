@@ -72,7 +72,7 @@ public:
     void afterClose (const juce::String&, const juce::var& answer, const juce::var&, const juce::var&) override
     {
         if (answer == juce::var (goAhead))
-            std::exchange (action, {}) ();
+            std::exchange (action, {})();
     }
 
 private:

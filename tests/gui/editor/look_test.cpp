@@ -1,0 +1,100 @@
+// How players dress their modules.
+
+#include "gui/editor/editorfixture.h"
+#include "gui/framework/dialogs/coloureditor.h"
+
+namespace
+{
+class Look : public editorfixture
+{
+protected:
+    void offerPicture (int width)
+    {
+        juce::Image photo (juce::Image::RGB, width, 200, true);
+        photo.clear (photo.getBounds(), juce::Colours::orange);
+        juce::FileOutputStream stream (picture);
+        stream.setPosition (0);
+        stream.truncate();
+        juce::JPEGImageFormat().writeImageToStream (photo, stream);
+    }
+
+    const juce::File picture = getDataFolder().getChildFile ("amplifier.jpg");
+};
+} // namespace
+
+TEST_F (Look, APictureOfThePlayersOwnIsWornKeptAndTakenOff)
+{
+    auto& first = add ("Saltmarsh", jEngineGUI::effects);
+    auto& second = add ("Footfall", jEngineGUI::effects);
+    open();
+    editor->setShownView (0, jEngineGUI::effects);
+    const auto original = getPanel (first).getBackgroundName();
+    const auto isDressed = [] (const jcModule& module)
+    { return getPanel (module).getBackgroundName().startsWith ("customizations/"); };
+
+    const auto pick = [&]
+    {
+        choose (first, { "Look of this module...", "Background image..." });
+        press ("Pick image...");
+        chooseFile (picture);
+    };
+    offerPicture (749);
+    pick();
+    EXPECT_EQ (door->heard.joinIntoString ("|"),
+               "The image dimensions are unsuitable. Please use an image with width 750 pixels.");
+    EXPECT_FALSE (isDressed (first));
+
+    offerPicture (1500);
+    pick();
+    EXPECT_TRUE (waitUntil ([&] { return isDressed (first); }));
+    EXPECT_FALSE (isDressed (second));
+
+    choose (second, { "Look of this module...", "Use the look that was chosen last" });
+    EXPECT_TRUE (waitUntil ([&] { return isDressed (second); }));
+
+    choose (first, { "Look of this module...", "Back to the original look" });
+    EXPECT_TRUE (waitUntil ([&] { return getPanel (first).getBackgroundName() == original; }));
+    jModuleGUI::forgetLook();
+}
+
+TEST_F (Look, KnobsOfTheSameSizeAreOffered)
+{
+    auto& pedal = add ("Verdell", jEngineGUI::stomps);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+    auto& panel = getPanel (pedal);
+    ASSERT_GT (panel.biggestKnob.width, 0);
+
+    panel.customizeKnobs (true, true);
+    wait (300);
+    using key = juce::KeyPress;
+    for (const int code : { key::downKey, key::downKey, key::returnKey }) // the first line stands for none
+        juce::Component::getCurrentlyModalComponent()->keyPressed (key (code));
+    ASSERT_TRUE (waitUntil ([&] { return pedal.getParameter ("ck_gui_pedal.xml").toString().isNotEmpty(); }));
+    wait (50);
+    EXPECT_EQ (getPanel (pedal).knobs.replacement, pedal.getParameter ("ck_gui_pedal.xml").toString());
+    EXPECT_EQ (getPanel (pedal).knobs.source, getPanel (pedal).biggestKnob.filmstrip);
+}
+
+TEST_F (Look, TheColourFieldFollowsTheSliders)
+{
+    auto& pedal = add ("Verdell", jEngineGUI::stomps);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+    choose (pedal, { "Look of this module...", "Colour of texts and drawings..." });
+    wait (300);
+    const auto isAny = [] (auto&) { return true; };
+    auto* const field = findComponent<ColourEditorComponent> (isAny);
+    ASSERT_NE (field, nullptr);
+    EXPECT_EQ (field->getEditedColour(), juce::Colours::black);
+
+    mouse.click (*field);
+    wait (300);
+    auto* const selector = findComponent<juce::ColourSelector> (isAny);
+    ASSERT_NE (selector, nullptr);
+    selector->setCurrentColour (juce::Colours::gold);
+    EXPECT_TRUE (waitUntil ([&] { return field->getEditedColour() == juce::Colours::gold; }));
+
+    juce::PopupMenu::dismissAllActiveMenus();
+    EXPECT_TRUE (waitUntil ([&] { return getPanel (pedal).getLabelColourOverride() == juce::Colours::gold; }));
+}

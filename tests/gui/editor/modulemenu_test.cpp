@@ -1,0 +1,86 @@
+// The menu of a module, and the presets of modules in files.
+
+#include "gui/editor/editorfixture.h"
+
+namespace
+{
+class ModuleMenu : public editorfixture
+{
+};
+} // namespace
+
+TEST_F (ModuleMenu, DoesWhatItsLinesSay)
+{
+    auto& effect = add ("Saltmarsh", jEngineGUI::effects);
+    open();
+    editor->setShownView (0, jEngineGUI::effects);
+    const int height = getPanel (effect).getHeight();
+
+    choose (effect, { "Fold up GUI" });
+    EXPECT_LT (getPanel (effect).getHeight(), height / 2);
+    choose (effect, { "Expand GUI" });
+    EXPECT_EQ (getPanel (effect).getHeight(), height);
+
+    choose (effect, { "Bypass module" });
+    EXPECT_FALSE (effect.isEnabled());
+    choose (effect, { "Enable module" });
+    EXPECT_TRUE (effect.isEnabled());
+
+    EXPECT_EQ (effect.getChannelsInUse(), 2);
+    choose (effect, { "Run in mono" });
+    EXPECT_EQ (effect.getChannelsInUse(), 1);
+
+    choose (effect, { "Quality mode...", "Never resample" });
+    EXPECT_EQ (effect.getResamplePreference(), 0);
+
+    choose (effect, { "Delete this module" });
+    EXPECT_EQ (list (jEngineGUI::effects), "");
+}
+
+TEST_F (ModuleMenu, LeavesTheMarkersOfASplitInTheirPlaces)
+{
+    auto& marker = add ("Fork [1]", jEngineGUI::stomps);
+    add ("Fork [2]", jEngineGUI::stomps);
+    add ("Fork", jEngineGUI::stomps);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+
+    openMenu (marker);
+    EXPECT_EQ (findMenuLine ("Module presets..."), nullptr);
+    EXPECT_EQ (findMenuLine ("Quality mode..."), nullptr);
+    EXPECT_EQ (findMenuLine ("Move this module..."), nullptr); // it is there, but can't be chosen
+    EXPECT_NE (findMenuLine ("Bypass module"), nullptr);
+    clickMenuLine ("Delete this module");
+    EXPECT_TRUE (waitUntil ([this] { return list (jEngineGUI::stomps) == ""; })); // all of the split goes
+}
+
+TEST_F (ModuleMenu, PresetsAreReplacedOnlyWhenThePlayerAgrees)
+{
+    auto& pedal = add ("Verdell", jEngineGUI::stomps);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+    const auto folder = getDataFolder().getChildFile ("module presets/Verdell");
+    const auto preset = folder.getChildFile ("lead.kormodule");
+    folder.createDirectory();
+    preset.replaceWithText ("precious");
+
+    // The player doesn't type the extension.
+    const auto save = [&] (const char* answer)
+    {
+        choose (pedal, { "Module presets...", "Save..." });
+        chooseFile (folder.getChildFile ("lead"));
+        press (answer);
+    };
+    pedal.setParameter ("DRIVE", 0.25);
+    save ("Cancel");
+    EXPECT_EQ (preset.loadFileAsString(), "precious");
+    save ("Replace");
+    EXPECT_NE (preset.loadFileAsString(), "precious");
+    EXPECT_EQ (folder.getNumberOfChildFiles (juce::File::findFiles), 1);
+
+    pedal.setParameter ("DRIVE", 0.75);
+    choose (pedal, { "Module presets...", "Load..." });
+    chooseFile (preset);
+    ASSERT_EQ (list (jEngineGUI::stomps), "Verdell");
+    EXPECT_EQ ((double) getEngine().getModule (0, jEngineGUI::stomps, 0)->getParameter ("DRIVE"), 0.25);
+}

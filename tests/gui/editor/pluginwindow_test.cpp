@@ -1,0 +1,68 @@
+// A module that plays a plug-in of another maker, and the plug-in's own window.
+
+#include "gui/editor/editorfixture.h"
+#include "gui/editor/module/pluginpanel.h"
+#include "gui/editor/module/pluginwindow.h"
+
+namespace
+{
+/** Plays nothing, but has a plug-in's window. */
+class hostmodule : public jcModule
+{
+public:
+    explicit hostmodule (jcEngine& player)
+        : jcModule (player, moduleCatalogue::getInstance().openModuleArchive (uuid(), &player.getArchive()),
+                    juce::ValueTree ("module"), {}, uuid(), 0, jEngineGUI::stomps, false)
+    {
+    }
+
+    bool hostsPlugin() const override { return true; }
+    juce::String getPluginName() const override { return "Moonstone"; }
+    juce::Component* createPluginEditor() override
+    {
+        auto* const editor = new juce::Component (getPluginName());
+        editor->setSize (300, 200);
+        plugin = editor;
+        return editor;
+    }
+
+    juce::Component::SafePointer<juce::Component> plugin;
+
+private:
+    static juce::String uuid() { return moduleCatalogue::getInstance().getUuidByName ("Fork [1]"); }
+};
+
+class PluginWindow : public editorfixture
+{
+};
+} // namespace
+
+TEST_F (PluginWindow, OpensWhereItStoodGrowsAndGoesWithThePlugin)
+{
+    open();
+    hostmodule module (getEngine());
+    const auto panel = jModuleGUI::create (module, getEngine(), *editor, moduleviewkind::pedal, editor.get());
+    EXPECT_EQ (panel->ask ("jControl", "plugin_name", {}, {}), juce::var ("Moonstone"));
+    EXPECT_TRUE (panel->ask ("cpuusage", {}, {}, {}).isVoid());
+
+    const auto toggle = [&] { panel->say ("jControl", "Gui", {}, {}); };
+    const auto getWindow = [&] { return module.plugin->getTopLevelComponent(); };
+    toggle();
+    ASSERT_NE (module.plugin, nullptr);
+    EXPECT_EQ (getWindow()->getName(), "Corvane hosting \"Moonstone\"");
+
+    const auto before = getWindow()->getBounds();
+    module.plugin->setSize (400, 250);
+    EXPECT_EQ (getWindow()->getWidth(), before.getWidth() + 100);
+    EXPECT_EQ (getWindow()->getHeight(), before.getHeight() + 50);
+
+    getWindow()->setTopLeftPosition (100, 60);
+    toggle();
+    EXPECT_EQ (module.plugin, nullptr);
+    toggle();
+    EXPECT_EQ (getWindow()->getPosition(), juce::Point (100, 60));
+
+    delete module.plugin.getComponent(); // as the module does before the plug-in goes
+    EXPECT_TRUE (
+        waitUntil ([] { return findComponent<editorProxyPseudoModal> ([] (auto&) { return true; }) == nullptr; }));
+}
