@@ -119,7 +119,7 @@ struct Switching : testing::Test, Stage
     {
         return [=, this] { engine().setValue (name, value, true, true); };
     }
-    Action turn (const char* module, const char* name, double value)
+    Action turn (const char* module, const char* name, const juce::var& value)
     {
         return [=, this] { find (module).setParameter (name, value); };
     }
@@ -182,6 +182,9 @@ TEST_F (Switching, NothingClicksWhileANoteRings)
         { "pickup level off", set ("pickup_rms_enabled", 0) },
         { "no resampling", resample (0) },
         { "resampling", resample (1) },
+        { "another cabinet", turn ("Cabinet", "CABINET", "Halcyon 4x12 (BL)") },
+        { "another microphone", turn ("Cabinet", "MICROPHONE", "R121") },
+        { "microphone moved", turn ("Cabinet", "MICROPHONE_PLACE", 0) },
         { "treble down", turn ("Meridian", "TREBLE", 0.0) },
         { "bass up", turn ("Meridian", "BASS", 1.0) },
         { "the other channel", turn ("Meridian", "CHANNEL", 1) },
@@ -206,6 +209,8 @@ TEST_F (Switching, NothingClicksWhileANoteRings)
         { "pedal on", toggle ("Ridgeford") },
         { "its amplifier's other channel", turn ("Tarvik", "CHANNEL", 0) },
         { "its amplifier's first channel", turn ("Tarvik", "CHANNEL", 1) },
+        { "pedal exchanged", [this] { engine().resetModule (&find ("Ridgeford")); } },
+        { "pedal removed", [this] { engine().deleteModule (&find ("Ridgeford")); } },
         { "a preset with a gate in front", load (7) },
         { "that gate turned up", turn ("Noise Gate", "DEPTH", 0.0) },
         { "that gate turned down", turn ("Noise Gate", "DEPTH", 1.0) },

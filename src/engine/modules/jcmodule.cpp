@@ -198,11 +198,11 @@ juce::StringArray jcModule::getMetaSubscriptions() const
 
 juce::CriticalSection* jcModule::getEngineAudioLock() { return &engine.getLocks().audio; }
 
-// The list of holds is only touched while the engine is held.
+// The list of holds is only touched while the module is held.
 
 void jcModule::holdEngine()
 {
-    auto hold = std::make_unique<engineoperation> (engine.getLocks(), engineoperation::extent::settings);
+    auto hold = std::make_unique<preparation> (*this);
     holds.push_back (std::move (hold));
 }
 

@@ -285,7 +285,7 @@ private:
     std::atomic<bool> setAside{ false };
 
     std::vector<probeEntry> probes;
-    std::vector<std::unique_ptr<engineoperation>> holds; ///< of circuits that silence the engine
+    std::vector<std::unique_ptr<preparation>> holds; ///< of circuits that change what they play
 
     std::unique_ptr<moduleview> moduleGui;
     viewrefresher refresher{ *this };

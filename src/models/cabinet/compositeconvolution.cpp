@@ -49,15 +49,24 @@ void composite_convolution<T>::applyParameters()
     if (int (this->getParameter ("iAllowRadixChange")) == 1)
         blockSize = std::max (blockSize / static_cast<int> (std::bit_floor (static_cast<unsigned> (factor))), 1);
 
-    for (auto& stage : stages)
-        stage.setFactor (factor);
-
+    // The module plays on while the file is read.
     const auto name = this->getParameter ("cFileName").toString();
     const auto file = name.isNotEmpty() ? resolveInSharedFolder (getSharedFolder(), name) : juce::File();
-    engine.maxHeadLength = usesHead ? blockSize : 0;
-    impulseLoaded = file != juce::File() && this->sampleRate > 0 &&
-                    engine.loadFile (file.getFullPathName(), static_cast<float> (this->sampleRate / factor), false, -1,
-                                     nullptr, blockSize, normalise);
+    auto next = std::make_unique<irConvolutionEngine>();
+    next->maxHeadLength = usesHead ? blockSize : 0;
+    const bool isLoaded = file != juce::File() && this->sampleRate > 0 &&
+                          next->loadFile (file.getFullPathName(), static_cast<float> (this->sampleRate / factor), false,
+                                          -1, nullptr, blockSize, normalise);
+
+    const engineHold hold (this->getModule());
+    engine.swap (next); // the old one is freed when the sound goes on
+    impulseLoaded = isLoaded;
+
+    for (auto& stage : stages)
+    {
+        stage.setFactor (factor);
+        stage.reset();
+    }
 
     const auto lock = this->lockAudio();
     this->getModule()->refreshProcessRoutine (*this);
@@ -66,7 +75,7 @@ void composite_convolution<T>::applyParameters()
 template <typename T>
 void composite_convolution<T>::reset()
 {
-    engine.reset();
+    engine->reset();
 
     for (auto& stage : stages)
         stage.reset();
@@ -81,9 +90,7 @@ bool composite_convolution<T>::parameterChanged (const juce::String& name, const
     if (!reloading.contains (name, true))
         return standard_digital<T>::parameterChanged (name, value);
 
-    const engineHold hold (this->getModule());
     applyParameters();
-    initFromParameters();
     return false;
 }
 

@@ -4,6 +4,8 @@
 #include "circuit/filters/ratereducer.h"
 #include "circuit/standard_digital.h"
 
+#include <memory>
+
 /** Plays its input through an impulse response from a file. At high sample rates the convolution runs at a whole
     fraction of the rate, so that it never costs much more than at 44.1 kHz. */
 template <typename T>
@@ -36,7 +38,7 @@ private:
         this->out (0).set (convolveReduced (input.left, 0), convolveReduced (input.right, 1));
     }
 
-    float convolve (float x, int channel) { return engine.processSample (x, channel); }
+    float convolve (float x, int channel) { return engine->processSample (x, channel); }
 
     T convolveReduced (T x, int channel)
     {
@@ -44,7 +46,7 @@ private:
                                               { return T (convolve (static_cast<float> (mean), channel)); });
     }
 
-    irConvolutionEngine engine;
+    std::unique_ptr<irConvolutionEngine> engine = std::make_unique<irConvolutionEngine>();
     compositeConvolutionResamplerStage<T> stages[2];
     bool impulseLoaded = false;
 };
