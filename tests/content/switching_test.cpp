@@ -1,5 +1,6 @@
 // Whatever a player switches while a note rings: nothing clicks.
 
+#include "content/signals.h"
 #include "engine/core/audioprocessorgig.h"
 #include "engine/core/engine.h"
 #include "storage/presetmanager.h"
@@ -83,23 +84,6 @@ public:
     jAudioProcessorGigEnabled processor;
     juce::int64 position = 0;
 };
-
-/** The largest step between two samples. */
-float findStep (std::span<const float> samples)
-{
-    float largest = 0;
-    for (size_t i = 1; i < samples.size(); ++i)
-        largest = std::max (largest, std::abs (samples[i] - samples[i - 1]));
-    return largest;
-}
-
-float findPeak (std::span<const float> samples)
-{
-    float peak = 0;
-    for (const auto sample : samples)
-        peak = std::max (peak, std::abs (sample));
-    return peak;
-}
 
 /** The longest time that is next to silent, in ms. */
 double findSilence (std::span<const float> samples)
@@ -187,6 +171,8 @@ TEST_F (Switching, NothingClicksWhileANoteRings)
         { "microphone moved", turn ("Cabinet", "MICROPHONE_PLACE", 0) },
         { "treble down", turn ("Meridian", "TREBLE", 0.0) },
         { "bass up", turn ("Meridian", "BASS", 1.0) },
+        { "amplifier boosted", turn ("Meridian", "BOOST", 1) },
+        { "amplifier no longer boosted", turn ("Meridian", "BOOST", 0) },
         { "the other channel", turn ("Meridian", "CHANNEL", 1) },
         { "first slot", callSlot (0) },
         { "second slot", callSlot (1) },
@@ -222,10 +208,11 @@ TEST_F (Switching, NothingClicksWhileANoteRings)
     {
         std::vector<float> last (heard.end() - tail, heard.end());
         heard = play (0.25, 0.2, act);
-        const float before = findStep (last), after = findStep ({ heard.end() - tail, heard.end() });
+        const float before = measureStep (last), after = measureStep ({ heard.end() - tail, heard.end() });
         heard.insert (heard.begin(), last.back());
-        EXPECT_LT (findStep (heard), 2 * std::max (before, after)) << name;
-        EXPECT_LT (findPeak (heard), 2 * std::max (findPeak (last), findPeak (std::span (heard).last (tail)))) << name;
+        EXPECT_LT (measureStep (heard), 2 * std::max (before, after)) << name;
+        EXPECT_LT (measurePeak (heard), 2 * std::max (measurePeak (last), measurePeak (std::span (heard).last (tail))))
+            << name;
         const bool isMuted = before == 0 || after == 0;
         EXPECT_TRUE (isMuted || findSilence (heard) < 5) << name;
     }
@@ -252,6 +239,6 @@ TEST_F (Switching, NothingOldComesBackInSilence)
         play (0.1, 0.2, off);
         play (0.4, 0.0);
         const auto heard = play (0.3, 0.0, on);
-        EXPECT_LT (findPeak (heard), 1e-3f) << name;
+        EXPECT_LT (measurePeak (heard), 1e-3f) << name;
     }
 }
