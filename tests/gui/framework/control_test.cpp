@@ -1,4 +1,3 @@
-#include "gui/framework/control/bubblemessage.h"
 #include "gui/framework/control/formattip.h"
 #include "gui/framework/dialogs/coveredareas.h"
 #include "gui/framework/panelfixture.h"
@@ -49,14 +48,6 @@ protected:
     float getBrightness (const juce::Component& control)
     {
         return look().getPixelAt (control.getX() + 5, control.getY() + 5).getBrightness();
-    }
-
-    jBubbleMessageComponent* getBubble()
-    {
-        for (auto* child : window.getChildren())
-            if (auto* bubble = dynamic_cast<jBubbleMessageComponent*> (child))
-                return bubble;
-        return nullptr;
     }
 };
 } // namespace
@@ -226,6 +217,7 @@ TEST_F (ControlTest, TheTipStaysWhileTheControlIsMovedAndGoesWithTheMouse)
     mouse.moveTo (knob);
     ASSERT_TRUE (waitUntil ([&] { return getBubble() != nullptr && getBubble()->getAlpha() == 1.0f; }));
     EXPECT_GE (getBubble()->getX(), knob.getRight()) << "right of a control at the left";
+    EXPECT_EQ (getBubble()->getY(), 125) << "from its middle on";
 
     mouse.press();
     mouse.moveBy (0, -100);

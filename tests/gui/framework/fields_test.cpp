@@ -1,5 +1,4 @@
 #include "engine/core/optionstore.h"
-#include "gui/framework/control/bubblemessage.h"
 #include "gui/framework/controls/fields/jcontrolcombofolderwildcard.h"
 #include "gui/framework/controls/fields/jcontrolfileselector.h"
 #include "gui/framework/controls/fields/jcontroltexteditor.h"
@@ -139,16 +138,10 @@ TEST_F (FieldsTest, TheMicrophoneStandsWhereThePlayerPutsIt)
     mouse.release();
     EXPECT_EQ (panel->heard.joinIntoString (" "), "PLACE=0");
     mouse.moveTo (cabinet, { 104, 100 });
-    const auto findBubble = [this]
-    {
-        const auto children = window.getChildren();
-        return std::any_of (children.begin(), children.end(),
-                            [] (auto* child) { return dynamic_cast<jBubbleMessageComponent*> (child) != nullptr; });
-    };
     wait (50);
-    EXPECT_TRUE (findBubble()); // tells of the place
+    EXPECT_NE (getBubble(), nullptr); // tells of the place
     mouse.moveTo (cabinet, { 120, 100 });
-    EXPECT_FALSE (findBubble());
+    EXPECT_EQ (getBubble(), nullptr);
     mouse.press();
     mouse.release();
     EXPECT_EQ (panel->heard.size(), 1);

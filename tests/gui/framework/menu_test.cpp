@@ -71,6 +71,7 @@ TEST_F (MenuTest, ThePlayerTypesAValue)
                 const juce::Component::SafePointer<juce::TextEditor> editor (findIn<juce::TextEditor> (*getMenu()));
                 ASSERT_NE (editor, nullptr);
                 EXPECT_EQ (editor->getText(), shown);
+                EXPECT_NE (getBubble(), nullptr); // tells what the other items are for
                 mouse.click (*editor);
                 waitUntil ([&] { return editor == nullptr || editor->hasKeyboardFocus (true); });
                 if (editor == nullptr)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/framework/control/bubblemessage.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"
 #include "gui/framework/skin/jcontrolpanel.h"
 #include "gui/hand.h"
@@ -87,6 +88,15 @@ protected:
             data.writeByte ((char) byte);
         juce::PNGImageFormat().writeImageToStream (image, data);
         archive.add (name, data.getMemoryBlock());
+    }
+
+    /** The tip or help that is shown, or null. */
+    jBubbleMessageComponent* getBubble()
+    {
+        for (auto* child : window.getChildren())
+            if (auto* bubble = dynamic_cast<jBubbleMessageComponent*> (child))
+                return bubble;
+        return nullptr;
     }
 
     /** What the player sees. */

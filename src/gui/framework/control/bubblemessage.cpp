@@ -44,8 +44,7 @@ void jBubbleMessageComponent::layOut()
     const auto height = (int) layout.getHeight() + 2 * verticalMargin;
     const auto ownerWidth = getParentWidth();
 
-    // The anchor is the middle of the bubble's height, as long as its upper edge stays in the window.
-    const auto y = std::max (anchor.y, height / 2) - height / 2;
+    const auto y = std::min (std::max (anchor.y, height / 2), std::max (0, getParentHeight() - height - 5));
     const auto x = placedAt == side::left           ? std::max (5, anchor.x - width)
                    : anchor.x + width >= ownerWidth ? ownerWidth - width - 5
                                                     : anchor.x;

@@ -138,7 +138,7 @@ public:
     /** Shows the tip at once instead of after getTipDisplayMs(). */
     void showTipNow();
     /** Shows any text beside the mouse. It takes the place of the tip until the bubble is deleted. */
-    void showHelpBubble (const juce::String& text, juce::Point<int> mousePosition);
+    void showHelpBubble (const juce::String& text, juce::Point<int> mousePosition, bool isBesideMenu = false);
     void deleteBubble();
 
     //==== What each kind of control decides ====
@@ -262,7 +262,7 @@ private:
     bool isTipPlain = false;
     juce::StringArray tipTexts;
     juce::Component::SafePointer<jBubbleMessageComponent> bubble;
-    bool isHelpShown = false;
+    bool isHelpShown = false, isMenuShown = false;
     std::unique_ptr<mouseexitenforcer> exitEnforcer;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControl)

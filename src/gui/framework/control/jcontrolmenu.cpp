@@ -33,7 +33,8 @@ void jControl::showContextMenu (juce::Point<int> mousePosition)
     showHelpBubble ("To enable host automation of a GUI control, please associate it with any of the predefined "
                     "\"names\", and use the same automation name inside the host.\n\nTo enable midi automation, select "
                     "\"Create...\" and follow the instructions.",
-                    mousePosition);
+                    mousePosition, true);
+    isMenuShown = true;
     auto token = std::make_shared<int>();
     openMenu = token;
     menu.showMenuAsync (juce::PopupMenu::Options(),
@@ -98,6 +99,7 @@ bool jControl::addMidiMenu (juce::PopupMenu& menu)
 
 void jControl::menuClosed (int result, double typedValue)
 {
+    isMenuShown = false;
     deleteBubble();
     if (listener == nullptr)
         return;

@@ -42,7 +42,8 @@ void jControl::mouseExit (const juce::MouseEvent& event)
         if (stillHere == nullptr)
             return;
     }
-    deleteBubble();
+    if (!isMenuShown) // else it is the menu to which the mouse goes, and its help stays
+        deleteBubble();
 }
 
 void jControl::mouseDown (const juce::MouseEvent& event)

@@ -13,7 +13,7 @@ public:
 private:
     void timerCallback() override
     {
-        if (control.isMouseOver (true) || control.isLeftButtonDown)
+        if (control.isMouseOver (true) || control.isLeftButtonDown || control.isMenuShown)
             return;
         stopTimer();
         control.deleteBubble();
@@ -103,14 +103,22 @@ void jControl::showTipNow()
         bubble->showNow();
 }
 
-void jControl::showHelpBubble (const juce::String& message, juce::Point<int> mousePosition)
+void jControl::showHelpBubble (const juce::String& message, juce::Point<int> mousePosition, bool isBesideMenu)
 {
+    const auto scale = getGuiScaling (this);
     juce::AttributedString text;
-    text.append (message, juce::Font ((float) (13 * getGuiScaling (this))),
-                 findColour (juce::TooltipWindow::textColourId));
+    text.append (message, juce::Font ((float) (13 * scale)), findColour (juce::TooltipWindow::textColourId));
+
     auto& shown = ensureBubble();
-    shown.setContent (shown.getParentComponent()->getLocalPoint (this, mousePosition) + juce::Point (20, 20), text,
-                      getTipDisplayMs(), side::right);
+    auto anchor = shown.getParentComponent()->getLocalPoint (this, mousePosition) + juce::Point (20, 20);
+    auto where = side::right;
+    if (isBesideMenu) // which opens at the mouse, to the right and downwards
+    {
+        const bool hasRoomAtLeft = anchor.x > 300 * scale;
+        where = hasRoomAtLeft ? side::left : side::right;
+        anchor += { hasRoomAtLeft ? -30 : (int) (250 * scale), -20 };
+    }
+    shown.setContent (anchor, text, getTipDisplayMs(), where);
     isHelpShown = true;
 }
 

@@ -55,9 +55,9 @@ void jControlHSlider::renderControl()
     if (!frames.image.isValid())
         return;
 
-    const int x = frames.frameWidth / 2, y = frames.frameHeight / 2;
+    const auto x = (float) (frames.frameWidth / 2), y = (float) (frames.frameHeight / 2);
     g.setColour (juce::Colour (0x99000000));
-    g.drawLine ((float) x, (float) y, (float) (getWidth() - x), (float) (getHeight() - y), 1.0f);
+    g.drawLine (x, y, isAcross ? (float) getWidth() - x : x, isAcross ? y : (float) getHeight() - y, 1.0f);
 
     // The light changes less on a short way.
     const auto share = isAcross ? 1.0 : juce::jlimit (0.0, 1.0, getTravel() / 70.0);
