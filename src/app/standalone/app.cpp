@@ -6,6 +6,7 @@
 #include "engine/core/engine.h"
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/jenginegui.h"
+#include "gui/framework/lookandfeel/lookandfeel.h"
 #include "storage/sharedfolder.h"
 #include <csignal>
 #include <iostream>
@@ -42,6 +43,7 @@ void theApp::initialise (const juce::String&)
         setApplicationReturnValue (1);
         return quit();
     }
+    installDefaultLookAndFeel(); // before the first notice
 
     if (const auto located = locateSharedFolder(); located.failed())
         notifyUser (located.getErrorMessage());

@@ -100,6 +100,12 @@ TEST_F (DisplaysTest, MetersFillFromBelowAndFromTheLeft)
     EXPECT_EQ (brightness (74, 5), 1.0f);
     EXPECT_NEAR (brightness (75, 5), 0.5f, 0.02f);
     EXPECT_EQ (brightness (76, 5), 0.0f);
+
+    open ("<jControlMeters MapName='DB' bg='up' fMin='-60' fMax='0' fInitialValue='-10'/>");
+    EXPECT_EQ (look().getPixelAt (5, 90).getBrightness(), 1.0f);
+    panel->values["DB"] = juce::var::undefined(); // in silence there is no number
+    wait (150);
+    EXPECT_EQ (look().getPixelAt (5, 90).getBrightness(), 0.0f);
 }
 
 TEST_F (DisplaysTest, ALampIsLitByItsConditionAndRestsOtherwise)

@@ -149,8 +149,12 @@ TEST_F (EverySkinTest, HoldsWhatStrangersAskFor)
         // Sizes
         { { "cx", hugeInt }, { "cy", hugeInt }, { "x", "-" + hugeInt } },
         { { "bgscale", hugeNumber }, { "fImageScaling", hugeNumber } },
-        { { "fLabelSize", hugeNumber }, { "fLabelSizeHorizScale", hugeNumber }, { "fAmount", hugeNumber },
-          { "fAmount2", hugeNumber }, { "cBottomLabel", "Text" }, { "cTopLabel", "Text" } },
+        { { "fLabelSize", hugeNumber },
+          { "fLabelSizeHorizScale", hugeNumber },
+          { "fAmount", hugeNumber },
+          { "fAmount2", hugeNumber },
+          { "cBottomLabel", "Text" },
+          { "cTopLabel", "Text" } },
         // Numbers that divide by nothing, and no numbers
         { { "fMin", "1" }, { "fMax", "1" }, { "fLog", "nan" }, { "fAmount", "nan" }, { "mindegree", "inf" } },
         { { "iMin", "3" }, { "iMax", "3" }, { "fHz", "inf" }, { "fSensitivity", "nan" }, { "iTimer", "-5" } },

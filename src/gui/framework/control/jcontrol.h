@@ -64,6 +64,8 @@ public:
     double getNormalisedValueUnclamped (int index = 0) const;
     /** The same from 0 to 1. */
     double getNormalisedValue (int index = 0) const;
+    /** What a meter shows: silence where there is no number. */
+    double getLevel() const;
     double getNormalisedIntValue (double position, int index = 0) const;
     double denormaliseValue (double x, int index = 0) const;
     double denormaliseIntValue (double x, int index = 0) const;

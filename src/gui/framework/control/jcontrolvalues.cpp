@@ -152,6 +152,8 @@ double jControl::getNormalisedValue (int index) const
     return juce::jlimit (0.0, 1.0, getNormalisedValueUnclamped (index));
 }
 
+double jControl::getLevel() const { return isNumber (getMapping().value) ? getNormalisedValue() : 0.0; }
+
 double jControl::getNormalisedIntValue (double position, int index) const
 {
     const auto& mapping = getMapping (index);

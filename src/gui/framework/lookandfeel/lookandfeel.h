@@ -34,6 +34,9 @@ public:
     juce::Button* createDocumentWindowButton (int type) override;
 
     //==== Menus, tips and alerts ====
+    int getDefaultMenuBarHeight() override { return (int) (24 * guiScale); }
+    void drawMenuBarBackground (juce::Graphics&, int width, int height, bool isMouseOver,
+                                juce::MenuBarComponent&) override;
     juce::Font getPopupMenuFont() override;
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
     void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool isSeparator, bool isActive,

@@ -1,5 +1,10 @@
 #include "gui/framework/lookandfeel/lookandfeel.h"
 
+void lookAndFeelCorvane::drawMenuBarBackground (juce::Graphics& g, int width, int height, bool, juce::MenuBarComponent&)
+{
+    drawPanelBackground (g, width, height, true);
+}
+
 juce::Font lookAndFeelCorvane::getPopupMenuFont() { return juce::Font (14.0f * guiScale); }
 
 void lookAndFeelCorvane::drawPopupMenuBackground (juce::Graphics& g, int width, int height)

@@ -9,7 +9,7 @@ void jControlDiscreteMeter::renderControl()
     const auto scale = (float) getGuiScaling (this), margin = 5 * scale;
     const auto inside = getLocalBounds().toFloat().reduced (margin);
     const auto pitch = std::max (0.0f, inside.getWidth()) / numSegments;
-    const auto level = getMapping().value.isVoid() ? 0.0 : getNormalisedValue();
+    const auto level = getLevel();
 
     for (int i = 0; i < numSegments; ++i)
     {

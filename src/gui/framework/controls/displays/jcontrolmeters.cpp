@@ -18,7 +18,7 @@ void jControlMeters::renderControl()
     if (!litImage.isValid() || !unlitImage.isValid())
         return;
     controlImage.clear (controlImage.getBounds());
-    const auto level = getMapping().value.isVoid() ? 0.0 : getNormalisedValue();
+    const auto level = getLevel();
     if (isCrossfaded)
     {
         crossfadeImagesOver (controlImage, litImage, unlitImage, (float) level);

@@ -59,7 +59,7 @@ void jControlNeedleDisplay::moveNeedle()
     const auto passed = lastFrame < 0 || now - lastFrame > 10000 ? 1.0 : now - lastFrame;
     lastFrame = now;
 
-    const auto target = getNormalisedValue();
+    const auto target = getLevel();
     velocity = (velocity + (target - position) * passed * 0.01 * speed) * std::pow (damping, passed);
     position = juce::jlimit (0.0, 1.0, position + velocity);
     isAtRest = std::abs (target - position) < 0.0005 && std::abs (velocity) < 0.0001;
