@@ -29,7 +29,7 @@ public:
         if (step != T (0))
         {
             value += step;
-            if (step > T (0) ? value >= target : value <= target)
+            if (!(step > T (0) ? value < target : value > target)) // also when it is no number any more
                 jumpTo (target);
         }
         return value;

@@ -89,6 +89,9 @@ protected:
         otherwise would fade over. */
     bool isStarting() const { return startsAnew; }
 
+    /** The samples that a glide from one design() to the next may take. A delay that moved in steps would hiss. */
+    int getGlideLength() const { return startsAnew ? 0 : controlInterval; }
+
     /** A parameter that is no setting, such as a text that the player reads. */
     void declareParameter (const juce::String& name, const juce::var& defaultValue)
     {

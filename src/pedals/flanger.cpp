@@ -1,3 +1,4 @@
+#include "common/glide.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
 #include "fx/fxlfo.h"
@@ -41,8 +42,8 @@ private:
     void design() override
     {
         const float samplesPerMs = 0.001f * getSampleRate();
-        shortest = preDelay.get() * samplesPerMs;
-        sweep = depth.get() * samplesPerMs;
+        shortest.glideTo (preDelay.get() * samplesPerMs, getGlideLength());
+        sweep.glideTo (depth.get() * samplesPerMs, getGlideLength());
         wet = 0.75f * (1 - 0.000122f * std::pow (feedback.get(), 6.0f));
         lfo.setFrequency (getSampleRate(), speed.get());
     }
@@ -50,11 +51,12 @@ private:
     void process (float& left, float& right) override
     {
         lfo.advance();
-        left = play (sides[0], left, std::abs (lfo.get()));
-        right = play (sides[1], right, std::abs (lfo.get (1 - 0.5f * stereo.get())));
+        const float start = shortest.next(), reach = sweep.next();
+        left = play (sides[0], left, start + reach * std::abs (lfo.get()));
+        right = play (sides[1], right, start + reach * std::abs (lfo.get (1 - 0.5f * stereo.get())));
     }
 
-    float play (Side& side, float x, float place) const
+    float play (Side& side, float x, float delay) const
     {
         const float fedBack = oversampler.process (side.echo * feedback.get(),
                                                    [] (float u)
@@ -63,7 +65,7 @@ private:
                                                        return 0.25f * (u - 0.08333318f * u * u * u);
                                                    });
         side.line.store (x + fedBack);
-        side.echo = side.line.readCatmullRom (shortest + place * sweep);
+        side.echo = side.line.readCatmullRom (delay);
         side.line.advance();
         return 0.75f * x + wet * side.echo;
     }
@@ -80,7 +82,7 @@ private:
     Side sides[2];
     FxOversampler oversampler;
     FxLfo lfo;
-    float shortest = 0, sweep = 0; ///< samples
+    glide<float> shortest, sweep; ///< samples
     float wet = 0;
 };
 

@@ -1,3 +1,4 @@
+#include "common/glide.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
 #include "fx/fxfilters.h"
@@ -37,8 +38,8 @@ private:
     void design() override
     {
         const float m = (1 - depth.get()) * (1 - depth.get()), f = feedback.get(), over = std::max (f - 0.6f, 0.0f);
-        shortest = (0.0007f * m + 0.0001f) * getSampleRate();
-        sweep = (0.0135f - 0.0134f * m) * getSampleRate();
+        shortest.glideTo ((0.0007f * m + 0.0001f) * getSampleRate(), getGlideLength());
+        sweep.glideTo ((0.0135f - 0.0134f * m) * getSampleRate(), getGlideLength());
         feedbackGain = f > 0.91f ? (f - 0.91f) * 1.5f + 1 : f * 1.1f;
         inputGain = 1 - 3.125f * over * over;
         lfo.setFrequency (getSampleRate(), speed.get());
@@ -52,6 +53,8 @@ private:
         lines[1].store (right * inputGain + returned - steady);
 
         lfo.advance();
+        const float start = shortest.next(), reach = sweep.next();
+        const auto getDelay = [=] (float place) { return (0.25f * place + 0.5f) * reach + start; };
         const float delay = getDelay (lfo.get());
         const float first = lines[0].readLinear (delay), second = lines[1].readLinear (delay);
         const float aside = lines[1].readLinear (getDelay (lfo.get (width.get())));
@@ -69,8 +72,6 @@ private:
         right += (aside - right) * mix.get();
     }
 
-    float getDelay (float place) const { return (0.25f * place + 0.5f) * sweep + shortest; }
-
     static float bendDepth (float x) { return lookupBreakpointTable (depthCurve, x); }
     static float bendFeedback (float x) { return lookupBreakpointTable (feedbackCurve, x); }
 
@@ -82,7 +83,7 @@ private:
 
     FxDelayLine<float> lines[2];
     FxLfo lfo;
-    float shortest = 0, sweep = 0; ///< samples
+    glide<float> shortest, sweep; ///< samples
     float feedbackGain = 0, inputGain = 1;
     int filterSteps = 1;
     float band = 0, low = 0, bandShare = 0; ///< of the filter in the feedback

@@ -72,6 +72,8 @@ private:
         increment = std::clamp (2 * samplesPerStep * speed.get() / getSampleRate(), 0.0f, 1.0f);
         if (stereo.hasChanged())
             lagTarget = stereo.isOn() ? 0.94f : 0.0f;
+        if (isStarting())
+            lag = lagTarget;
 
         // Louder in the middle, where the two only partly add up.
         const float b = mix.get(), level = 1 + 0.414f * (1 - std::abs (2 * b - 1));

@@ -1,3 +1,4 @@
+#include "common/glide.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
 #include "fx/fxfilters.h"
@@ -32,7 +33,7 @@ private:
     {
         // A faster swing is a narrower one, so that the pitch doesn't run away with the speed.
         const float d = depth.get();
-        swing = (0.005f - 0.00020833334f * speed.get()) * d * d * getSampleRate();
+        swing.glideTo ((0.005f - 0.00020833334f * speed.get()) * d * d * getSampleRate(), getGlideLength());
         breath = 0.09f * std::min (1.0f, 10 * d);
         lfo.setFrequency (getSampleRate(), speed.get());
     }
@@ -40,6 +41,7 @@ private:
     void process (float& left, float& right) override
     {
         lfo.advance();
+        swing.next();
         const float place = 0.5f * (lfo.get() + 1), square = place * place;
         rounded += (square * (2 - square) - rounded) * rounding;
         left = play (lines[0], left, rounded);
@@ -50,7 +52,7 @@ private:
     float play (FxDelayLine<float>& line, float x, float place) const
     {
         line.store (x);
-        const float y = line.readCatmullRom (shortest + swing * place) * (1 - breath * (1 - place));
+        const float y = line.readCatmullRom (shortest + swing.get() * place) * (1 - breath * (1 - place));
         line.advance();
         return y;
     }
@@ -63,7 +65,8 @@ private:
     FxDelayLine<float> lines[2];
     FxLfo lfo;
     float rounded = 0, rounding = 1;
-    float shortest = 0, swing = 0, breath = 0; ///< delays in samples
+    float shortest = 0, breath = 0; ///< delays in samples
+    glide<float> swing;
 };
 
 void registerVibratoSESPCircuit (circuitTypeRegistry& registry)

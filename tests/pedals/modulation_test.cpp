@@ -57,15 +57,45 @@ double measureSwing (const std::vector<float>& samples, double hz)
 }
 } // namespace
 
+static constexpr FxPlayer::Register modulationPedals[] = {
+    registerStonePhaserSESPCircuit,   registerMutronPhaserSESPCircuit, registerUnivibePhaserSESPCircuit,
+    registerRotarySESPCircuit,        registerVibratoSESPCircuit,      registerNimbusVibratoSESPCircuit,
+    registerNimbusFlangerSESPCircuit, registerFlangerSESPCircuit,      registerMultiChorusSESPCircuit,
+    registerPannerSESPCircuit,        registerGonkRingmodCircuit,      registerStDoublerCircuit
+};
+
 TEST (ModulationPedals, SoundAtEveryRate)
 {
-    for (const auto registerTypes :
-         { registerStonePhaserSESPCircuit, registerMutronPhaserSESPCircuit, registerUnivibePhaserSESPCircuit,
-           registerRotarySESPCircuit, registerVibratoSESPCircuit, registerNimbusVibratoSESPCircuit,
-           registerNimbusFlangerSESPCircuit, registerFlangerSESPCircuit, registerMultiChorusSESPCircuit,
-           registerPannerSESPCircuit, registerGonkRingmodCircuit })
-        expectSoundEverywhere (registerTypes);
-    expectSoundEverywhere (registerStDoublerCircuit, 30); // two takes of one note may cancel each other
+    for (const auto registerTypes : modulationPedals) // two takes of one note may cancel each other
+        expectSoundEverywhere (registerTypes, registerTypes == registerStDoublerCircuit ? 30 : 6);
+}
+
+TEST (ModulationPedals, ComeBackFromWildSettings)
+{
+    const auto noise = makeNoise (44100);
+    for (const auto registerTypes : modulationPedals)
+    {
+        circuitTypeRegistry registry;
+        registerTypes (registry);
+        const auto type = registry.getEntries().front().typeName;
+        FxPlayer player (registerTypes, type, rate);
+        const double expected = toDecibels (measureRms (player.play (noise)));
+        const auto tree = player.getCircuit().getParameterTree().createCopy();
+        for (const double wild : { 1e30, -1e30 })
+        {
+            for (int i = 0; i < tree.getNumProperties(); ++i)
+            {
+                const auto name = tree.getPropertyName (i);
+                if (tree[name].isString())
+                    continue;
+                player.set (name.toString(), wild).play (noise);
+                player.set (name.toString(), tree[name]).play (noise);
+            }
+            player.getCircuit().reset();
+            player.play (noise);
+            EXPECT_NEAR (toDecibels (measureRms (player.play (noise))), expected, 4) << type << " " << wild;
+        }
+    }
 }
 
 TEST (ModulationPedals, AreWiresWithoutTheEffect)
