@@ -195,5 +195,11 @@ void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolde
                 tidyUp (preset);
         }
     }
+
+    // Settings and what plays are saved beside the banks, by programs that don't announce it, but never for an hour.
+    const auto anHourAgo = juce::Time::getCurrentTime() - juce::RelativeTime::hours (1);
+    for (const auto& file : presetsFolder.getParentDirectory().findChildFiles (juce::File::findFiles, false, ".*.tmp"))
+        if (isUnfinishedWrite (file.getFileName()) && file.getLastModificationTime() < anHourAgo)
+            file.deleteFile();
 }
 } // namespace banklist

@@ -37,6 +37,7 @@ struct banks
 /** Reads all banks: the player's in the first folder, the factory's in the second. */
 banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder);
 
-/** Finishes or undoes the saves and deletions in all of them that programs which ended meanwhile have begun. */
+/** Finishes or undoes the saves and deletions in all of them that programs which ended meanwhile have begun, and
+    removes what they left beside the folders. */
 void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolder);
 } // namespace banklist

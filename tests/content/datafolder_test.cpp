@@ -38,10 +38,14 @@ TEST_F (DataFolder, IsMadeOnceAndKeepsWhatThePlayerSaved)
     EXPECT_TRUE (data.isAChildOf (home));
     data.getChildFile ("modules/amp.sa").replaceWithText ("old");
     data.getChildFile ("K5_options.xml").replaceWithText ("mine");
+    const auto killed = data.getChildFile (".new.killed");
+    killed.createDirectory();
+    killed.setLastModificationTime (juce::Time::getCurrentTime() - juce::RelativeTime::hours (2));
 
     ASSERT_TRUE (layOut());
     EXPECT_EQ (data.getChildFile ("modules/amp.sa").loadFileAsString(), "new");
     EXPECT_EQ (data.getChildFile ("K5_options.xml").loadFileAsString(), "mine");
+    EXPECT_FALSE (killed.exists());
 }
 
 TEST_F (DataFolder, IsNeverExchangedWhileItsDiskIsAway)

@@ -226,7 +226,12 @@ TEST_F (PresetManagerTest, ProgramsThatEndInTheMiddleLeaveNoTrace)
     bank.getChildFile ("first saved").deleteRecursively();
     leave (".saving-5/old", "first saved");
 
+    const auto settings = write (".K5_options.xml.5.tmp", "<opt"), justNow = write (".K5_options.xml.6.tmp", "<opt");
+    settings.setLastModificationTime (juce::Time::getCurrentTime() - juce::RelativeTime::hours (2));
+
     EXPECT_EQ (list (store, "one"), "kept first saved old between new");
+    EXPECT_FALSE (settings.exists());
+    EXPECT_TRUE (justNow.exists()) << "somebody may be writing it";
     EXPECT_EQ (bank.findChildFiles (juce::File::findFilesAndDirectories, true, ".*").size(), 0);
 }
 
