@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
+#include <type_traits>
 #include <vector>
 
 /** The memory of an echo: a ring of samples that is read anywhere behind its newest one.
@@ -9,28 +11,34 @@
         line.store (x);  y = line.readLinear (delay);  line.advance();
 
     A delay of 0 is the sample just stored, until advance() makes it 1. Every delay is held within the line; what is no
-    number counts as 0. */
-template <typename T>
+    number counts as 0. A line that remembers in std::int16_t takes less memory, is a little noisy, and clips at 2. */
+template <typename T, typename Memory = T>
 class FxDelayLine
 {
 public:
     /** Gives the line its length, in samples, and clears it. */
     void prepare (std::size_t length)
     {
-        samples.assign (std::max<std::size_t> (length, 8), T (0));
+        samples.assign (std::max<std::size_t> (length, 8), Memory (0));
         newest = 0;
     }
 
     /** Clears the line. */
     void reset()
     {
-        std::fill (samples.begin(), samples.end(), T (0));
+        std::fill (samples.begin(), samples.end(), Memory (0));
         newest = 0;
     }
 
     int size() const { return (int) samples.size(); }
 
-    void store (T x) { samples[(std::size_t) newest] = x; }
+    void store (T x)
+    {
+        if constexpr (isCoarse)
+            samples[(std::size_t) newest] = x == x ? (Memory) std::clamp (x * one, T (INT16_MIN), T (INT16_MAX)) : 0;
+        else
+            samples[(std::size_t) newest] = x;
+    }
     void advance() { newest = newest + 1 < size() ? newest + 1 : 0; }
 
     /** The sample at a whole delay. */
@@ -76,6 +84,9 @@ public:
     }
 
 private:
+    static constexpr bool isCoarse = std::is_same_v<Memory, std::int16_t>;
+    static constexpr T one = 16384; ///< as a coarse line remembers it
+
     struct Place
     {
         int whole;
@@ -97,15 +108,19 @@ private:
     T at (int delay) const
     {
         const int i = newest - delay;
-        return samples[(std::size_t) (i < 0 ? i + size() : i)];
+        const Memory sample = samples[(std::size_t) (i < 0 ? i + size() : i)];
+        if constexpr (isCoarse)
+            return T (sample) / one;
+        else
+            return sample;
     }
 
-    std::vector<T> samples = std::vector<T> (8);
+    std::vector<Memory> samples = std::vector<Memory> (8);
     int newest = 0;
 };
 
 /** A delay that jumps from one length to another without a click: both are heard while it fades over. */
-template <typename T>
+template <typename T, typename Memory = T>
 class FxCrossfadeDelayLine
 {
 public:
@@ -149,7 +164,7 @@ public:
     }
 
 private:
-    FxDelayLine<T> line;
+    FxDelayLine<T, Memory> line;
     T position = 0, increment = 1;
     int target = 0, current = 0;
     bool fading = false;

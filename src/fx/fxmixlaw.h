@@ -18,5 +18,8 @@ struct FxMixLaw
     /** Both at full level in the middle. */
     static FxMixLaw balance (T x) { return { std::min (T (1), 2 * (1 - x)), std::min (T (1), 2 * x) }; }
 
+    /** The effect comes in before the dry signal goes. */
+    static FxMixLaw overlapping (T x) { return { 1 - x * x, 2 * x - x * x }; }
+
     T mix (T drySample, T wetSample) const { return dry * drySample + wet * wetSample; }
 };

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "fx/fxallpass.h"
+#include "fx/fxfilters.h"
+
+#include <array>
+
+struct ElevenRoom;
+
+/** How long the ways in a room are, compared with the largest one. */
+double getElevenScale (const ElevenRoom& room);
+
+/** The tail of the Eleven reverb: two rings of three stages that run into each other. */
+class ElevenTail
+{
+public:
+    /** The only one that allocates: all rooms fit into the same lines. */
+    void prepare (float newRate);
+    void reset();
+
+    void setRoom (const ElevenRoom& room);
+    /** The seconds until the middle of the spectrum has lost 60 dB. */
+    void setDecay (const ElevenRoom& room, double seconds);
+    void setBrightness (double hz);
+
+    void process (float& left, float& right);
+
+private:
+    struct Stage
+    {
+        FxAllpass diffuser;
+        FxDelayLine<float> line;
+        int delay = 0; ///< samples
+        FxBiquad filter;
+    };
+
+    struct Tap
+    {
+        const FxDelayLine<float>* line = nullptr;
+        int delay = 0;
+        float gain = 0;
+    };
+
+    struct Ring
+    {
+        std::array<Stage, 3> stages;
+        FxFirstOrderFilter lowPass;
+        std::array<Tap, 15> taps;
+        float end = 0; ///< what goes over into the other ring
+
+        float process (float x);
+    };
+
+    float sampleRate = 44100;
+    std::array<Ring, 2> rings;
+};
