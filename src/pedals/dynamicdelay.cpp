@@ -69,7 +69,7 @@ private:
     {
         const float rate = getSampleRate();
         for (auto* side : { &leftSide, &rightSide })
-            side->line.prepare (rate, (size_t) std::lround (5 * rate) + 1, 0.2f);
+            side->line.prepare (rate, (size_t) std::lround (5 * rate) + 1, echoFade);
         rerouting.prepare (rate, 0.01f);
         feedbackTiming = makeSmootherTiming (rate, 1, (float) fxGlide);
     }
@@ -80,6 +80,7 @@ private:
         const auto times = getEchoTimes (0.001f * delay.get() * rate, ratio.get());
         leftSide.delay = times.left;
         rightSide.delay = times.right;
+        fadeTo (leftShare, times.left > times.right ? 1.0f : 0.0f, isStarting() ? 0 : (int) (echoFade * rate));
         for (auto* side : { &leftSide, &rightSide })
         {
             if (lowCut.hasChanged())
@@ -125,7 +126,7 @@ private:
         const float returned = level * openFeedback.get (loudness);
         if (routing == mono)
         {
-            const float longerEcho = leftSide.delay > rightSide.delay ? leftEcho : rightEcho;
+            const float longerEcho = rightEcho + leftShare.next() * (leftEcho - rightEcho);
             const float input = returned * leftSide.feedback.get() * longerEcho + level * 0.5f * (left + right);
             leftSide.store (input);
             rightSide.store (input);
@@ -166,6 +167,7 @@ private:
     FxSmootherTiming<float> feedbackTiming;
     FxMutedChange rerouting;
     int routing = mono, wantedRouting = mono;
+    glide<float> leftShare; ///< of what goes around in mono: all of it while the left side is the later one
 
     Follower openFeedback, openMix;
     float envelope = 0, loudness = 0, envelopeShare = 1;

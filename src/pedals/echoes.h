@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/glide.h"
 #include "dsp/breakpoints.h"
 #include "fx/fxmixlaw.h"
 
@@ -23,6 +24,16 @@ inline FxMixLaw<float> getEchoMix (float knob)
     auto law = FxMixLaw<float>::equalPower ((float) interpolateBreakpoints (taper, knob));
     law.wet *= 2.1f;
     return law;
+}
+
+/** In seconds, when an echo gets another time: the old one and the new one fade over. */
+inline constexpr float echoFade = 0.2f;
+
+/** Lets something fade along with them. Asked again for the same, it just goes on. */
+inline void fadeTo (glide<float>& value, float target, int samples)
+{
+    if (value.getTarget() != target)
+        value.glideTo (target, samples);
 }
 
 /** How late the two sides of a stereo echo are, in samples. */

@@ -33,7 +33,8 @@ struct NimbusEcho
     FxOnePoleLowpass inputLowPass, feedbackLowPass, lowCut;
     FxPeakLimiter<float> limiter;
     Leveller levellers[3];
-    float level = 1;
+    glide<float> level{ 1 };
+    glide<float> otherShare; ///< of what it repeats: all of it while the other side is the later one
 
     void reset()
     {
@@ -76,7 +77,7 @@ private:
         const float rate = getSampleRate();
         for (auto& side : sides)
         {
-            side.line.prepare (rate, (size_t) std::lround (5 * rate) + 1, 0.2f);
+            side.line.prepare (rate, (size_t) std::lround (5 * rate) + 1, echoFade);
             side.limiter.design (rate, 1, 1, 200, 100);
             side.levellers[0].design (26.666666f / rate);
             side.levellers[1].design (320 / rate);
@@ -88,7 +89,7 @@ private:
     {
         const double rate = getSampleRate();
         times = getEchoTimes (0.001f * delay.get() * getSampleRate(), ratio.get());
-        setLevels();
+        coupleSides();
 
         const float r = resonance.get();
         for (auto& side : sides)
@@ -106,36 +107,37 @@ private:
         mixed = FxMixLaw<float>::overlapping (mix.get());
     }
 
-    /** The side that echoes later is softer, as long as it doesn't repeat. */
-    void setLevels()
+    /** While the sides are apart, the later one feeds both, so that they repeat in one rhythm. As long as it doesn't
+        repeat much, it is softer than the other one. */
+    void coupleSides()
     {
-        sides[0].level = sides[1].level = 1;
-        const float share = 0.5f * width.get() * (1 - feedback.get());
-        const float q = (float) times.left / (float) times.right;
-        if (times.areApart && q >= 1)
-            sides[0].level = 1 - (q - 1) * share;
-        else if (times.areApart)
-            sides[1].level = 1 - (1 / q - 1) * share;
+        const auto [left, right, areApart] = times;
+        const int samples = isStarting() ? 0 : (int) (echoFade * getSampleRate());
+        const float excess = (float) std::max (left, right) / (float) std::min (left, right) - 1;
+        for (size_t i = 0; i < 2; ++i)
+        {
+            const bool isLater = (i == 0) == (left > right);
+            fadeTo (sides[i].level, isLater ? 1 - 0.5f * excess * width.get() * (1 - feedback.get()) : 1, samples);
+            fadeTo (sides[i].otherShare, areApart && !isLater ? 1.0f : 0.0f, samples);
+        }
     }
 
     void process (float& left, float& right) override
     {
         float echoes[] = { sides[0].line.read (times.left), sides[1].line.read (times.right) };
-        float returned[] = { sides[0].colourFeedback (echoes[0]), sides[1].colourFeedback (echoes[1]) };
-        if (times.areApart) // the longer line feeds both, so they repeat in one rhythm
-            returned[0] = returned[1] = returned[times.left > times.right ? 0 : 1];
-
+        const float returned[] = { sides[0].colourFeedback (echoes[0]), sides[1].colourFeedback (echoes[1]) };
         const float inputs[] = { left, right };
         for (size_t i = 0; i < 2; ++i)
         {
             auto& side = sides[i];
-            side.line.store (feedback.get() * returned[i] + side.colourInput (inputs[i]));
+            const float repeated = returned[i] + side.otherShare.next() * (returned[1 - i] - returned[i]);
+            side.line.store (feedback.get() * repeated + side.colourInput (inputs[i]));
             side.line.advance();
             echoes[i] -= side.lowCut.process (echoes[i]);
         }
         blend.process (echoes[0], echoes[1]);
-        left = mixed.mix (left, sides[0].level * echoes[0]);
-        right = mixed.mix (right, sides[1].level * echoes[1]);
+        left = mixed.mix (left, sides[0].level.next() * echoes[0]);
+        right = mixed.mix (right, sides[1].level.next() * echoes[1]);
     }
 
     static float holdDelay (float ms) { return std::clamp (ms, 0.0f, 5000.0f); }

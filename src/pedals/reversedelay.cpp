@@ -42,7 +42,7 @@ private:
         for (auto& side : sides)
         {
             side.line.prepare ((size_t) std::lround (10.01f * rate) + 1);
-            side.echo.prepare (rate, (size_t) std::lround (5.01f * rate) + 1, 0.2f);
+            side.echo.prepare (rate, (size_t) std::lround (5.01f * rate) + 1, echoFade);
             side.tap.fadeLength = 0.05f * rate;
         }
     }
@@ -88,7 +88,7 @@ private:
     static float holdDelay (float ms) { return std::clamp (ms, 0.0f, 5000.0f); }
 
     FxSetting<float> delay{ *this, "fDelay", 300, 0.425, holdDelay };
-    FxSetting<float> feedback{ *this, "fFeedback", 0.5, 0, holdKnob }, mix{ *this, "fMix", 0.3, fxGlide };
+    FxSetting<float> feedback{ *this, "fFeedback", 0.5, fxGlide, holdKnob }, mix{ *this, "fMix", 0.3, fxGlide };
     FxSetting<float> lowCut{ *this, "fLowCut", 20, fxGlide }, highCut{ *this, "fHighCut", 20000, fxGlide };
     FxSetting<float> syncOn{ *this, "iSync", 0 }, unusedTails{ *this, "iTails", 0 };
     FxSetting<float> noteLength{ *this, "iSyncIndex", 10 }, tempo{ *this, "fTempo", 120 };

@@ -69,7 +69,7 @@ private:
         const float rate = getSampleRate();
         for (auto& side : sides)
         {
-            side.line.prepare (rate, (size_t) std::lround (4.5f * rate) + 1, 0.2f);
+            side.line.prepare (rate, (size_t) std::lround (4.5f * rate) + 1, echoFade);
             side.swell.prepare (rate);
             side.swell.design ({ .threshold = 0.4f, .aheadMs = 0.7f, .riseMs = 300, .windowMs = 100 });
             side.highPass.design ({ .sampleRate = rate, .kind = FxBiquad::highPass, .hz = 100, .q = 1 });
@@ -126,7 +126,7 @@ private:
         left = side.outputs[0].process (left);
         right = side.outputs[1].process (right);
         blend.process (left, right);
-        return mixed.mix (x, left);
+        return mixed.mix (x, &side == &sides[0] ? left : right);
     }
 
     static float holdDelay (float ms) { return std::clamp (ms, 0.0f, 4400.0f); }

@@ -53,8 +53,8 @@ constexpr breakpoint tapeBand5GainCurve[] = { { 0, 1.2589254 },   { 0.1, 1.25892
 // How the tape bends the sound: it gives way later on one side than on the other.
 constexpr breakpoint tapeTransfer[] = { { -1.3774049, -0.96383 }, { -1.2643, -0.98080 }, { -1.0327, -0.92514 },
                                         { -0.6880, -0.68285 },    { -0.3433, -0.34594 }, { 0, -0.000664 },
-                                        { 0.0013, 0.00068 },      { 0.3460, 0.34443 },   { 0.6907, 0.67914 },
-                                        { 1.0354, 0.92915 },      { 1.2939, 0.99900 },   { 1.3774049, 0.99063 } };
+                                        { 0.3460, 0.34443 },      { 0.6907, 0.67914 },   { 1.0354, 0.92915 },
+                                        { 1.2939, 0.99900 },      { 1.3774049, 0.99063 } };
 constexpr double tapeEdge = 1.3774049;
 
 double read (std::span<const breakpoint> curve, double x) { return interpolateBreakpoints (curve, x); }
@@ -177,7 +177,6 @@ private:
                       { 590, fxGain (-0.555 * rest - 0.5), 2.5 },
                       { 890, fxGain (-0.45 * dip), 2.2 },
                       { 1310, fxGain (-0.6 * dip), 2.2 } };
-        static_assert (std::size (bands) == std::size (playbackBands));
         for (size_t i = 0; i < std::size (bands); ++i)
             playbackBands[i].design ({ rate, FxBiquad::peak, bands[i].hz, bands[i].gain, bands[i].q });
     }

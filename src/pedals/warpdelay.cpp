@@ -1,5 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
+#include "fx/fxfilters.h"
 #include "fx/fxtemposync.h"
 #include "pedals/driftingtap.h"
 #include "pedals/echoes.h"
@@ -13,7 +14,8 @@ struct WarpSide
     FxDelayLine<float> line;
     DriftingTap tap;
     float speed = 0; ///< 0.5 holds the sound, 1 plays it backwards
-    float lastInput = 0, lastOutput = 0;
+    float lastInput = 0, lastRead = 0, heard = 0;
+    FxFirstOrderFilter steadyCut; ///< a sound that stands still is a steady voltage
 };
 } // namespace
 
@@ -27,7 +29,8 @@ public:
         for (auto& side : sides)
         {
             side.line.reset();
-            side.tap.place = side.speed = side.lastInput = side.lastOutput = 0;
+            side.tap.place = side.speed = side.lastInput = side.lastRead = side.heard = 0;
+            side.steadyCut.reset();
         }
     }
 
@@ -39,6 +42,7 @@ private:
         {
             side.line.prepare ((size_t) std::lround (5.2f * rate) + 1);
             side.tap.fadeLength = 0.05f * rate;
+            side.steadyCut.design ({ rate, FxFirstOrderFilter::highPass, 10 });
         }
         speedPole = rate > 48000 ? std::pow (0.999f, 48000 / rate) : 2.08125e-5f * rate;
         speedStep = 0.02f / rate;
@@ -52,9 +56,9 @@ private:
 
     float process (float x, WarpSide& side) override
     {
-        auto& [line, tap, speed, lastInput, lastOutput] = side;
+        auto& [line, tap, speed, lastInput, lastRead, heard, steadyCut] = side;
         const float input = 0.7f * x;
-        const float fedBack = std::min (4 * speed, 1.0f) * feedback.get() * lastOutput;
+        const float fedBack = std::min (4 * speed, 1.0f) * feedback.get() * heard;
         line.store (std::clamp (input + fedBack, -loudest, loudest));
 
         const float missing = warp.get() - speed;
@@ -65,18 +69,19 @@ private:
 
         if (warp.get() == 0 && isAlike (line.readLinear (tap.place), input, side))
             tap.place = speed = 0;
-        lastOutput = tap.read (line);
+        lastRead = tap.read (line);
         lastInput = input;
         line.advance();
-        return mixed.mix (x, lastOutput);
+        heard = steadyCut.process (lastRead);
+        return mixed.mix (x, heard);
     }
 
     /** True where both waves rise through the same height. */
     static bool isAlike (float past, float present, const WarpSide& side)
     {
-        const float pastStep = past - side.lastOutput, presentStep = present - side.lastInput;
+        const float pastStep = past - side.lastRead, presentStep = present - side.lastInput;
         return pastStep * presentStep > 0 && std::abs (pastStep - presentStep) < 0.0025f &&
-               std::abs (past - present) < 0.0001f && past < side.lastInput && side.lastOutput < present;
+               std::abs (past - present) < 0.0001f && past < side.lastInput && side.lastRead < present;
     }
 
     static constexpr float loudest = 4; ///< that full feedback can build up
