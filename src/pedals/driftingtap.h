@@ -7,7 +7,7 @@
 struct DriftingTap
 {
     float place = 0, end = 0; ///< samples behind the newest one
-    float fadeLength = 1;     ///< at the end of the way; less than half of it
+    float fadeLength = 1;     ///< the last part of the way, less than half of it
 
     void move (float step)
     {

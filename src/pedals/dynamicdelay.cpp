@@ -154,11 +154,11 @@ private:
     static float holdDelay (float ms) { return std::clamp (ms, 0.0f, 5000.0f); }
 
     FxSetting<float> delay{ *this, "fDelay", 300, 0, holdDelay }, feedback{ *this, "fFeedback", 0.5, 0, holdKnob };
-    FxSetting<float> ratio{ *this, "fRatio", 0.5, 0, holdKnob }, width{ *this, "fWidth", 1, fxGlide };
+    FxSetting<float> ratio{ *this, "fRatio", 0.5, 0, holdKnob }, width{ *this, "fWidth", 1, fxGlide, holdKnob };
     FxSetting<float> lowCut{ *this, "fLowCut", 80 }, highCut{ *this, "fHighCut", 8000 };
     FxSetting<float> envelopeFeedback{ *this, "fEnvFbk", 0.5, fxGlide };
     FxSetting<float> envelopeMix{ *this, "fEnvMix", 0.1, fxGlide };
-    FxSetting<float> envelopeRate{ *this, "fEnvRate", 0.3 }, mix{ *this, "fMix", 0.3, fxGlide };
+    FxSetting<float> envelopeRate{ *this, "fEnvRate", 0.3 }, mix{ *this, "fMix", 0.3, fxGlide, holdKnob };
     FxSetting<float> mode{ *this, "iMode", 0 }, syncOn{ *this, "iSync", 0 }, unusedTails{ *this, "iTails", 0 };
     FxSetting<float> noteLength{ *this, "iSyncIndex", 10 }, tempo{ *this, "fTempo", 120 };
     FxTempoSync<float> sync{ *this, delay, { syncOn, noteLength, tempo }, FxTempoSync<float>::milliseconds, 1, 4000 };

@@ -11,8 +11,7 @@
 /** Keeps a knob within its turn: beyond it, echoes would grow instead of dying away. */
 inline float holdKnob (float x) { return std::clamp (x, 0.0f, 1.0f); }
 
-/** The samples that take as long as one at 44.1 or 48 kHz. What is counted in samples there sounds the same everywhere.
- */
+/** How many samples take as long as one at 44.1 or 48 kHz. */
 inline float getSampleScale (float sampleRate) { return sampleRate / std::clamp (sampleRate, 44100.0f, 48000.0f); }
 
 /** The mix knob of the echoes that play backwards or from tape. Its last tenth changes nothing. */

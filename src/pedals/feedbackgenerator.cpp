@@ -1,3 +1,4 @@
+#include "fx/fxcontroldecay.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdrysignal.h"
 #include "fx/fxfilters.h"
@@ -17,7 +18,7 @@ public:
         longest = T (0.01354) * sampleRate;
         shortest = T (0.004167) * sampleRate;
         headStart = T (0.000625) * sampleRate;
-        decay = sampleRate > 48000 ? std::pow (T (0.999), 48000 / sampleRate) : T (2.08125e-5) * sampleRate;
+        decay = getControlDecay (sampleRate);
         reset();
     }
 

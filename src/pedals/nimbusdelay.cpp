@@ -147,7 +147,7 @@ private:
     FxSetting<float> resonanceHz{ *this, "fFdbkResFreq", 2575, fxGlide };
     FxSetting<float> resonance{ *this, "fFdbkFilterReso", 0.5, fxGlide, holdKnob };
     FxSetting<float> width{ *this, "fWidth", 1, fxGlide, holdKnob }, lowCut{ *this, "fLowCuth", 200, fxGlide };
-    FxSetting<float> mix{ *this, "fMix", 0.35, fxGlide };
+    FxSetting<float> mix{ *this, "fMix", 0.35, fxGlide, holdKnob };
     FxSetting<float> unused[7] = { { *this, "fFdbkComp", -18 }, { *this, "fFdbkIn", 0 },    { *this, "fFdbkOut", 0 },
                                    { *this, "fLFODepth", 0 },   { *this, "fLFORate", 0.3 }, { *this, "iLowCutFB", 0 },
                                    { *this, "iFBClip", 0 } };

@@ -148,7 +148,7 @@ private:
         mixed.wet *= outputScale;
         if (headTilt.hasChanged())
             designHead();
-        hissLevel = hiss.getKind() != 0 ? 1.092e-4f - 6.72e-5f * headTilt.get() : 0.0f;
+        hissLevel = hiss.isOn() ? 1.092e-4f - 6.72e-5f * headTilt.get() : 0.0f;
     }
 
     void designHead()

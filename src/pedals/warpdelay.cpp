@@ -1,3 +1,4 @@
+#include "fx/fxcontroldecay.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
 #include "fx/fxfilters.h"
@@ -44,7 +45,7 @@ private:
             side.tap.fadeLength = 0.05f * rate;
             side.steadyCut.design ({ rate, FxFirstOrderFilter::highPass, 10 });
         }
-        speedPole = rate > 48000 ? std::pow (0.999f, 48000 / rate) : 2.08125e-5f * rate;
+        speedPole = getControlDecay (rate);
         speedStep = 0.02f / rate;
     }
 
