@@ -1,8 +1,91 @@
 #include "gui/editor/browser/presetmanager.h"
 
 #include "engine/core/engine.h"
+#include "gui/editor/browser/bankbackgroundpanel.h"
+#include "gui/framework/control/guiscale.h"
+#include "storage/sharedfolder.h"
 
-presetmanagerPRESETS::presetmanagerPRESETS (juce::Component* parent, jcEngine* engine, genericlistener*)
-    : jpseudomodaldialog (parent, nullptr, engine != nullptr ? &engine->getArchive() : nullptr, "Preset Manager")
+namespace
 {
+constexpr int scrollBarWidth = 12, leastHeight = 400;
+
+const jSimpleArchive& prepareSkins (jSimpleArchive& skins, juce::Component* parent)
+{
+    skins.setNextArchive (getDefaultGuiArchive());
+    skins.setScale (getGuiScaling (parent));
+    return skins;
+}
+} // namespace
+
+presetmanager::presetmanager (juce::Component* parent, jcEngine* engine, genericlistener* listener,
+                              const juce::String& title, bool isLibrary)
+    : jpseudomodaldialog (parent, nullptr, engine != nullptr ? &engine->getArchive() : nullptr, title, {}, true),
+      setup{ engine, listener, parent, engine != nullptr ? engine->getArchive() : prepareSkins (ownSkins, parent),
+             isLibrary },
+      panel (parent, &setup.skins)
+{
+}
+
+presetmanager::~presetmanager() = default;
+
+void presetmanager::show (const std::function<std::unique_ptr<bankbackgroundpanel> (int width, int height)>& createList)
+{
+    const int height = std::max (getParentHeight() * 3 / 4, leastHeight);
+    panel.loadFromXml (setup.skins, "presetmanager_panel.xml", {}, browsercolours::text.toString());
+    panel.setSize (panel.getWidth(), height);
+
+    list = createList (panel.getWidth() - scrollBarWidth, height);
+    view.setScrollBarThickness (scrollBarWidth);
+    view.setViewedComponent (list.get(), false);
+    view.setSize (panel.getWidth(), height);
+    list->rebuildBanks();
+
+    panel.addAndMakeVisible (view);
+    addAndMakeVisible (panel);
+    centreInParent (panel.getWidth(), height);
+}
+
+void presetmanager::listview::visibleAreaChanged (const juce::Rectangle<int>&)
+{
+    if (auto* const shown = dynamic_cast<bankbackgroundpanel*> (getViewedComponent()))
+        shown->showRows();
+}
+
+//==== Presets ====
+presetmanagerPRESETS::presetmanagerPRESETS (juce::Component* parent, jcEngine* engine, genericlistener* listener)
+    : presetmanager (parent, engine, listener, "Preset Manager", false)
+{
+    juce::MouseCursor::showWaitCursor();
+    jPresetManager::getInstance().refresh();
+    show ([this] (int width, int height)
+          { return std::make_unique<bankbackgroundpanelPRESETS> (setup, width, height); });
+    juce::MouseCursor::hideWaitCursor();
+}
+
+//==== Recordings ====
+presetmanagerACT::presetmanagerACT (juce::Component* parent, jcEngine* engine, genericlistener* listener,
+                                    const juce::String& folder, int routing)
+    : presetmanager (parent, engine, listener, "ACT Browser", true)
+{
+    if (listener != nullptr)
+    {
+        const auto before = listener->ask ("jControl", "global_streaming_routing");
+        routingBefore = before.isVoid() ? -1 : (int) before;
+        if (routing >= 0)
+            listener->say ("jControl", "global_streaming_routing", routing);
+    }
+    show (
+        [&] (int width, int height) {
+            return std::make_unique<bankbackgroundpanelACT> (setup, width, height,
+                                                             getSharedFolder().getChildFile (folder));
+        });
+}
+
+presetmanagerACT::~presetmanagerACT()
+{
+    if (setup.picker == nullptr)
+        return;
+    if (routingBefore >= 0)
+        setup.picker->say ("jControl", "global_streaming_routing", routingBefore);
+    setup.picker->say ("jControl", "audition_absolute_path", "", "");
 }

@@ -4,6 +4,7 @@
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
 #include "engine/core/optionstore.h"
+#include "gui/editor/browser/presetmanager.h"
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/title/updatecheck.h"
@@ -12,6 +13,7 @@
 #include "gui/editor/views/stackview.h"
 #include "gui/editor/window/editorsize.h"
 #include "gui/framework/control/guiscale.h"
+#include "gui/framework/dialogs/actbrowser.h"
 #include "gui/framework/dialogs/dialogoverlay.h"
 #include "gui/framework/dialogs/notificationmessage.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"
@@ -21,6 +23,8 @@ void installEngineEditor()
 {
     setEngineEditorCreator ([] (jcEngine& engine, jAudioProcessor& processor)
                             { return new jEngineGUI (engine, processor); });
+    setActBrowserOpener ([] (const actbrowserrequest& r)
+                         { return new presetmanagerACT (r.host, r.engine, r.listener, r.folder, r.routing); });
 }
 
 jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)

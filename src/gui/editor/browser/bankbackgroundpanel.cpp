@@ -1,0 +1,228 @@
+#include "gui/editor/browser/bankbackgroundpanel.h"
+
+#include "engine/core/engine.h"
+#include "gui/editor/browser/actlibrary.h"
+#include "gui/editor/browser/bankwithpresetspanel.h"
+#include "gui/editor/browser/presetorbankbutton.h"
+#include "gui/editor/browser/presetsearch.h"
+#include "gui/framework/control/bubblemessage.h"
+
+namespace
+{
+enum commands
+{
+    rebuildCommand = 1,
+    removeRowsCommand = 2,
+    shownAgainCommand = 252525 ///< of a kept dialog
+};
+
+jPresetManager& getStore() { return jPresetManager::getInstance(); }
+} // namespace
+
+bankbackgroundpanel::bankbackgroundpanel (const browsersetup& s, int width, int height)
+    : setup (s), visibleHeight (height)
+{
+    setSize (width, height);
+    setWantsKeyboardFocus (true); // else a click on any row would put the caret into the search
+}
+
+bankbackgroundpanel::~bankbackgroundpanel()
+{
+    deleteIfBubbleMessage (dragHint);
+    banks.clear(); // their rows may have a last word
+}
+
+//==== Building ====
+void bankbackgroundpanel::rebuildLater (const juce::String& bankToEdit)
+{
+    bankToEditLater = bankToEdit;
+    postCommandMessage (rebuildCommand);
+}
+
+void bankbackgroundpanel::handleCommandMessage (int commandId)
+{
+    if (commandId == rebuildCommand)
+        rebuildBanks (std::exchange (bankToEditLater, {}));
+    else if (commandId == shownAgainCommand)
+        refreshPresets();
+    else if (commandId == removeRowsCommand)
+        for (const auto& bank : banks)
+            bank->removeRows (getVisibleArea() - bank->getPosition());
+}
+
+void bankbackgroundpanel::rebuildBanks (const juce::String& bankToEdit)
+{
+    banks.clear();
+    newBankRow = nullptr;
+    if (searchField == nullptr)
+    {
+        searchField = std::make_unique<PresetSearchComponent> (*this, setup.skins);
+        searchField->setBounds (5, 5, getWidth() - 10, setup.scaled (30));
+        addAndMakeVisible (*searchField);
+    }
+
+    if (search.isEmpty() && !setup.isLoadOnly())
+    {
+        const auto create = [this] (const char* text, const char* icon, std::function<void()> onClick) {
+            return std::make_unique<PresetOrBankButton> (text, icon, setup.skins, browsercolours::bank,
+                                                         std::move (onClick));
+        };
+        newBankRow = std::make_unique<firstrow> (
+            create ("Create new bank", "SVG/CreateIcon.svg",
+                    [this] { say ("recreatebanks", getStore().createBank ("Empty bank"), {}, {}); }),
+            create ("Import bank", "SVG/ImportIcon.svg", [this] { say ("import_bank", {}, {}, {}); }));
+        addAndMakeVisible (*newBankRow);
+    }
+
+    playing = findPlaying();
+    bankwithpresetspanel* edited = nullptr;
+    for (const auto& bank : getBankList())
+    {
+        auto& panel =
+            *banks.emplace_back (std::make_unique<bankwithpresetspanel> (setup, *this, bank, getWidth() - 10));
+        addAndMakeVisible (panel);
+        if (bankToEdit.isNotEmpty() && bank.getId() == bankToEdit)
+            edited = &panel;
+    }
+    layoutBanks();
+    if (edited != nullptr)
+    {
+        reveal (*edited);
+        edited->startRename();
+    }
+}
+
+void bankbackgroundpanel::layoutBanks()
+{
+    int y = searchField->getHeight() + 30;
+    const auto place = [&] (juce::Component& component, int height)
+    {
+        component.setBounds (5, y, getWidth() - 10, height);
+        y += height;
+    };
+    if (newBankRow != nullptr)
+        place (*newBankRow, setup.scaled (35));
+    for (const auto& bank : banks)
+        place (*bank, bank->getHeight());
+    setSize (getWidth(), std::max (y + 5, visibleHeight + 1));
+    showRows();
+}
+
+void bankbackgroundpanel::refreshPresets()
+{
+    playing = findPlaying();
+    for (const auto& bank : banks)
+        bank->rebuildLater();
+}
+
+//==== The view ====
+juce::Rectangle<int> bankbackgroundpanel::getVisibleArea() const
+{
+    const auto* const view = findParentComponentOfClass<juce::Viewport>();
+    return view != nullptr ? view->getViewArea() : juce::Rectangle (getWidth(), visibleHeight);
+}
+
+void bankbackgroundpanel::showRows()
+{
+    const auto area = getVisibleArea();
+    for (const auto& bank : banks)
+        bank->makeRows (area - bank->getPosition());
+    postCommandMessage (removeRowsCommand); // the mouse may be turning its wheel over one of them
+}
+
+void bankbackgroundpanel::reveal (const juce::Component& bank)
+{
+    auto* const view = findParentComponentOfClass<juce::Viewport>();
+    if (view != nullptr && !view->getViewArea().contains (bank.getBounds()))
+        view->setViewPosition (0, bank.getY() - visibleHeight / 2);
+}
+
+//==== Carrying a preset ====
+void bankbackgroundpanel::followDrag()
+{
+    drag.isCopy = juce::ModifierKeys::getCurrentModifiers().isCommandDown();
+    drag.targetBankId.clear();
+    std::optional<int> height;
+    for (const auto& bank : banks)
+        if (const auto inBank = bank->followDrag (drag))
+            height = *inBank + bank->getY();
+
+    if (!height)
+        deleteIfBubbleMessage (dragHint);
+    else if (auto* const top = findTopLevelGuiComponent (this))
+    {
+        const juce::String text = drag.isCopy ? "Copy preset here" : "Move preset here";
+        const auto place = top->getLocalPoint (this, juce::Point (getMouseXYRelative().x + 20, *height));
+        if (dragHint != nullptr)
+            updateBubbleMessage (dragHint, text, place.x, place.y, true);
+        else
+            dragHint = showBubbleMessage (text, place.x, place.y, *top, true);
+    }
+
+    if (auto* const view = findParentComponentOfClass<juce::Viewport>(); view != nullptr && drag.isMoving)
+    {
+        const auto mouse = view->getMouseXYRelative();
+        view->autoScroll (mouse.x, mouse.y, 20, 10);
+    }
+}
+
+void bankbackgroundpanel::dropPreset()
+{
+    const auto dropped = std::exchange (drag, {});
+    followDrag();
+    if (!dropped.hasTarget())
+        return;
+    getStore().copyOrMovePreset (dropped.bankId, dropped.presetId, dropped.targetBankId, dropped.beforeId,
+                                 !dropped.isCopy);
+    say ("show preset name", {}, {}, {}); // the one that plays may have moved
+    refreshPresets();
+}
+
+//==== Presets ====
+std::vector<bankinfo> bankbackgroundpanelPRESETS::getBankList() const { return getStore().getBanks(); }
+
+std::vector<presetinfo> bankbackgroundpanelPRESETS::getPresets (const bankinfo& bank) const
+{
+    return getStore().getPresets (bank.getId());
+}
+
+juce::String bankbackgroundpanelPRESETS::getDescription (const bankinfo&, const presetinfo& preset) const
+{
+    return jPresetManager::getPresetDescription (preset);
+}
+
+playingpreset bankbackgroundpanelPRESETS::findPlaying() const
+{
+    if (setup.engine == nullptr)
+        return {};
+    const auto [bank, preset] = setup.engine->getCurrentPresetIds();
+    return { bank, preset };
+}
+
+//==== Recordings ====
+bankbackgroundpanelACT::bankbackgroundpanelACT (const browsersetup& s, int width, int height, const juce::File& where)
+    : bankbackgroundpanel (s, width, height), folder (where)
+{
+}
+
+std::vector<bankinfo> bankbackgroundpanelACT::getBankList() const { return actlibrary::findAll (folder); }
+
+std::vector<presetinfo> bankbackgroundpanelACT::getPresets (const bankinfo& bank) const
+{
+    return actlibrary (bank.path).getRecordings();
+}
+
+juce::String bankbackgroundpanelACT::getDescription (const bankinfo& bank, const presetinfo& preset) const
+{
+    return actlibrary (bank.path).describe (preset.id);
+}
+
+playingpreset bankbackgroundpanelACT::findPlaying() const
+{
+    const auto path =
+        setup.engine != nullptr ? setup.engine->getValue ("pickupprofilefilename").toString() : juce::String();
+    if (!juce::File::isAbsolutePath (path))
+        return {};
+    const juce::File recording (path);
+    return { recording.getParentDirectory().getFileName(), recording.getFileName() };
+}

@@ -1,0 +1,73 @@
+#include "gui/editor/browser/bankstrip.h"
+
+namespace
+{
+juce::String getSkin (const browsersetup& setup, const bankinfo& bank, bool isSearched)
+{
+    if (isSearched)
+        return "bankstrip_searchfilter.xml";
+    return setup.isLoadOnly() || !bank.writable ? "bankstrip_loadonly.xml" : "bankstrip.xml";
+}
+
+juce::String getShownName (const juce::String& name)
+{
+    if (name.isEmpty())
+        return "Unnamed bank";
+    return name.endsWithIgnoreCase (".sa") ? name.replace (".sa", "", true) : name;
+}
+} // namespace
+
+bankstrip::bankstrip (const browsersetup& s, genericlistener& toTell, const bankinfo& b, bool searched, bool isUnfolded,
+                      int width)
+    : browserstrip (s, toTell, getSkin (s, b, searched), "bankname", width), bank (b), isSearched (searched)
+{
+    showName (getShownName (bank.getName()));
+    setValue ("unfold", (int) isUnfolded);
+}
+
+void bankstrip::setCurrent (bool shouldBeMarked)
+{
+    if (std::exchange (isCurrent, shouldBeMarked) != shouldBeMarked)
+        repaint();
+}
+
+void bankstrip::say (const juce::String& name, const juce::var& control, const juce::var& value, const juce::var&)
+{
+    if (name != "jControl")
+        return;
+    cancelRename();
+    if (control == juce::var ("unfold"))
+        owner.say ("refreshfoldupbank", (int) value != 0);
+    else if (control == juce::var ("delete"))
+        owner.say ("delete bank", bank.getId());
+    else
+        owner.say (control.toString(), bank.getId());
+}
+
+void bankstrip::nameWritten (const juce::String& name)
+{
+    if (jPresetManager::getInstance().renameBank (bank, name))
+        showName (getShownName (name));
+}
+
+void bankstrip::doubleClicked()
+{
+    const int unfold = (int) getValue ("unfold") != 1;
+    setValue ("unfold", unfold);
+    say ("jControl", "unfold", unfold, {});
+}
+
+void bankstrip::paintOverBackground (juce::Graphics& g)
+{
+    g.setColour (browsercolours::bank);
+    g.fillRoundedRectangle (getLocalBounds().toFloat(), 2.0f);
+    if (isHovered() && !isSearched)
+        paintHover (g);
+    if (isCurrent)
+    {
+        const auto width = (float) getWidth(), diameter = std::floor (0.015f * width);
+        g.setColour (findColour (juce::Label::textColourId));
+        g.fillEllipse (juce::Rectangle (diameter, diameter)
+                           .withCentre ({ 0.077f * width, 0.5f * (float) getHeight() + 0.03f * (float) getHeight() }));
+    }
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "gui/editor/browser/browserstrip.h"
+
+/** The head of a bank: a double click unfolds it. */
+class bankstrip : public browserstrip
+{
+public:
+    /** While the list is searched it shows nothing but the name. */
+    bankstrip (const browsersetup& setup, genericlistener& owner, const bankinfo& bank, bool isSearched,
+               bool isUnfolded, int width);
+
+    /** Marks the bank of what plays. */
+    void setCurrent (bool shouldBeMarked);
+
+    void say (const juce::String& name, const juce::var& control, const juce::var& value, const juce::var&) override;
+    void paintOverBackground (juce::Graphics&) override;
+
+private:
+    bool isNameWritable() const override { return bank.writable && !isSearched && !setup.isLoadOnly(); }
+    void nameWritten (const juce::String& name) override;
+    void doubleClicked() override;
+
+    const bankinfo bank;
+    const bool isSearched;
+    bool isCurrent = false;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (bankstrip)
+};

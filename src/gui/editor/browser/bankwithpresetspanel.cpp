@@ -1,0 +1,244 @@
+#include "gui/editor/browser/bankwithpresetspanel.h"
+
+#include "engine/core/engine.h"
+#include "gui/editor/browser/bankbackgroundpanel.h"
+#include "gui/editor/browser/preset_metainfo.h"
+#include "gui/editor/browser/presetorbankbutton.h"
+
+bankwithpresetspanel::bankwithpresetspanel (const browsersetup& s, bankbackgroundpanel& l, const bankinfo& b, int width)
+    : setup (s), list (l), bank (b)
+{
+    setSize (width, 0);
+    rebuildPresets();
+}
+
+bankwithpresetspanel::~bankwithpresetspanel() { rows.clear(); } // they may have a last word
+
+//==== Rows ====
+void bankwithpresetspanel::rebuildPresets (const juce::String& presetToEdit)
+{
+    rows.clear();
+    firstRow = nullptr;
+    info = nullptr;
+
+    const bool isSearched = list.getSearch().isNotEmpty(), isOpen = isUnfolded || isSearched;
+    int y = getHeadArea().getBottom();
+    const auto place = [&] (juce::Component& component, int height)
+    {
+        component.setBounds (0, y, getWidth(), height);
+        addAndMakeVisible (component);
+        y += height;
+    };
+
+    if (!isOpen)
+        unfoldedPreset.clear();
+    else if (!isSearched && !setup.isLoadOnly())
+    {
+        firstRow = createFirstRow();
+        place (*firstRow, setup.scaled (bank.writable ? 35 : 30));
+    }
+    if (isOpen)
+        for (auto& preset : list.getPresets (bank))
+        {
+            if (isSearched && !isFound (preset))
+                continue;
+            rows.push_back ({ preset, { 0, y, getWidth(), setup.scaled (30) }, nullptr });
+            y = rows.back().area.getBottom();
+            if (preset.id != unfoldedPreset)
+                continue;
+            if (setup.isLibrary)
+                info = std::make_unique<preset_metainfo_ACT> (setup, *this, bank, preset, getWidth());
+            else
+                info = std::make_unique<preset_metainfo_PRESET> (setup, *this, bank, preset, getWidth());
+            place (*info, info->getHeight());
+        }
+    setSize (getWidth(), isSearched && rows.empty() ? 0 : y);
+
+    for (auto& r : rows)
+        if (presetToEdit.isNotEmpty() && r.preset.id == presetToEdit)
+            getStrip (r).startRename();
+    repaint();
+}
+
+bool bankwithpresetspanel::isFound (presetinfo& preset) const
+{
+    const auto& search = list.getSearch();
+    return preset.getName().containsIgnoreCase (search) ||
+           list.getDescription (bank, preset).containsIgnoreCase (search);
+}
+
+void bankwithpresetspanel::rebuildLater (const juce::String& presetToEdit)
+{
+    if (presetToEdit.isNotEmpty())
+        presetToEditLater = presetToEdit;
+    if (!std::exchange (isRebuildPosted, true))
+        postCommandMessage (1);
+}
+
+void bankwithpresetspanel::handleCommandMessage (int)
+{
+    isRebuildPosted = false;
+    rebuildPresets (std::exchange (presetToEditLater, {}));
+    list.say ("unfoldbanks", {}, {}, {});
+}
+
+std::unique_ptr<juce::Component> bankwithpresetspanel::createFirstRow()
+{
+    if (!bank.writable)
+        return std::make_unique<newpresetstrip_read_only> (setup.scale);
+
+    const auto create = [this] (const char* text, const char* icon, std::function<void()> onClick) {
+        return std::make_unique<PresetOrBankButton> (text, icon, setup.skins, browsercolours::preset,
+                                                     std::move (onClick));
+    };
+    return std::make_unique<firstrow> (
+        create ("Save as new preset", "SVG/SaveIcon.svg", [this] { saveAsNewPreset(); }),
+        create ("Import preset", "SVG/ImportIcon.svg", [this] { list.say ("import_preset", getBankId(), {}, {}); }));
+}
+
+void bankwithpresetspanel::saveAsNewPreset()
+{
+    const auto id = list.ask ("new preset", getBankId(), {}, {}).toString();
+    if (id.isEmpty())
+        return;
+    unfoldedPreset = id;
+    rebuildLater (id);
+    list.say ("refresh_unfolded_strips", {}, {}, {});
+}
+
+bankstrip& bankwithpresetspanel::getHead()
+{
+    if (head == nullptr)
+    {
+        if (const auto now = jPresetManager::getInstance().findBank (getBankId()); now && !setup.isLibrary)
+            bank = *now; // it may have another name by now
+        head = std::make_unique<bankstrip> (setup, *this, bank, list.getSearch().isNotEmpty(), isUnfolded, getWidth());
+        head->setCurrent (list.getPlaying().bankId == getBankId());
+        addAndMakeVisible (*head);
+    }
+    return *head;
+}
+
+presetstrip& bankwithpresetspanel::getStrip (row& r)
+{
+    if (r.strip == nullptr)
+    {
+        const auto& playing = list.getPlaying();
+        const presetstrip::state now{ playing.bankId == getBankId() && playing.presetId == r.preset.id,
+                                      r.preset.id == unfoldedPreset };
+        r.strip = std::make_unique<presetstrip> (setup, *this, bank, r.preset, now, getWidth());
+        r.strip->setTopLeftPosition (r.area.getPosition());
+        addAndMakeVisible (*r.strip);
+    }
+    return *r.strip;
+}
+
+void bankwithpresetspanel::makeRows (juce::Rectangle<int> area)
+{
+    if (getHeight() > 0 && getHeadArea().intersects (area))
+        getHead().setCurrent (list.getPlaying().bankId == getBankId());
+    for (auto& r : rows)
+        if (r.area.intersects (area))
+            getStrip (r);
+}
+
+void bankwithpresetspanel::removeRows (juce::Rectangle<int> area)
+{
+    if (head != nullptr && !getHeadArea().intersects (area) && !head->isInUse())
+        head = nullptr;
+    for (auto& r : rows)
+        if (r.strip != nullptr && !r.area.intersects (area) && !r.strip->isInUse())
+            r.strip = nullptr;
+}
+
+void bankwithpresetspanel::startRename() { getHead().startRename(); }
+
+void bankwithpresetspanel::cancelEditors()
+{
+    if (head != nullptr)
+        head->cancelRename();
+    for (const auto& r : rows)
+        if (r.strip != nullptr)
+            r.strip->cancelRename();
+}
+
+//==== Messages ====
+void bankwithpresetspanel::say (const juce::String& name, const juce::var& value1, const juce::var& value2,
+                                const juce::var& value3)
+{
+    if (name == "refreshfoldupbank")
+    {
+        isUnfolded = value1;
+        rebuildLater();
+    }
+    else if (name == "unfold preset")
+    {
+        unfoldedPreset = value1 == juce::var (unfoldedPreset) ? juce::String() : value1.toString();
+        rebuildLater();
+    }
+    else if (name == "load preset" && setup.picker == nullptr && setup.engine != nullptr)
+    {
+        juce::MouseCursor::showWaitCursor();
+        setup.engine->loadPreset (value1.toString(), value2.toString());
+        juce::MouseCursor::hideWaitCursor();
+        list.say ("refresh_unfolded_strips", {}, {}, {});
+    }
+    else
+    {
+        if (name == "show preset name")
+            rebuildLater();
+        const SafePointer self (this);
+        list.say (name, value1, value2, value3); // may close the browser
+        if (self != nullptr && name == "quick compute")
+            list.say ("refresh_unfolded_strips", {}, {}, {});
+    }
+}
+
+juce::var bankwithpresetspanel::ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
+                                     const juce::var& value3)
+{
+    return list.ask (name, value1, value2, value3);
+}
+
+//==== Carrying presets ====
+juce::Rectangle<int> bankwithpresetspanel::getCarriedArea (const presetdrag& drag) const
+{
+    if (drag.bankId == getBankId())
+        for (const auto& r : rows)
+            if (r.preset.id == drag.presetId)
+                return (info != nullptr && r.preset.id == unfoldedPreset ? r.area.getUnion (info->getBounds()) : r.area)
+                    .withTrimmedRight (5);
+    return {};
+}
+
+std::optional<int> bankwithpresetspanel::followDrag (presetdrag& drag)
+{
+    std::optional<int> height;
+    dragpicture now;
+    now.carried = getCarriedArea (drag);
+    const auto mouse = getMouseXYRelative();
+    if (drag.isMoving && getLocalBounds().contains (mouse))
+    {
+        now.mouse = mouse;
+        const auto aim = [&] (const juce::String& beforeId, juce::Rectangle<int> target, int y)
+        {
+            drag.targetBankId = getBankId();
+            drag.beforeId = beforeId;
+            now.target = target;
+            height = y;
+        };
+        now.isHeader = getHeadArea().contains (mouse);
+        if (now.isHeader && drag.bankId != getBankId())
+            aim ("last", getHeadArea(), getHeadArea().getBottom() - 4);
+        for (const auto& r : rows)
+            if (r.area.contains (mouse) && r.preset.id != drag.presetId)
+                aim (r.preset.id, r.area.withHeight (r.area.getHeight() / 3), r.area.getY());
+    }
+
+    repaint (dragPicture.getArea());
+    dragPicture = now;
+    repaint (dragPicture.getArea());
+    return height;
+}
+
+void bankwithpresetspanel::paintOverChildren (juce::Graphics& g) { dragPicture.paint (g, list.getDrag(), *this); }

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "gui/editor/browser/bankstrip.h"
+#include "gui/editor/browser/presetdrag.h"
+#include "gui/editor/browser/presetstrip.h"
+
+#include <optional>
+
+class bankbackgroundpanel;
+class preset_metainfo;
+
+/** A bank in the list: its head and, while it is unfolded, its presets, with more about one of them.
+
+    Only the rows that can be seen exist. What they say ends here or goes on to the list; whatever deletes them waits
+    until they have finished speaking. */
+class bankwithpresetspanel : public juce::Component, public genericlistener
+{
+public:
+    bankwithpresetspanel (const browsersetup& setup, bankbackgroundpanel& list, const bankinfo& bank, int width);
+    ~bankwithpresetspanel() override;
+
+    juce::String getBankId() const { return bank.getId(); }
+    void startRename();
+    void cancelEditors();
+
+    /** Reads the presets again and lays them out, at once or when the message thread gets to it. The name of one of
+       them may be opened for writing. */
+    void rebuildPresets (const juce::String& presetToEdit = {});
+    void rebuildLater (const juce::String& presetToEdit = {});
+
+    /** Makes the rows in an area that aren't there. */
+    void makeRows (juce::Rectangle<int> area);
+    /** Removes those outside of it. */
+    void removeRows (juce::Rectangle<int> area);
+
+    /** Shows what is carried, and finds where it would go with the mouse where it is. The answer is the height of that
+        place in this bank; none when it can't go there. */
+    std::optional<int> followDrag (presetdrag& drag);
+
+    void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
+              const juce::var& value3) override;
+    juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
+                   const juce::var& value3) override;
+    void handleCommandMessage (int commandId) override;
+    void paintOverChildren (juce::Graphics&) override;
+
+private:
+    struct row
+    {
+        presetinfo preset;
+        juce::Rectangle<int> area;
+        std::unique_ptr<presetstrip> strip;
+    };
+
+    std::unique_ptr<juce::Component> createFirstRow();
+    void saveAsNewPreset();
+    bool isFound (presetinfo& preset) const;
+    juce::Rectangle<int> getHeadArea() const { return { getWidth(), setup.scaled (30) }; }
+    juce::Rectangle<int> getCarriedArea (const presetdrag& drag) const;
+    bankstrip& getHead();
+    presetstrip& getStrip (row& r);
+
+    const browsersetup& setup;
+    bankbackgroundpanel& list;
+    bankinfo bank;
+
+    bool isUnfolded = false;
+    juce::String unfoldedPreset, presetToEditLater;
+    bool isRebuildPosted = false;
+    std::unique_ptr<bankstrip> head;
+    std::unique_ptr<juce::Component> firstRow;
+    std::vector<row> rows;
+    std::unique_ptr<preset_metainfo> info;
+    dragpicture dragPicture;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (bankwithpresetspanel)
+};

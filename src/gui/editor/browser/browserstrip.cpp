@@ -1,0 +1,130 @@
+#include "gui/editor/browser/browserstrip.h"
+
+#include "storage/simplearchive.h"
+
+namespace
+{
+constexpr int focusCommand = 1, lastFocusCommand = 2, tidyCommand = 3;
+
+// A second click that is too late for a double click, and not later than this, is one on the name.
+constexpr int doubleClickMs = 400, slowClickMs = doubleClickMs * 3 / 2, latestClickMs = 2000;
+} // namespace
+
+browserstrip::browserstrip (const browsersetup& s, genericlistener& toTell, const juce::String& skin,
+                            const juce::String& nameControl, int width)
+    : jControlPanel (s.host, &s.skins), setup (s), owner (toTell)
+{
+    loadFromXml (s.skins, skin);
+    nameLabel = findControl (nameControl);
+    setSize (width, s.scaled (30));
+    for (auto* const control : getControls())
+        control->addMouseListener (this, false); // the row is lit while the mouse is on its buttons
+}
+
+void browserstrip::showName (const juce::String& newName, float alpha)
+{
+    shownName = newName;
+    if (nameLabel == nullptr)
+        return;
+    nameLabel->setValue (nameLabel->getMapName(), shownName);
+    nameLabel->setAlpha (alpha);
+}
+
+juce::var browserstrip::ask (const juce::String& question, const juce::var& value1, const juce::var& value2,
+                             const juce::var& value3)
+{
+    return question == "jControl" ? owner.ask (question, value1, value2, value3) : juce::var();
+}
+
+void browserstrip::paintHover (juce::Graphics& g) const
+{
+    g.setColour (browsercolours::accent);
+    g.drawRoundedRectangle (getLocalBounds().toFloat().reduced (0.65f), 2.0f, 1.3f);
+}
+
+//==== The mouse ====
+void browserstrip::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.eventComponent != this)
+        return;
+    const auto now = event.eventTime.toMilliseconds(), pause = now - std::exchange (lastPress, now);
+    if (editor != nullptr)
+        cancelRename();
+    else if (isNameWritable() && pause >= slowClickMs && pause <= latestClickMs)
+        startTimer (renameTimer, slowClickMs);
+}
+
+void browserstrip::mouseDoubleClick (const juce::MouseEvent& event)
+{
+    if (event.eventComponent != this)
+        return;
+    stopTimer (renameTimer);
+    stopTimer (dragTimer);
+    cancelRename();
+    doubleClicked();
+}
+
+void browserstrip::timerCallback (int timerId)
+{
+    stopTimer (timerId);
+    if (timerId == renameTimer)
+        startRename();
+}
+
+//==== The name ====
+void browserstrip::startRename()
+{
+    owner.say ("cancel all editors");
+    if (!isNameWritable() || nameLabel == nullptr)
+        return;
+
+    nameLabel->setVisible (false);
+    editor = std::make_unique<jTextEditor>();
+    editor->setBounds (nameLabel->getX(), nameLabel->getY() - 2, setup.scaled (350), nameLabel->getHeight() + 4);
+    editor->setFont (14.0f * (float) setup.scale);
+    editor->setColour (juce::TextEditor::focusedOutlineColourId, browsercolours::accent.withAlpha ((juce::uint8) 0x11));
+    editor->setColour (juce::TextEditor::textColourId, browsercolours::accent);
+    editor->setText (shownName, false);
+    editor->selectAll();
+    editor->addListener (this);
+    addAndMakeVisible (*editor);
+    postCommandMessage (focusCommand);
+}
+
+void browserstrip::handleCommandMessage (int commandId)
+{
+    if (commandId == tidyCommand)
+        closedEditor = nullptr;
+    else if (editor != nullptr && editor->isShowing())
+    {
+        editor->setWantsKeyboardFocus (true);
+        editor->grabKeyboardFocus();
+    }
+    else if (commandId == focusCommand) // the list is still being built
+        postCommandMessage (lastFocusCommand);
+}
+
+void browserstrip::finishRename()
+{
+    if (editor == nullptr)
+        return;
+    const auto written = editor->getText();
+    closeEditor();
+    if (written != shownName)
+        nameWritten (written);
+}
+
+void browserstrip::cancelRename()
+{
+    if (editor != nullptr)
+        closeEditor();
+}
+
+void browserstrip::closeEditor()
+{
+    editor->removeListener (this);
+    editor->setVisible (false);
+    closedEditor = std::move (editor);
+    nameLabel->setVisible (true);
+    postCommandMessage (tidyCommand);
+}

@@ -1,0 +1,50 @@
+#include "gui/editor/browser/presetorbankbutton.h"
+
+#include "gui/editor/browser/browsersetup.h"
+#include "storage/foreignsvg.h"
+#include "storage/simplearchive.h"
+
+PresetOrBankButton::PresetOrBankButton (const juce::String& words, const juce::String& iconName,
+                                        const jSimpleArchive& archive, juce::Colour colour,
+                                        std::function<void()> whenClicked)
+    : TextButton (words), scale ((float) archive.getScale()), fill (colour),
+      icon (parseForeignSvg (archive.loadFileAsString (iconName)))
+{
+    setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    onClick = std::move (whenClicked);
+}
+
+void PresetOrBankButton::paintButton (juce::Graphics& g, bool isHighlighted, bool isDown)
+{
+    const auto area = getLocalBounds().toFloat();
+    g.setColour (isHighlighted ? fill.brighter (0.4f) : fill);
+    g.fillRoundedRectangle (area, 4.0f * scale);
+
+    if (icon != nullptr)
+    {
+        const juce::Colour colour (isDown ? 0xff08d8b0 : isHighlighted ? 0xff06725c : 0xff808080);
+        icon->replaceColour (std::exchange (iconColour, colour), colour);
+        const auto side = 0.6f * area.getHeight();
+        icon->drawWithin (g,
+                          juce::Rectangle (side, side).withCentre (area.withWidth (0.2f * area.getWidth()).getCentre()),
+                          juce::RectanglePlacement::centred, 1.0f);
+    }
+
+    g.setColour (browsercolours::text);
+    g.setFont (14.0f * scale);
+    g.drawText (getButtonText(), getLocalBounds(), juce::Justification::centred);
+}
+
+firstrow::firstrow (std::unique_ptr<PresetOrBankButton> first, std::unique_ptr<PresetOrBankButton> second)
+    : left (std::move (first)), right (std::move (second))
+{
+    addAndMakeVisible (*left);
+    addAndMakeVisible (*right);
+}
+
+void firstrow::resized()
+{
+    auto area = getLocalBounds();
+    left->setBounds (area.removeFromLeft (getWidth() / 2).reduced (2));
+    right->setBounds (area.reduced (2));
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "circuit/genericlistener.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+#include <memory>
+
+class jSimpleArchive;
+
+/** The field above the banks. Return says ("searchfilter", the text); the cross clears it. */
+class PresetSearchComponent : public juce::Component
+{
+public:
+    PresetSearchComponent (genericlistener& listener, const jSimpleArchive& archive);
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+private:
+    genericlistener& listener;
+    std::unique_ptr<juce::Drawable> icon;
+    juce::DrawableButton cancel{ "cancelSearch", juce::DrawableButton::ImageFitted };
+    juce::TextEditor editor;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (PresetSearchComponent)
+};

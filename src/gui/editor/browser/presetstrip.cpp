@@ -1,0 +1,163 @@
+#include "gui/editor/browser/presetstrip.h"
+
+#include <cmath>
+
+namespace
+{
+constexpr int holdMs = 444; ///< until a press carries the preset
+
+juce::String getSkin (const browsersetup& setup, const bankinfo& bank)
+{
+    if (setup.isLibrary)
+        return "presetstrip_salibrary.xml";
+    return setup.isLoadOnly() || !bank.writable ? "presetstrip_loadonly.xml" : "presetstrip.xml";
+}
+} // namespace
+
+presetstrip::presetstrip (const browsersetup& s, genericlistener& toTell, const bankinfo& bank, const presetinfo& p,
+                          state now, int width)
+    : browserstrip (s, toTell, getSkin (s, bank), "presetname", width), bankPath (bank.path), preset (p), shown (now)
+{
+    showPresetName (preset.getName());
+    setValue ("unfold", (int) shown.isUnfolded);
+    if (auto* const button = findControl ("delete"))
+        button->setEnabled (bank.writable);
+    refreshControls();
+    hoverChanged();
+}
+
+presetstrip::~presetstrip() { finishRename(); }
+
+void presetstrip::showPresetName (const juce::String& name)
+{
+    if (name.isEmpty())
+        showName ("Unnamed preset", 0.75f);
+    else
+        showName (name);
+}
+
+void presetstrip::nameWritten (const juce::String& name)
+{
+    if (!jPresetManager::getInstance().setPresetName (preset, name))
+        return;
+    showPresetName (name);
+    owner.say ("show preset name");
+}
+
+//==== Its buttons ====
+void presetstrip::say (const juce::String& name, const juce::var& control, const juce::var& value,
+                       const juce::var& more)
+{
+    if (name != "jControl")
+        return;
+    const auto id = control.toString();
+    stopTimer (dragTimer);
+    if (id == "ACT_BYPASS_PRESET")
+        return owner.say (name, control, value, more);
+    if (id == "audition_gain" || id == "act_quality")
+        return owner.say (id, value);
+
+    cancelRename();
+    if (id == "unfold")
+        owner.say ("unfold preset", preset.id);
+    else if (id == "load")
+        owner.say ("load preset", preset.bankId, preset.id);
+    else if (id == "delete")
+        owner.say ("delete preset", preset.bankId, preset.id);
+    else // listening to a recording, and matching it
+        owner.say (id, preset.bankId, preset.id,
+                   setup.isLibrary ? bankPath.getChildFile (preset.id).getFullPathName()
+                                   : preset.bankId + "/" + preset.id);
+}
+
+void presetstrip::doubleClicked()
+{
+    say ("jControl", setup.isLibrary ? "quick compute" : "load", {}, {}); // may close the browser
+}
+
+//==== The hand ====
+void presetstrip::hoverChanged()
+{
+    if (auto* const unfold = findControl ("unfold"); unfold != nullptr && getGuiPlatform (this) == guiplatform::desktop)
+        unfold->setVisible (shown.isUnfolded || isHovered());
+    repaint();
+}
+
+void presetstrip::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.eventComponent == this && event.mods.isLeftButtonDown() && isNameWritable())
+        startTimer (dragTimer, holdMs);
+    browserstrip::mouseDown (event);
+}
+
+void presetstrip::timerCallback (int timerId)
+{
+    if (timerId != dragTimer)
+        return browserstrip::timerCallback (timerId);
+    stopTimer (dragTimer);
+    setDragging (true);
+}
+
+void presetstrip::setDragging (bool shouldDrag)
+{
+    if (std::exchange (isDragging, shouldDrag) == shouldDrag)
+        return;
+    if (isDragging)
+    {
+        stopTimer (renameTimer);
+        beginDragAutoRepeat (50); // the list scrolls on while the mouse rests at its edge
+        owner.say ("dnd_begin", preset.bankId, preset.id);
+    }
+    else
+        owner.say ("dnd_execute");
+}
+
+void presetstrip::mouseDrag (const juce::MouseEvent&)
+{
+    if (isDragging)
+        owner.say ("dnd_drag");
+}
+
+void presetstrip::mouseUp (const juce::MouseEvent&)
+{
+    stopTimer (dragTimer);
+    setDragging (false);
+}
+
+void presetstrip::mouseDoubleClick (const juce::MouseEvent& event)
+{
+    if (std::exchange (isDragging, false))
+        owner.say ("dnd_clear_stuff");
+    browserstrip::mouseDoubleClick (event);
+}
+
+//==== Its look ====
+void presetstrip::paintOverBackground (juce::Graphics& g)
+{
+    g.setColour (shown.isCurrent ? juce::Colours::black : browsercolours::preset);
+    g.fillRoundedRectangle (getLocalBounds().toFloat(), 2.0f);
+    if (shown.isCurrent)
+    {
+        const auto size = std::floor (0.02f * (float) getWidth());
+        juce::Path tick;
+        tick.startNewSubPath (0, 0.7f * size);
+        tick.lineTo (0.31f * size, size);
+        tick.lineTo (size, 0.25f * size);
+        tick.applyTransform (
+            juce::AffineTransform::translation (0.063f * (float) getWidth(), ((float) getHeight() - size) / 2));
+        g.setColour (findColour (juce::GroupComponent::outlineColourId));
+        g.strokePath (tick,
+                      { 2.0f * (float) setup.scale, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
+    }
+    if (isHovered())
+        paintHover (g);
+}
+
+void newpresetstrip_read_only::paint (juce::Graphics& g)
+{
+    g.setColour (browsercolours::preset);
+    g.fillRoundedRectangle (getLocalBounds().reduced (2).toFloat(), 2.0f);
+    g.setColour (browsercolours::text);
+    g.setFont (15.0f * scale);
+    g.drawText ("This Factory Bank is Read-Only", getLocalBounds(), juce::Justification::centred);
+}

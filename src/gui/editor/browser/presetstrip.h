@@ -1,0 +1,56 @@
+#pragma once
+
+#include "gui/editor/browser/browserstrip.h"
+
+/** A preset in its bank. A double click loads it, and a press that is held carries it to another place. */
+class presetstrip : public browserstrip
+{
+public:
+    struct state
+    {
+        bool isCurrent, isUnfolded;
+    };
+
+    presetstrip (const browsersetup& setup, genericlistener& owner, const bankinfo& bank, const presetinfo& preset,
+                 state now, int width);
+    /** Keeps a name that was being written. */
+    ~presetstrip() override;
+
+    const presetinfo& getPreset() const { return preset; }
+    bool isInUse() const override { return isDragging || browserstrip::isInUse(); }
+
+    void say (const juce::String& name, const juce::var& control, const juce::var& value, const juce::var&) override;
+    void paintOverBackground (juce::Graphics&) override;
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+    void mouseDoubleClick (const juce::MouseEvent&) override;
+
+private:
+    bool isNameWritable() const override { return !preset.readOnly && !setup.isLoadOnly(); }
+    void nameWritten (const juce::String& name) override;
+    void doubleClicked() override;
+    void hoverChanged() override;
+    void timerCallback (int timerId) override;
+    void showPresetName (const juce::String& name);
+    void setDragging (bool shouldDrag);
+
+    const juce::File bankPath;
+    presetinfo preset;
+    const state shown;
+    bool isDragging = false;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (presetstrip)
+};
+
+/** The first row of a bank that can't be changed. */
+class newpresetstrip_read_only : public juce::Component
+{
+public:
+    explicit newpresetstrip_read_only (double scaleToUse) : scale ((float) scaleToUse) {}
+
+    void paint (juce::Graphics&) override;
+
+private:
+    const float scale;
+};

@@ -1,0 +1,382 @@
+// The browser of banks and presets, and that of recordings.
+
+#include "gui/editor/browser/bankbackgroundpanel.h"
+#include "gui/editor/browser/bankstrip.h"
+#include "gui/editor/browser/preset_metainfo.h"
+#include "gui/editor/browser/presetmanager.h"
+#include "gui/editor/browser/presetsearch.h"
+#include "gui/editor/browser/presetstrip.h"
+#include "gui/editor/editorfixture.h"
+
+namespace
+{
+class Browser : public editorfixture
+{
+protected:
+    Browser()
+    {
+        store.refresh();
+        for (const auto& bank : store.getBanks())
+            if (bank.writable)
+                store.deleteBank (bank.path);
+    }
+
+    /** With presets "One" and so on, of the rig as it is. */
+    juce::String makeBank (const juce::String& name, const juce::StringArray& presets)
+    {
+        const auto id = store.createBank (name);
+        for (int i = presets.size(); --i >= 0;) // the newest comes first
+            getEngine().savePresetToBank (id, presets[i], true);
+        return id;
+    }
+
+    juce::String listPresets (const juce::String& bankId)
+    {
+        juce::StringArray names;
+        for (const auto& preset : store.getPresets (bankId))
+            names.add (preset.getName());
+        return names.joinIntoString (", ");
+    }
+
+    void openBrowser()
+    {
+        open();
+        openDialog<presetmanagerPRESETS> ("presetmanager");
+    }
+
+    /** Every part of a kind that the browser shows. */
+    template <typename Part>
+    std::vector<Part*> findAll (juce::Component* parent = nullptr)
+    {
+        std::vector<Part*> found;
+        for (auto* const child : (parent != nullptr ? parent : findDialog())->getChildren())
+        {
+            if (!child->isVisible())
+                continue;
+            if (auto* const part = dynamic_cast<Part*> (child))
+                found.push_back (part);
+            for (auto* const inside : findAll<Part> (child))
+                found.push_back (inside);
+        }
+        return found;
+    }
+
+    template <typename Strip>
+    Strip* findStrip (const juce::String& nameControl, const juce::String& name)
+    {
+        for (auto* const strip : findAll<Strip>())
+            if (strip->getValue (nameControl).toString() == name)
+                return strip;
+        return nullptr;
+    }
+    presetstrip& getPreset (const juce::String& name)
+    {
+        if (!waitUntil ([&] { return findStrip<presetstrip> ("presetname", name) != nullptr; }))
+            throw std::runtime_error ((name + " isn't listed").toStdString());
+        return *findStrip<presetstrip> ("presetname", name);
+    }
+    bankstrip& getBank (const juce::String& name)
+    {
+        if (!waitUntil ([&] { return findStrip<bankstrip> ("bankname", name) != nullptr; }))
+            throw std::runtime_error ((name + " isn't listed").toStdString());
+        return *findStrip<bankstrip> ("bankname", name);
+    }
+    void unfold (const juce::String& bank)
+    {
+        mouse.doubleClick (getBank (bank));
+        wait (600); // else the next click is a part of it
+    }
+
+    void press (const juce::String& button)
+    {
+        for (auto* const found : findAll<juce::TextButton> (editor.get()))
+            if (found->getButtonText() == button)
+                return mouse.click (*found);
+        throw std::runtime_error ((button + " isn't there").toStdString());
+    }
+
+    /** The field in which a name is written, with the keyboard. */
+    jTextEditor* findNameEditor()
+    {
+        for (auto* const editing : findAll<jTextEditor>())
+            if (dynamic_cast<browserstrip*> (editing->getParentComponent()) != nullptr &&
+                editing->hasKeyboardFocus (true))
+                return editing;
+        return nullptr;
+    }
+    void type (const juce::String& text, int lastKey = juce::KeyPress::returnKey)
+    {
+        for (const auto key : text)
+            editor->getPeer()->handleKeyPress ((int) key, key);
+        editor->getPeer()->handleKeyPress (lastKey, 0);
+        wait (100);
+    }
+
+    /** Holds a preset until it is carried, and lets it go over something else. */
+    void drag (juce::Component& from, juce::Component& to, int keys = 0)
+    {
+        mouse.moveTo (from, { 200, 15 });
+        mouse.press();
+        const auto& banks = *findAll<bankbackgroundpanel>().front();
+        ASSERT_TRUE (waitUntil ([&] { return banks.getDrag().presetId.isNotEmpty(); }));
+        mouse.hold (keys);
+        mouse.moveTo (to, { 220, to.getHeight() / 2 });
+        mouse.release();
+        mouse.hold (0);
+        wait (200);
+    }
+
+    jPresetManager& store = jPresetManager::getInstance();
+};
+} // namespace
+
+TEST_F (Browser, LoadsSavesAndCreates)
+{
+    add ("Verdell", jEngineGUI::stomps);
+    const auto bank = makeBank ("Mine", { "One", "Two" });
+    getEngine().clearEverythingRelatedToPreset();
+    openBrowser();
+    unfold ("Mine");
+
+    mouse.doubleClick (getPreset ("Two"));
+    EXPECT_EQ (list (jEngineGUI::stomps), "Verdell");
+    EXPECT_EQ (getEngine().getCurrentPresetIds().first, bank);
+
+    press ("Save as new preset");
+    ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));
+    type ("Three");
+    EXPECT_EQ (listPresets (bank), "Three, One, Two");
+    EXPECT_TRUE (getEngine().getPresetNameWithModifiedMark().startsWith ("Three"));
+
+    press ("Create new bank");
+    ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));
+    type ("Lead sounds");
+    getBank ("Lead sounds");
+    EXPECT_EQ (store.getBanks().back().getName(), "Lead sounds");
+}
+
+TEST_F (Browser, TellsADoubleClickFromASlowSecondOne)
+{
+    add ("Verdell", jEngineGUI::stomps);
+    makeBank ("Mine", { "One" });
+    getEngine().clearEverythingRelatedToPreset();
+    openBrowser();
+    unfold ("Mine");
+
+    const auto clickTwice = [&] (int pause)
+    {
+        mouse.click (getPreset ("One"));
+        wait (pause);
+        mouse.click (getPreset ("One"));
+        wait (800);
+    };
+    clickTwice (2500);
+    EXPECT_EQ (findNameEditor(), nullptr);
+    EXPECT_EQ (list (jEngineGUI::stomps), "");
+
+    wait (1500);
+    clickTwice (700);
+    ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));
+    type ("Nonsense", juce::KeyPress::escapeKey);
+    EXPECT_EQ (findNameEditor(), nullptr);
+    getPreset ("One");
+
+    wait (1500);
+    clickTwice (250);
+    EXPECT_EQ (findNameEditor(), nullptr);
+    EXPECT_EQ (list (jEngineGUI::stomps), "Verdell");
+}
+
+TEST_F (Browser, CarriesPresetsWithinAndBetweenBanks)
+{
+    const auto first = makeBank ("First", { "A", "B", "C" }), second = makeBank ("Second", { "X" });
+    openBrowser();
+    unfold ("First");
+
+    drag (getPreset ("C"), getPreset ("A"));
+    EXPECT_EQ (listPresets (first), "C, A, B");
+
+    drag (getPreset ("A"), getBank ("Second"));
+    EXPECT_EQ (listPresets (first), "C, B");
+    EXPECT_EQ (listPresets (second), "X, A");
+
+    drag (getPreset ("B"), getBank ("Second"), juce::ModifierKeys::ctrlModifier);
+    EXPECT_EQ (listPresets (first), "C, B");
+    EXPECT_EQ (listPresets (second), "X, A, B");
+    EXPECT_NE (store.getPresets (first).back().id, store.getPresets (second).back().id);
+
+    drag (getPreset ("B"), getBank ("First")); // where it is already
+    drag (getPreset ("B"), getPreset ("B"));
+    EXPECT_EQ (listPresets (first), "C, B");
+    EXPECT_TRUE (door->heard.isEmpty());
+}
+
+TEST_F (Browser, KeepsWhatWasWrittenAboutAPreset)
+{
+    const auto bank = makeBank ("Mine", { "One", "Two" });
+    openBrowser();
+    unfold ("Mine");
+    const auto getInfo = [&]() -> jTextEditor&
+    {
+        if (!waitUntil ([&] { return !findAll<preset_metainfo>().empty(); }))
+            throw std::runtime_error ("nothing more is told");
+        return *findAll<jTextEditor> (findAll<preset_metainfo>().front()).front();
+    };
+
+    mouse.moveTo (getPreset ("One"));
+    mouse.click (*getPreset ("One").findControl ("unfold"));
+    getInfo().setText ("For the solo");
+    getPreset ("One").startRename(); // rename it while the text isn't stored
+    ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));
+    type ("Solo");
+    findDialog()->closeDone();
+    close();
+    EXPECT_EQ (store.getPresets (bank).front().getName(), "Solo");
+    EXPECT_EQ (store.getPresetDescription (store.getPresets (bank).front()), "For the solo");
+
+    // Nothing is written about a preset that has gone.
+    openBrowser();
+    unfold ("Mine");
+    mouse.moveTo (getPreset ("Two"));
+    mouse.click (*getPreset ("Two").findControl ("unfold"));
+    getInfo().setText ("Too late");
+    store.deletePreset (bank, store.getPresets (bank).back().id);
+    close();
+    EXPECT_EQ (listPresets (bank), "Solo");
+    EXPECT_TRUE (door->heard.isEmpty());
+}
+
+TEST_F (Browser, ImportsTellWhenTheyHaveEnded)
+{
+    const auto bank = makeBank ("Mine", { "One" });
+    const juce::TemporaryFile file (".korbank.sa");
+    getEngine().exportBank (bank, file.getFile());
+    const auto import = [&]
+    {
+        int result = -1;
+        getEngine().importBank (file.getFile(), [&] (bool isImported) { result = isImported; });
+        EXPECT_TRUE (waitUntil ([&] { return result >= 0; }));
+        return result == 1;
+    };
+    store.deleteBank (store.findBank (bank)->path);
+    EXPECT_TRUE (import());
+    EXPECT_EQ (listPresets (bank), "One");
+    door->answer = [] (const userquestion&) { return 1; }; // replaces it
+    EXPECT_TRUE (import());
+    file.getFile().replaceWithText ("damaged");
+    EXPECT_FALSE (import());
+}
+
+TEST_F (Browser, FindsWhatItIsAskedFor)
+{
+    const auto bank = makeBank ("Mine", { "One", "Two" });
+    makeBank ("Others", { "Three" });
+    auto two = store.getPresets (bank).back();
+    ASSERT_TRUE (store.setPresetDescription (two, "A warm lead"));
+    openBrowser();
+
+    auto& field = *findAll<juce::TextEditor> (findAll<PresetSearchComponent>().front()).front();
+    mouse.click (field);
+    type ("WARM");
+    getPreset ("Two");
+    EXPECT_EQ (findAll<presetstrip>().size(), 1u);
+    EXPECT_EQ (findStrip<bankstrip> ("bankname", "Others"), nullptr);
+
+    mouse.click (*findAll<juce::DrawableButton> (findAll<PresetSearchComponent>().front()).front());
+    getBank ("Others");
+    EXPECT_TRUE (findAll<presetstrip>().empty());
+}
+
+TEST_F (Browser, DeletesOnlyAfterAsking)
+{
+    const auto bank = makeBank ("Mine", { "One", "Two" });
+    openBrowser();
+    unfold ("Mine");
+    const auto tryToDelete = [&] (jControlPanel& strip, const char* answer)
+    {
+        mouse.click (*strip.findControl ("delete"));
+        wait (300);
+        press (answer);
+        wait (100);
+    };
+    tryToDelete (getPreset ("One"), "Cancel");
+    EXPECT_EQ (listPresets (bank), "One, Two");
+    tryToDelete (getPreset ("One"), "Delete");
+    EXPECT_EQ (listPresets (bank), "Two");
+    EXPECT_EQ (findAll<presetstrip>().size(), 1u);
+    tryToDelete (getBank ("Mine"), "Delete");
+    EXPECT_FALSE (store.findBank (bank).has_value());
+    EXPECT_EQ (findStrip<bankstrip> ("bankname", "Mine"), nullptr);
+}
+
+namespace
+{
+/** Whoever opened a browser, and what he heard. */
+struct listeningowner : genericlistener
+{
+    juce::StringArray heard;
+
+    void say (const juce::String& name, const juce::var& a, const juce::var& b, const juce::var& c) override
+    {
+        heard.add ((name + " " + a.toString() + " " + b.toString() + " " + c.toString()).trimEnd());
+    }
+    juce::var ask (const juce::String&, const juce::var& name, const juce::var&, const juce::var&) override
+    {
+        return name == juce::var ("global_streaming_routing") ? juce::var (2) : juce::var();
+    }
+};
+} // namespace
+
+TEST_F (Browser, OnlyPicksForWhoeverAsks)
+{
+    listeningowner owner;
+    const auto bank = makeBank ("Mine", { "One" });
+    const auto preset = store.getPresets (bank).front().id;
+    getEngine().clearEverythingRelatedToPreset();
+    open();
+    new presetmanagerPRESETS (editor.get(), &getEngine(), &owner);
+    unfold ("Mine");
+    mouse.doubleClick (getPreset ("One"));
+    EXPECT_EQ (owner.heard.joinIntoString (", "), "load preset " + bank + " " + preset);
+    EXPECT_EQ (getEngine().getCurrentPresetIds().second, "");
+}
+
+TEST_F (Browser, ListsRecordingsOfLibraries)
+{
+    const auto folder = getDataFolder().getChildFile ("profiles/input/Old bass");
+    const auto put = [&folder] (const char* file, const char* text)
+    {
+        folder.createDirectory();
+        folder.getChildFile (file).replaceWithText (text);
+    };
+    put ("meta.xml", R"(<library description="A bass with flat strings."/>)");
+    put ("slow_pick.opus", "");
+    put ("slow_pick.txt", "Near the bridge.");
+    put ("fast.wav", "");
+    getDataFolder().getChildFile ("profiles/input/No library").createDirectory();
+
+    listeningowner owner;
+    open();
+    auto* const browser = new presetmanagerACT (editor.get(), nullptr, &owner, "profiles/input", 0);
+    EXPECT_EQ (findAll<bankstrip>().size(), 1u);
+    unfold ("Old bass");
+    getPreset ("fast");
+    EXPECT_LT (getPreset ("fast").getY(), getPreset ("slow_pick").getY());
+
+    mouse.moveTo (getPreset ("slow_pick"));
+    mouse.click (*getPreset ("slow_pick").findControl ("unfold"));
+    ASSERT_TRUE (waitUntil ([&] { return !findAll<preset_metainfo>().empty(); }));
+    EXPECT_EQ (findAll<jTextEditor>().front()->getText(),
+               "A bass with flat strings.\n\nNear the bridge.\n\nPlayed with a pick. ");
+
+    wait (600);
+    mouse.doubleClick (getPreset ("fast"));
+    browser->closeDone();
+    EXPECT_EQ (owner.heard.joinIntoString ("\n"), "jControl global_streaming_routing 0\n"
+                                                  "quick compute Old bass fast.wav " +
+                                                      folder.getChildFile ("fast.wav").getFullPathName() +
+                                                      "\n"
+                                                      "jControl global_streaming_routing 2\n"
+                                                      "jControl audition_absolute_path");
+    getDataFolder().getChildFile ("profiles").deleteRecursively();
+}
