@@ -6,6 +6,7 @@ function(corvane_program TARGET FOLDER HIGHEST)
     list(REMOVE_ITEM sources "${CMAKE_SOURCE_DIR}/src/app/${FOLDER}/main.cpp")
     add_library(corvane_app_${FOLDER} STATIC ${sources})
     corvane_link_rooms(corvane_app_${FOLDER} "${HIGHEST}")
+    corvane_precompile(corvane_app_${FOLDER})
 
     add_executable(${TARGET} "${CMAKE_SOURCE_DIR}/src/app/${FOLDER}/main.cpp")
     target_link_libraries(${TARGET} PRIVATE corvane_app_${FOLDER} corvane_warnings)
@@ -57,6 +58,4 @@ endif()
 corvane_test_program(test_corvane_app_plugin "app/plugin" corvane_storage
                      "${CMAKE_SOURCE_DIR}/tests/app/plugin/plugin_test.cpp")
 corvane_test_windows(test_corvane_app_plugin)
-target_compile_definitions(test_corvane_app_plugin PRIVATE
-    CORVANE_PLUGIN="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/orlo_vst.vst3")
 add_dependencies(test_corvane_app_plugin orlo_vst_VST3 content)

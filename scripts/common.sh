@@ -38,6 +38,9 @@ apt-get update && apt-get install --no-install-recommends ${missing[*]}"
         || stop "Some packages could not be installed: the lines above say why. Run the same command again to go on."
 }
 
+# Without this the compiler cache keeps nothing that uses precompiled headers.
+export CCACHE_SLOPPINESS=pch_defines,time_macros
+
 # build PRESET FOLDER [target ...]
 build() {
     local preset=$1 folder=$2

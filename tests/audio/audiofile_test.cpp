@@ -12,13 +12,14 @@
 #include "audio/simpleresample.h"
 #include "audio/testsignals.h"
 #include "common/userdoor.h"
+#include "folders.h"
 #include "storage/simplearchivecreate.h"
 
 namespace
 {
 juce::File getOpusFile()
 {
-    return juce::File (juce::String::fromUTF8 (CORVANE_SOURCE_DIR "/tests/audio/files/stereo.opus"));
+    return getSourceFolder().getChildFile ("tests/audio/files/stereo.opus");
 }
 
 /** Collects what the player would be told. */

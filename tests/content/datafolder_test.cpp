@@ -1,5 +1,7 @@
 // How ./run lays out the player's data folder.
 
+#include "folders.h"
+
 #include <cstdlib>
 #include <gtest/gtest.h>
 #include <juce_core/juce_core.h>
@@ -19,7 +21,7 @@ protected:
     /** As the player who lives in that home. */
     bool layOut() const
     {
-        const auto script = juce::String::fromUTF8 (CORVANE_SOURCE_DIR "/scripts/lay-out-data");
+        const auto script = getSourceFolder().getChildFile ("scripts/lay-out-data").getFullPathName();
         const auto command = "HOME=" + home.getFullPathName().quoted() + " " + script.quoted() + " " +
                              starter.getFullPathName().quoted() + " > /dev/null 2>&1";
         return std::system (command.toRawUTF8()) == 0;

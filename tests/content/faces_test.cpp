@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "storage/simplearchive.h"
 
 #include <gtest/gtest.h>
@@ -10,7 +11,7 @@ namespace
 {
 using Area = juce::Rectangle<float>;
 
-const juce::File dataFolder (CORVANE_BUILD_DIR "/content");
+const juce::File dataFolder = getBuildFolder().getChildFile ("content");
 
 /** What stands on a panel, and where it can be seen or touched. */
 struct Part

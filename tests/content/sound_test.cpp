@@ -4,6 +4,7 @@
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
 #include "engine/core/registration.h"
+#include "folders.h"
 #include "render/player.h"
 #include "storage/presetmanager.h"
 #include "storage/sharedfolder.h"
@@ -16,7 +17,7 @@
 
 namespace
 {
-const juce::File dataFolder{ juce::String::fromUTF8 (CORVANE_BUILD_DIR "/content") };
+const juce::File dataFolder = getBuildFolder().getChildFile ("content");
 
 struct Preset
 {

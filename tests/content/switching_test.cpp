@@ -3,6 +3,7 @@
 #include "content/signals.h"
 #include "engine/core/audioprocessorgig.h"
 #include "engine/core/engine.h"
+#include "folders.h"
 #include "storage/presetmanager.h"
 #include "storage/sharedfolder.h"
 
@@ -79,7 +80,7 @@ public:
         heard.insert (heard.end(), block.getReadPointer (0), block.getReadPointer (0) + blockSize);
     }
 
-    const bool hasData = (setSharedFolder (juce::File (juce::String::fromUTF8 (CORVANE_BUILD_DIR "/content"))), true);
+    const bool hasData = (setSharedFolder (getBuildFolder().getChildFile ("content")), true);
     std::atomic<int> program{ -1 };
     jAudioProcessorGigEnabled processor;
     juce::int64 position = 0;

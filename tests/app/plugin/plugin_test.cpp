@@ -1,3 +1,4 @@
+#include "folders.h"
 #include "storage/simplearchive.h"
 #include "virtualscreen.h"
 
@@ -24,7 +25,7 @@ protected:
     std::unique_ptr<juce::AudioPluginInstance> load (double rate = 48000.0)
     {
         juce::OwnedArray<juce::PluginDescription> found;
-        format.findAllTypesForFile (found, juce::String::fromUTF8 (CORVANE_PLUGIN));
+        format.findAllTypesForFile (found, getBuildFolder().getChildFile ("bin/orlo_vst.vst3").getFullPathName());
         if (found.isEmpty())
             return nullptr;
 
@@ -76,7 +77,7 @@ protected:
         juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
     }
 
-    inline static const juce::File content{ juce::String::fromUTF8 (CORVANE_BUILD_DIR "/content") };
+    inline static const juce::File content = getBuildFolder().getChildFile ("content");
     inline static const juce::File home = juce::File::createTempFile ("");
     inline static const juce::File settings = home.getChildFile (".config/Corvane/InstallationDir");
     juce::VST3PluginFormat format;

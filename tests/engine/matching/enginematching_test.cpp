@@ -1,6 +1,7 @@
 #include "dsp/genfilter.h"
 #include "engine/core/enginerig.h"
 #include "engine/matching/actprofile.h"
+#include "folders.h"
 #include <gtest/gtest.h>
 #include <random>
 #include <thread>
@@ -9,7 +10,7 @@ struct EngineMatching : testing::Test, enginerig
 {
     EngineMatching()
     {
-        juce::File (juce::String::fromUTF8 (CORVANE_SOURCE_DIR "/content/K5_act.xml"))
+        getSourceFolder().getChildFile ("content/K5_act.xml")
             .copyFileTo (getSharedFolder().getChildFile ("K5_act.xml"));
 
         // The target: less treble.

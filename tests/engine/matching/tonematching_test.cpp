@@ -4,6 +4,7 @@
 #include "engine/matching/actprofile.h"
 #include "engine/matching/frequencymatcher.h"
 #include "engine/matching/spectrumtools.h"
+#include "folders.h"
 #include "storage/storagefixture.h"
 #include "storage/sharedfolder.h"
 
@@ -93,7 +94,7 @@ struct ToneMatching : StorageTest
     {
         StorageTest::SetUp();
         setSharedFolder (folder);
-        juce::File (juce::String::fromUTF8 (CORVANE_SOURCE_DIR "/content/K5_act.xml"))
+        getSourceFolder().getChildFile ("content/K5_act.xml")
             .copyFileTo (folder.getChildFile ("K5_act.xml"));
     }
     void TearDown() override

@@ -5,6 +5,7 @@
 #include "engine/core/engine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/moduleworld.h"
+#include "folders.h"
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/editorsize.h"
@@ -25,7 +26,7 @@ inline const juce::File& getDataFolder()
     {
         datafolder()
         {
-            const juce::File installed (CORVANE_BUILD_DIR "/content");
+            const auto installed = getBuildFolder().getChildFile ("content");
             const auto modules = path.getChildFile ("modules");
             modules.createDirectory();
             for (const auto& entry : installed.findChildFiles (juce::File::findFilesAndDirectories, false))
