@@ -83,7 +83,8 @@ private:
             {
                 const auto& c = stages[s];
                 auto& m = memory[s];
-                const double w = x - c.a1 * m.w1 - c.a2 * m.w2 + (s == 0 ? offset : 0.0);
+                // The newest value comes last: the next sample waits for nothing else.
+                const double w = x + (s == 0 ? offset : 0.0) - c.a2 * m.w2 - c.a1 * m.w1;
                 x = c.b0 * w + c.b1 * m.w1 + c.b2 * m.w2;
                 m.w2 = m.w1;
                 m.w1 = w;
