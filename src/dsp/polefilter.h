@@ -30,6 +30,10 @@ public:
     T processSampleBlended (T x, int channel, const polefilter& other, double weight);
 
     bool isChanging() const { return rampRemaining > 0; }
+    bool isCrossfading() const { return isChanging() && !linearRamping; }
+
+    /** False also while the new filter of a crossfade settles: another one can still take its place. */
+    bool isNewFilterHeard() const { return isCrossfading() && crossfadePhase > 0; }
 
     /** Forgets the signal. Coefficients and a change that is under way stay. */
     void clearHistory()

@@ -18,14 +18,6 @@ void spiceStageModel<T>::resetForSampleRate (double rate)
     this->slewLimiterB.clearHistory();
 }
 
-template <typename T>
-bool spiceStageModel<T>::pathFiltersSettling() const
-{
-    return this->pathInA_OutA.isChanging() || this->pathInB_OutA.isChanging() || this->pathInA_OutB.isChanging() ||
-           this->pathInB_OutB.isChanging() || this->pathOutA_OutC.isChanging() || this->pathOutB_OutD.isChanging() ||
-           this->pathOutA_OutE.isChanging() || this->pathOutB_OutE.isChanging() || this->pathInA_DcIn.isChanging();
-}
-
 namespace
 {
 const spiceNamedValue* find (const std::vector<spiceNamedValue>& results, const juce::String& name)

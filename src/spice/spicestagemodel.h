@@ -35,9 +35,6 @@ struct spiceStageModel : stageAnalysis, stageSignalPath<T>
     /** Silences the stage; a noise gate goes on following its level. A new rate also makes the transfer functions run
         again, since their filters are made for one rate. */
     void resetForSampleRate (double rate);
-
-    /** True while a path still glides to new coefficients. */
-    bool pathFiltersSettling() const;
 };
 
 /** The value of a name, ignoring case; 0 for none. A plain node name means its voltage. */

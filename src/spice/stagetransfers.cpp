@@ -55,18 +55,8 @@ void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, filte
     if (model.hasInB)
         fades = analyseFrom ("InB", model, change, paths) || fades;
 
-    if (!fades)
-        return;
-
-    // The crossfade needs the coefficients that it fades to, so the next change has to wait for it.
-    refreshRoutine();
-    const auto isSettling = [&]
-    {
-        const auto lock = this->lockAudio();
-        return model.pathFiltersSettling();
-    };
-    for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() && isSettling(); ++i)
-        juce::Thread::sleep (1);
+    if (fades)
+        refreshRoutine();
 }
 
 /** Runs the analyses from one input and installs what they found. True when a crossfade began. */
@@ -143,23 +133,43 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
     if (complete)
         hash = deckHash;
 
-    for (const auto& entry : pathFilters<T>)
-        if (isInstalled (entry.path) && !hasResponse (entry.path))
-            fitOf (entry.path).stageSilence (this->sampleRate);
-
-    bool fades = false;
-    const auto lock = this->lockAudio();
+    std::vector<PathFilter<T>> changed;
     for (const auto& entry : pathFilters<T>)
         if (isInstalled (entry.path))
         {
-            auto& filter = model.*entry.filter;
-            const auto& fit = fitOf (entry.path);
-            const bool fade =
-                change == filterChange::switched
-                    ? filter.beginCrossfade (fit, switchFade)
-                    : filter.beginCoefficientChange (fit, change == filterChange::glide ? rampSamples : 0);
-            fades = fades || fade;
+            auto& fit = fitOf (entry.path);
+            if (!hasResponse (entry.path))
+                fit.stageSilence (this->sampleRate);
+            if (hasResponse (entry.path) || fit.structureChanged) // silence needs no fade to silence
+                changed.push_back (entry);
         }
+
+    // A crossfade needs the coefficients that it fades to, so the next change waits for its end. A switch needn't while
+    // nothing of it is heard: all that one control switches in a stage comes at once.
+    const auto isFading = [&] (const PathFilter<T>& entry)
+    {
+        const auto lock = this->lockAudio();
+        const auto& filter = model.*entry.filter;
+        const bool isPlayed = entry.path != transferPath::DcIn_DcOut; // no kernel needs that one
+        return isPlayed && (change == filterChange::switched ? filter.isNewFilterHeard() : filter.isCrossfading());
+    };
+    if (change != filterChange::atOnce)
+        for (int i = 0;
+             i < 100 && this->getModule()->isAudioStreaming() && std::any_of (changed.begin(), changed.end(), isFading);
+             ++i)
+            juce::Thread::sleep (1);
+
+    bool fades = false;
+    const auto lock = this->lockAudio();
+    for (const auto& entry : changed)
+    {
+        auto& filter = model.*entry.filter;
+        const auto& fit = fitOf (entry.path);
+        const bool fade = change == filterChange::switched
+                              ? filter.beginCrossfade (fit, switchFade)
+                              : filter.beginCoefficientChange (fit, change == filterChange::glide ? rampSamples : 0);
+        fades = fades || fade;
+    }
     return fades;
 }
 

@@ -174,12 +174,13 @@ TEST (PoleFilter, CrossfadesToAnotherShape)
         settled = reference.processSample (1.0, 0);
     }
     EXPECT_NEAR (settled, 1.0, 0.01);
+    EXPECT_FALSE (filter.isNewFilterHeard());
     for (int i = 0; i < 1999; ++i)
     {
         EXPECT_NEAR (filter.processSample (1.0, 0), 1.0, 0.01);
         filter.processSample (1.0, 1);
     }
-    EXPECT_TRUE (filter.isChanging());
+    EXPECT_TRUE (filter.isNewFilterHeard());
     filter.processSample (1.0, 0);
     EXPECT_FALSE (filter.isChanging());
     EXPECT_EQ (filter.processSample (1.0, 0), settled);

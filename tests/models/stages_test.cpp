@@ -319,3 +319,41 @@ TEST (Stages, JumpsOfControlsStaySmooth)
         EXPECT_GT (std::abs (peaks[7] / peaks[1] - 1), 0.01) << "the jump does something";
     }
 }
+
+/** The channel switch of this amplifier moves two relays in one stage, one after the other. */
+TEST (Stages, RelaysOfOneSwitchAreHeardTogether)
+{
+    StageOnBench stage ("amp_tq47_v1b", true);
+    stage.set ("SWITCH_CHANNEL", 0);
+    stage.set ("SWITCH_K1A", 0);
+    stage.prepare();
+
+    constexpr int period = 100, change = 24000, second = change + 200;
+    std::vector<double> heard;
+    stage.play (
+        "InA", 48000,
+        [&] (int i)
+        {
+            if (i == change)
+                stage.set ("SWITCH_CHANNEL", 1);
+            if (i == second)
+                stage.set ("SWITCH_K1A", 1);
+            return 0.01 * std::sin (juce::MathConstants<double>::twoPi * i / period);
+        },
+        [&] (int, double, double y) { heard.push_back (y); });
+
+    const auto differs = [&] (int from, int other) // by how much of the loudest sample
+    {
+        double peak = 0, difference = 0;
+        for (int i = 0; i < period; ++i)
+        {
+            const double a = heard[size_t (from + i)], b = heard[size_t (other + i)];
+            peak = std::max ({ peak, std::abs (a), std::abs (b) });
+            difference = std::max (difference, std::abs (a - b));
+        }
+        return difference / peak;
+    };
+    EXPECT_GT (differs (change - period, 48000 - period), 0.1);
+    EXPECT_LT (differs (change - period, second + 200), 0.01) << "the old sound while the new filters settle";
+    EXPECT_LT (differs (second + 800, 48000 - period), 0.05) << "17 ms later";
+}
