@@ -415,9 +415,9 @@ TEST (StarterModules, KnobsAndSwitchesNeverClick)
         modules.push_back (std::async (std::launch::async, expectSmoothJumps, file));
 }
 
-TEST (StarterModules, TheJackdawSagsUnderAHardChordAndRecovers)
+/** A hard chord takes 1 to 3 dB from itself, and half a second later they are back. */
+static void expectSag (Player& player)
 {
-    Player player (renderoptions::source::module, "Jackdaw 15", rate, { { "GAIN_PRIMARY", 0.5 }, { "MASTER", 0.8 } });
     const auto strike = [&]
     {
         const auto out = player.play (playSine (220, 0.5, rate, 0.25));
@@ -427,11 +427,27 @@ TEST (StarterModules, TheJackdawSagsUnderAHardChordAndRecovers)
         };
         return std::pair{ levelAt (0.01), levelAt (0.3) };
     };
+    const auto pause = [&] { player.play (std::vector<float> ((size_t) (rate / 2))); };
+
+    pause();
     const auto [attack, sustain] = strike();
     EXPECT_GT (attack - sustain, 1);
     EXPECT_LT (attack - sustain, 3);
-    player.play (std::vector<float> ((size_t) (rate / 2)));
+    pause();
     EXPECT_NEAR (strike().first, attack, 0.5);
+}
+
+TEST (StarterModules, TheJackdawSagsUnderAHardChordAndRecovers)
+{
+    Player amplifier (renderoptions::source::module, "Jackdaw 15", rate,
+                      { { "GAIN_PRIMARY", 0.5 }, { "MASTER", 0.8 } });
+    expectSag (amplifier);
+    for (const auto& preset : getPresets())
+        if (preset.name == "Back Porch")
+        {
+            Player rig (renderoptions::source::preset, preset.file, rate);
+            expectSag (rig);
+        }
 }
 
 TEST (StarterModules, FeedbackNeverHowls)
