@@ -29,8 +29,8 @@ public:
     bool needsParameterReapply() const override { return true; }
 
     void reset() override { core.reset(); }
-    /** Any pedal may be an echo. None holds more than five seconds. */
-    double getEchoSeconds() const override { return 6; }
+    /** Any pedal may be an echo. None holds more than ten seconds. */
+    double getEchoSeconds() const override { return 10; }
 
     bool parameterChanged (const juce::String& name, const juce::var&) override
     {

@@ -2,6 +2,7 @@
 
 #include "common/glide.h"
 #include "dsp/breakpoints.h"
+#include "fx/fxdelayline.h"
 #include "fx/fxmixlaw.h"
 
 #include <algorithm>
@@ -34,6 +35,15 @@ inline void fadeTo (glide<float>& value, float target, int samples)
     if (value.getTarget() != target)
         value.glideTo (target, samples);
 }
+
+/** One reflection of a room: how late and how loud a line is heard. */
+struct Reflection
+{
+    int delay = 0; ///< samples
+    float gain = 0;
+
+    float read (const FxDelayLine<float>& line) const { return gain * line[delay]; }
+};
 
 /** How late the two sides of a stereo echo are, in samples. */
 struct EchoTimes

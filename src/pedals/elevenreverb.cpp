@@ -66,17 +66,11 @@ public:
     }
 
 private:
-    struct Tap
-    {
-        int delay = 0;
-        float gain = 0;
-    };
-
     struct Side
     {
         std::array<FxAllpass, 5> diffusers;
         FxDelayLine<float> line;
-        Tap reflections[3], entries[4], onset;
+        Reflection reflections[3], entries[4], onset;
         FxFirstOrderFilter lowPass;
         FxBiquad tilt;
 
@@ -86,8 +80,6 @@ private:
                 x = diffuser.process (x);
             line.store (x);
         }
-
-        float read (const Tap& tap) const { return tap.gain * line[tap.delay]; }
     };
 
     void prepare() override
@@ -226,11 +218,12 @@ private:
         float late[] = { 0, 0 };
         for (size_t i = 0; i < 2; ++i)
         {
-            const auto &side = sides[i], &other = sides[1 - i];
-            heard[i] = side.read (side.onset) + side.read (side.reflections[0]) + other.read (side.reflections[1]) +
-                       side.read (side.reflections[2]);
+            const auto& side = sides[i];
+            heard[i] = side.onset.read (side.line);
+            for (size_t k = 0; k < 3; ++k) // from this side, the other one, and this one again
+                heard[i] += side.reflections[k].read (sides[k == 1 ? 1 - i : i].line);
             for (const auto& entry : side.entries)
-                late[i] += side.read (entry);
+                late[i] += entry.read (side.line);
         }
         tail.process (late[0], late[1]);
 

@@ -1,6 +1,5 @@
 #include "pedals/eleventail.h"
 
-#include "pedals/echoes.h"
 #include "pedals/elevenrooms.h"
 
 #include <cmath>
@@ -112,7 +111,7 @@ void ElevenTail::setRoom (const ElevenRoom& room)
             const auto& tap = tapPlaces[i][k];
             const auto& stage = ring.stages[(size_t) tap.stage];
             ring.taps[k] = { tap.source == line ? &stage.line : &stage.diffuser.getLine(),
-                             std::max (1, (int) (tap.seconds * scale)), (float) (tap.gain * room.tailLevel) };
+                             { std::max (1, (int) (tap.seconds * scale)), (float) (tap.gain * room.tailLevel) } };
         }
     }
 }
@@ -173,7 +172,7 @@ void ElevenTail::process (float& left, float& right)
         for (size_t k = 0; k < ring.taps.size(); ++k)
         {
             const auto& tap = ring.taps[k];
-            heard[k < 8 ? i : 1 - i] += tap.gain * (*tap.line)[tap.delay];
+            heard[k < 8 ? i : 1 - i] += tap.sound.read (*tap.line);
         }
         for (auto& stage : ring.stages)
             stage.line.advance();

@@ -2,6 +2,7 @@
 
 #include "fx/fxallpass.h"
 #include "fx/fxfilters.h"
+#include "pedals/echoes.h"
 
 #include <array>
 
@@ -37,8 +38,7 @@ private:
     struct Tap
     {
         const FxDelayLine<float>* line = nullptr;
-        int delay = 0;
-        float gain = 0;
+        Reflection sound;
     };
 
     struct Ring

@@ -2,7 +2,6 @@
 
 #include "fx/fxcorecircuit.h"
 #include "fx/fxmutedchange.h"
-#include "pedals/echoes.h"
 #include "pedals/nimbusrooms.h"
 #include "pedals/pedals.h"
 
@@ -92,8 +91,8 @@ void NimbusRoom::process (float& left, float& right)
         line.store (inputs[side]);
         if (tankDelay > 0)
             tank[side] = line[tankDelay];
-        for (const auto& [delay, gain] : reflections[side])
-            heard[side] += gain * line[delay];
+        for (const auto& reflection : reflections[side])
+            heard[side] += reflection.read (line);
         line.advance();
     }
 

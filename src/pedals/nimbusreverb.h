@@ -3,6 +3,7 @@
 #include "fx/fxallpass.h"
 #include "fx/fxfilters.h"
 #include "fx/fxmixlaw.h"
+#include "pedals/echoes.h"
 
 #include <array>
 
@@ -25,12 +26,6 @@ public:
     void process (float& left, float& right);
 
 private:
-    struct Tap
-    {
-        int delay = 0;
-        float gain = 0;
-    };
-
     struct Line
     {
         std::array<FxAllpass, 6> stages;
@@ -45,7 +40,7 @@ private:
     float time = 0;
 
     FxDelayLine<float> early[2];
-    Tap reflections[2][8];
+    Reflection reflections[2][8];
     int tankDelay = 0; ///< samples
     std::array<Line, 4> lines;
     float direct = 0, low = 0, high = 0; ///< what each line gets back of the others
