@@ -140,8 +140,8 @@ private:
 
     void design() override
     {
-        delaySamples = 0.001f * delay.get() * getSampleRate();
-        wowSamples = 339.68f * wow.get() * getSampleScale (getSampleRate());
+        delaySamples.glideTo (0.001f * delay.get() * getSampleRate(), getGlideLength());
+        wowSamples.glideTo (339.68f * wow.get() * getSampleScale (getSampleRate()), getGlideLength());
         feedbackGain = (float) read (tapeFeedbackCurve, feedback.get());
         recordGain = inputScale * 0.5f * (float) read (tapeRecordCurve, recordLevel.get());
         mixed = getEchoMix (mix.get());
@@ -193,7 +193,7 @@ private:
     float playEcho (float x)
     {
         tape.store (recordBand.process (x) + feedbackGain * fedBack);
-        const float played = tape.readLinear (delaySamples + wowSamples * wobble());
+        const float played = tape.readLinear (delaySamples.next() + wowSamples.next() * wobble());
         tape.advance();
 
         float y = oversampler.process (played, [this] (float u) { return 0.09f * transfer.evaluate (50 * u); });
@@ -248,7 +248,7 @@ private:
     Wobble wheels[std::size (wobbles)];
     juce::Random random;
 
-    float delaySamples = 0, wowSamples = 0;
+    glide<float> delaySamples, wowSamples;
     int combDelay = 0; ///< samples
     float recordGain = 0, feedbackGain = 0, combShare = 0, hissLevel = 0, fedBack = 0;
     FxMixLaw<float> mixed;

@@ -212,3 +212,39 @@ inline void expectSoundEverywhere (FxPlayer::Register registerTypes, double tole
             }
     }
 }
+
+inline std::vector<float> makeNoise (size_t length)
+{
+    juce::Random random (7);
+    std::vector<float> noise (length);
+    for (auto& sample : noise)
+        sample = 0.4f * random.nextFloat() - 0.2f;
+    return noise;
+}
+
+/** Turns each knob of a pedal far beyond its ends and back while noise plays. Afterwards the pedal has to be as loud as
+    before. */
+inline void expectRecovery (FxPlayer::Register registerTypes)
+{
+    circuitTypeRegistry registry;
+    registerTypes (registry);
+    const auto type = registry.getEntries().front().typeName;
+    const auto noise = makeNoise (44100);
+    FxPlayer player (registerTypes, type, 44100);
+    const double expected = toDecibels (measureRms (player.play (noise)));
+    const auto tree = player.getCircuit().getParameterTree().createCopy();
+    for (const double wild : { 1e30, -1e30 })
+    {
+        for (int i = 0; i < tree.getNumProperties(); ++i)
+        {
+            const auto name = tree.getPropertyName (i);
+            if (tree[name].isString())
+                continue;
+            player.set (name.toString(), wild).play (noise);
+            player.set (name.toString(), tree[name]).play (noise);
+        }
+        player.getCircuit().reset();
+        player.play (noise);
+        EXPECT_NEAR (toDecibels (measureRms (player.play (noise))), expected, 4) << type << " " << wild;
+    }
+}

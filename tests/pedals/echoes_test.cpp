@@ -58,10 +58,13 @@ double getLevel (std::span<const float> samples, double from, double to)
 }
 } // namespace
 
-TEST (EchoPedals, SoundAtEveryRate)
+TEST (EchoPedals, SoundAtEveryRateAndComeBackFromWildSettings)
 {
     for (const auto& pedal : { tape, nimbus, dynamic, warp, backwards })
+    {
         expectSoundEverywhere (pedal.registerTypes);
+        expectRecovery (pedal.registerTypes);
+    }
 }
 
 TEST (EchoPedals, EchoInTheirTime)

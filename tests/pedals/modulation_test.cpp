@@ -5,15 +5,6 @@ namespace
 {
 constexpr double rate = 44100;
 
-std::vector<float> makeNoise (size_t length)
-{
-    juce::Random random (7);
-    std::vector<float> noise (length);
-    for (auto& sample : noise)
-        sample = 0.4f * random.nextFloat() - 0.2f;
-    return noise;
-}
-
 /** How late each sample comes out of a pedal that only delays and fades: a rising voltage tells the time. */
 std::vector<double> measureDelays (FxPlayer& player, double seconds, bool rightSide = false)
 {
@@ -72,30 +63,8 @@ TEST (ModulationPedals, SoundAtEveryRate)
 
 TEST (ModulationPedals, ComeBackFromWildSettings)
 {
-    const auto noise = makeNoise (44100);
     for (const auto registerTypes : modulationPedals)
-    {
-        circuitTypeRegistry registry;
-        registerTypes (registry);
-        const auto type = registry.getEntries().front().typeName;
-        FxPlayer player (registerTypes, type, rate);
-        const double expected = toDecibels (measureRms (player.play (noise)));
-        const auto tree = player.getCircuit().getParameterTree().createCopy();
-        for (const double wild : { 1e30, -1e30 })
-        {
-            for (int i = 0; i < tree.getNumProperties(); ++i)
-            {
-                const auto name = tree.getPropertyName (i);
-                if (tree[name].isString())
-                    continue;
-                player.set (name.toString(), wild).play (noise);
-                player.set (name.toString(), tree[name]).play (noise);
-            }
-            player.getCircuit().reset();
-            player.play (noise);
-            EXPECT_NEAR (toDecibels (measureRms (player.play (noise))), expected, 4) << type << " " << wild;
-        }
-    }
+        expectRecovery (registerTypes);
 }
 
 TEST (ModulationPedals, AreWiresWithoutTheEffect)

@@ -30,22 +30,16 @@ double measureDecay (const std::vector<float>& samples, double sampleRate)
     };
     return 3 * (double) (findLevel (-40) - findLevel (-20)) / sampleRate;
 }
-
-std::vector<float> makeNoise (size_t length)
-{
-    juce::Random random (7);
-    std::vector<float> noise (length);
-    for (auto& sample : noise)
-        sample = 0.4f * random.nextFloat() - 0.2f;
-    return noise;
-}
 } // namespace
 
-TEST (ReverbPedals, SoundAtEveryRate)
+TEST (ReverbPedals, SoundAtEveryRateAndComeBackFromWildSettings)
 {
     for (const auto registerTypes :
          { registerNimbusReverbSESPCircuit, registerReverb11SESPCircuit, registerShimmerSESPCircuit })
+    {
         expectSoundEverywhere (registerTypes);
+        expectRecovery (registerTypes);
+    }
 }
 
 TEST (EchoesAndReverbs, AreWiresWithoutTheEffect)
