@@ -19,6 +19,8 @@ endfunction()
 
 corvane_program(probehost probehost common)
 corvane_program(orlo_sta standalone gui/editor)
+corvane_test_windows(test_corvane_app_standalone)
+add_dependencies(test_corvane_app_standalone content)
 
 # The plug-in of audio workstations. The AAX build needs that platform's SDK, which comes from its maker only.
 set(CORVANE_AAX_SDK "" CACHE PATH "Folder of the AAX SDK: builds the plug-in orlo_aax too")

@@ -5,9 +5,12 @@
 #include "common/userdoor.h"
 #include "engine/core/engine.h"
 #include "gui/editor/title/jtitlegui.h"
+#include "gui/editor/window/editorsize.h"
 #include "gui/editor/window/jenginegui.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"
+#include "storage/images.h"
 #include "storage/sharedfolder.h"
+#include "storage/simplearchive.h"
 #include <csignal>
 #include <iostream>
 
@@ -51,6 +54,32 @@ void theApp::initialise (const juce::String&)
         notifyUser ("The data folder can't be written to, so presets and settings will not be saved:\n" +
                     getSharedFolder().getFullPathName());
 
+    if (readOptionFlag ("showsplash", true))
+        showSplash();
+    startTimer (splash != nullptr ? 100 : 1); // loading keeps this thread busy: the picture must be on the screen
+}
+
+void theApp::showSplash()
+{
+    const auto* const pictures = getDefaultGuiArchive();
+    const auto image = pictures != nullptr ? pictures->loadImage ("GUIx2 K5_splash.png", true) : juce::Image();
+    if (!image.isValid())
+        return;
+    const auto scale = editorsize::getPreferred().scale;
+    const auto width = (int) (std::min (image.getWidth(), 800) * scale);
+    splash = new juce::SplashScreen ("Vexmoor Corvane", scaleImage (image, (double) width / image.getWidth()), true);
+}
+
+void theApp::timerCallback()
+{
+    stopTimer();
+    startPlaying();
+    if (splash != nullptr)
+        splash->deleteAfterDelay (juce::RelativeTime::seconds (1), true); // since it appeared
+}
+
+void theApp::startPlaying()
+{
     setStandaloneMode (true);
     installEngineEditor();
     processor = std::make_unique<jAudioProcessorGigEnabled>();
@@ -58,7 +87,8 @@ void theApp::initialise (const juce::String&)
     processor->setPlayConfigDetails (2, 2, 44100.0, 512);
     openDevices();
 
-    window = std::make_unique<theWindow> (*processor, devices);
+    editor.reset (processor->createEditorIfNeeded());
+    window = std::make_unique<theWindow> (*processor, *editor, devices);
     processor->hostCommandListener = window.get();
 
     if (devices.getCurrentAudioDevice() == nullptr)
@@ -132,6 +162,8 @@ void theApp::shutdown()
         if (const auto saved = window->saveLivePreset(); saved.failed())
             std::cerr << saved.getErrorMessage() << std::endl;
     window = nullptr;
+    processor->editorBeingDeleted (editor.get());
+    editor = nullptr;
     devices.closeAudioDevice();
     processor = nullptr;
 }

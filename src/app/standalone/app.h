@@ -2,10 +2,11 @@
 
 #include "app/standalone/mainwindow.h"
 #include <juce_audio_utils/juce_audio_utils.h>
+#include <juce_gui_extra/juce_gui_extra.h>
 
 /** The standalone program: it finds the data folder, brings back what was played last, opens the devices and the
    window, and saves both when it stops. */
-class theApp : public juce::JUCEApplication
+class theApp : public juce::JUCEApplication, private juce::Timer
 {
 public:
     const juce::String getApplicationName() override { return "Corvane Standalone"; }
@@ -16,11 +17,16 @@ public:
     void shutdown() override;
 
 private:
+    void showSplash();
+    void timerCallback() override;
+    void startPlaying();
     void loadLastState();
     void openDevices();
 
+    juce::Component::SafePointer<juce::SplashScreen> splash; ///< stands there while the engine loads
     std::unique_ptr<jAudioProcessorGigEnabled> processor;
     juce::AudioDeviceManager devices;
     juce::AudioProcessorPlayer player;
+    std::unique_ptr<juce::AudioProcessorEditor> editor;
     std::unique_ptr<theWindow> window;
 };

@@ -1,31 +1,62 @@
 #include "app/standalone/mainwindow.h"
 
 #include "common/atomicfile.h"
+#include "common/foreignxml.h"
+#include "common/machinesettings.h"
+#include "common/openexternally.h"
 #include "common/userdoor.h"
+#include "engine/core/engine.h"
+#include "gui/editor/title/jtitlegui.h"
+#include "gui/editor/window/jenginegui.h"
 #include "storage/sharedfolder.h"
+
+namespace
+{
+juce::File getGigFolder()
+{
+    const auto folder = getSharedFile ("presets/gigs");
+    folder.createDirectory(); // else the chooser opens somewhere else
+    return folder;
+}
+} // namespace
 
 juce::File getLivePresetFile() { return getSharedFile ("K5_livepreset.dat"); }
 
-theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioDeviceManager& d)
+theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioProcessorEditor& shown, juce::AudioDeviceManager& d)
     : juce::DocumentWindow ("Corvane", juce::Colours::lightgrey, minimiseButton | closeButton), processor (p),
-      devices (d)
+      devices (d), editor (dynamic_cast<jEngineGUI*> (&shown))
 {
+    setGuiPlatform (*this, getGuiPlatform (&shown));
+    setGuiScaling (*this, getGuiScaling (&shown));
+    content.addAndMakeVisible (shown);
+    content.setSize (shown.getWidth(), shown.getHeight());
+
+    if (editor != nullptr)
+    {
+        gig = std::make_unique<gigPanel> (*editor, processor, *this);
+        gig->setBounds (editor->getLocalBounds().withTrimmedTop ((int) (36 * getGuiScaling (editor))));
+        editor->addChildComponent (*gig);
+        gigFiles.replacesExtension = true;
+    }
     processor.setMainWindow (this);
-    setContentOwned (processor.createEditorIfNeeded(), true);
-    setUsingNativeTitleBar (true);
-    setMenuBar (this);
+
+    setUsingNativeTitleBar (true); // its frame is no part of the size
+    setMenuBar (this, (int) (24 * getGuiScaling (this)));
+    setContentNonOwned (&content, true);
     centreWithSize (getWidth(), getHeight());
     setVisible (true);
 }
 
 theWindow::~theWindow()
 {
-    deviceDialog.deleteAndZero();
     processor.setMainWindow (nullptr);
     setMenuBar (nullptr);
     clearContentComponent();
 }
 
+void theWindow::closeButtonPressed() { juce::JUCEApplication::getInstance()->systemRequestedQuit(); }
+
+//==== What the engine and the gig's panel want ====
 void theWindow::say (const juce::String& name, const juce::var&, const juce::var&, const juce::var&)
 {
     if (name == "autosave")
@@ -33,11 +64,19 @@ void theWindow::say (const juce::String& name, const juce::var&, const juce::var
         if (const auto saved = saveLivePreset(); saved.failed())
             notifyUser (saved.getErrorMessage());
     }
+    else if (name == "toggle_gigmode")
+        toggleGigMode();
     else if (name == "audioMidiSettings")
         showAudioSettings();
 }
 
-void theWindow::closeButtonPressed() { juce::JUCEApplication::getInstance()->systemRequestedQuit(); }
+void theWindow::handleCommandMessage (int commandId)
+{
+    if (commandId == jAudioProcessorGigEnabled::requestedSlotChanged && gig != nullptr)
+        gig->showPlayingSlot();
+    else if (commandId == gigPanel::exitCommand)
+        toggleGigMode();
+}
 
 juce::Result theWindow::saveLivePreset()
 {
@@ -53,39 +92,112 @@ juce::Result theWindow::saveLivePreset()
                                                  written.getErrorMessage());
 }
 
-juce::StringArray theWindow::getMenuBarNames() { return { "File" }; }
+//==== The menu ====
+juce::StringArray theWindow::getMenuBarNames() { return { "File", "Help" }; }
 
-juce::PopupMenu theWindow::getMenuForIndex (int, const juce::String&)
+juce::PopupMenu theWindow::getMenuForIndex (int index, const juce::String&)
 {
     juce::PopupMenu menu;
-    menu.addItem (audioAndMidiDevices, "Audio and Midi Devices...");
-    menu.addSeparator();
-    menu.addItem (exitProgram, "Exit");
+    if (index == 0)
+    {
+        const bool isInGigMode = gig != nullptr && gig->isVisible();
+        menu.addItem (audioAndMidiDevices, "Audio and Midi Devices...");
+        menu.addSeparator();
+        menu.addItem (loadGigItem, "Load gig", isInGigMode);
+        menu.addItem (saveGigItem, "Save gig", isInGigMode);
+        menu.addSeparator();
+        menu.addItem (exitProgram, "Exit");
+    }
+    else
+    {
+        menu.addItem (about, "About...");
+        menu.addSeparator();
+        menu.addItem (userGuide, "User Guide");
+        menu.addItem (webSite, "Web site");
+    }
     return menu;
 }
 
 void theWindow::menuItemSelected (int item, int)
 {
-    if (item == audioAndMidiDevices)
-        showAudioSettings();
-    else if (item == exitProgram)
-        closeButtonPressed();
+    const auto press = [this] (const char* titleButton)
+    {
+        if (editor != nullptr)
+            editor->getTitleBar()->say ("jControl", titleButton);
+    };
+    switch (item)
+    {
+        case audioAndMidiDevices:
+            return showAudioSettings();
+        case loadGigItem:
+            return loadGig();
+        case saveGigItem:
+            return saveGig();
+        case exitProgram:
+            return closeButtonPressed();
+        case about:
+            return press ("about");
+        case userGuide:
+            return press ("open_user_guide");
+        case webSite:
+            if (const auto site = readMachineSetting ("SupportSite");
+                site.isEmpty() || !openExternally ("https://" + site + "/en/support/home"))
+                notifyUser ("Could not open the web site. Unknown reason.");
+            return;
+        default:
+            return;
+    }
 }
 
 void theWindow::showAudioSettings()
 {
-    if (deviceDialog != nullptr)
-        return deviceDialog->toFront (true);
+    if (deviceDialog == nullptr)
+        deviceDialog = new jAudioDevices (&content, devices, &processor.getEngine().getArchive());
+}
 
-    auto selector =
-        std::make_unique<juce::AudioDeviceSelectorComponent> (devices, 1, 2, 1, 2, true, false, true, false);
-    selector->setSize (500, 450);
+//==== Gig mode ====
+void theWindow::setGigMode (bool isOn)
+{
+    processor.setGigMode (isOn);
+    editor->setGigMode (isOn);
+    if (isOn)
+        gig->toFront (false); // views may have been built since
+    gig->setVisible (isOn);
+    menuItemsChanged();
+}
 
-    juce::DialogWindow::LaunchOptions dialog;
-    dialog.content.setOwned (selector.release());
-    dialog.dialogTitle = "Audio and Midi Devices";
-    dialog.dialogBackgroundColour = getLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId);
-    dialog.componentToCentreAround = this;
-    dialog.resizable = false;
-    deviceDialog = dialog.launchAsync();
+void theWindow::toggleGigMode()
+{
+    if (gig == nullptr)
+        return;
+    if ((int) processor.getEngine().getValue ("audio_is_streaming") != 0)
+        setGigMode (!gig->isVisible());
+    else
+        notifyUser ("Please select an audio interface to enable Gigmode.");
+}
+
+void theWindow::loadGig()
+{
+    gigFiles.browse (gig.get(), "Load gig-file", ".xml", "*.xml", false, getGigFolder(),
+                     [this] (const juce::String& path)
+                     {
+                         const auto xml = parseForeignXml (juce::File (path));
+                         if (xml == nullptr || !processor.setGigFromXml (*xml))
+                             return notifyUser (juce::File (path).getFileName() +
+                                                " is not a gig file. Your slots are as they were.");
+                         gig->refreshControls (false);
+                     });
+}
+
+void theWindow::saveGig()
+{
+    gigFiles.browse (gig.get(), "Save gig-file", ".xml", "*.xml", true, getGigFolder(),
+                     [this] (const juce::String& path)
+                     {
+                         juce::XmlElement::TextFormat format;
+                         format.lineWrapLength = 60;
+                         const auto text = processor.createGigXml()->toString (format);
+                         if (const auto saved = writeFileAtomically (juce::File (path), text); saved.failed())
+                             notifyUser ("The gig was not saved.\n" + saved.getErrorMessage());
+                     });
 }

@@ -1,17 +1,23 @@
 #pragma once
 
+#include "app/standalone/audiodevices.h"
+#include "app/standalone/gigpanel.h"
 #include "engine/core/audioprocessorgig.h"
-#include <juce_audio_utils/juce_audio_utils.h>
+#include "gui/editor/module/filebrowser.h"
 
-/** The main window: the editor below a menu bar. The processor's requests to the program arrive here. */
+/** The main window: the editor below a menu bar, and in gig mode the gig's panel over it. The processor's requests to
+    the program arrive here. */
 class theWindow : public juce::DocumentWindow, private juce::MenuBarModel, public genericlistener
 {
 public:
-    theWindow (jAudioProcessorGigEnabled& processor, juce::AudioDeviceManager& devices);
+    /** All three outlive the window. */
+    theWindow (jAudioProcessorGigEnabled& processor, juce::AudioProcessorEditor& editor,
+               juce::AudioDeviceManager& devices);
     ~theWindow() override;
 
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
               const juce::var& value3) override;
+    void handleCommandMessage (int commandId) override;
     void closeButtonPressed() override;
 
     /** Writes what plays now, so that the next start brings it back. The old file stays until the new one is whole. */
@@ -21,17 +27,32 @@ private:
     enum menuItem
     {
         audioAndMidiDevices = 1,
-        exitProgram = 2
+        exitProgram = 2,
+        about = 3,
+        userGuide = 4,
+        webSite = 5,
+        loadGigItem = 8,
+        saveGigItem = 9
     };
 
     juce::StringArray getMenuBarNames() override;
     juce::PopupMenu getMenuForIndex (int index, const juce::String& name) override;
     void menuItemSelected (int item, int index) override;
+
+    void setGigMode (bool isOn);
+    void toggleGigMode();
     void showAudioSettings();
+    void loadGig();
+    void saveGig();
 
     jAudioProcessorGigEnabled& processor;
     juce::AudioDeviceManager& devices;
-    juce::Component::SafePointer<juce::DialogWindow> deviceDialog; ///< listens to the devices: it goes with the window
+    jEngineGUI* const editor; ///< null where the data folder is missing
+
+    juce::Component content;
+    std::unique_ptr<gigPanel> gig;
+    FileBrowser gigFiles;
+    juce::Component::SafePointer<jAudioDevices> deviceDialog;
 };
 
 /** Where the live preset lies. */

@@ -1,7 +1,9 @@
 #include "engine/core/audioprocessorgig.h"
 
 #include "common/numbers.h"
+#include "common/userdoor.h"
 #include "engine/core/engine.h"
+#include "storage/presetmanager.h"
 
 namespace
 {
@@ -24,6 +26,13 @@ const GigSetting gigSettings[] = {
     { "m_hs_freq", 2, &genfilter<float>::frequency },
     { "m_hs_db", 2, &genfilter<float>::gainDb },
 };
+
+bool hasPreset (const juce::String& bankId, const juce::String& presetId)
+{
+    const auto presets = jPresetManager::getInstance().getPresets (bankId);
+    return std::any_of (presets.begin(), presets.end(),
+                        [&presetId] (const presetinfo& preset) { return preset.id == presetId; });
+}
 } // namespace
 
 jAudioProcessorGigEnabled::jAudioProcessorGigEnabled()
@@ -65,22 +74,23 @@ void jAudioProcessorGigEnabled::releaseResources()
 
 void jAudioProcessorGigEnabled::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi)
 {
-    // A program change selects a slot or nothing while slots play: no engine may load another preset over a slot's own.
+    // In gig mode a program change selects a slot or nothing: no engine may load another preset over a slot's own.
     const auto isProgramChange = [] (const juce::MidiMessageMetadata& message)
     { return message.numBytes == 2 && (message.data[0] & 0xf0) == 0xc0; };
-    const auto isFilledSlot = [this] (int slot)
-    { return isSlotNumber (slot) && slots[(size_t) slot].engine != nullptr; };
-
-    for (const auto message : midi)
-        if (isProgramChange (message) && isFilledSlot (message.data[1]))
-            request (slots[message.data[1]]);
+    const bool selectsSlots = isInGigMode;
+    if (selectsSlots)
+        for (const auto message : midi)
+            if (isProgramChange (message))
+                selectGigSlot (message.data[1]);
 
     clock.tick();
     changeOver();
     auto& holder = *currentHolder.load();
     for (const auto message : midi)
-        if (!isProgramChange (message) || !(&holder != &mainHolder || isFilledSlot (message.data[1])))
+        if (!isProgramChange (message))
             holder.engine->postMidi (message);
+        else if (!selectsSlots)
+            getEngine().postMidi (message);
 
     const int channels = buffer.getNumChannels(), count = buffer.getNumSamples();
     for (int start = 0; start < count && channels > 0; start += signalpath::longestBlock)
@@ -168,15 +178,38 @@ void jAudioProcessorGigEnabled::processGigOutput (stereobuffer& block, int count
     }
 }
 
+void jAudioProcessorGigEnabled::setGigMode (bool isOn)
+{
+    isInGigMode = isOn;
+    if (!isOn)
+        request (mainHolder);
+}
+
 bool jAudioProcessorGigEnabled::setGigFromXml (const juce::XmlElement& gig)
 {
-    playMainEngine(); // and let it play while the slots load
+    if (!gig.hasTagName ("gig"))
+        return false;
+
+    request (mainHolder); // which plays while the slots load
     for (int slot = 0; slot < slotCount; ++slot)
         emptySlot (slot);
 
+    juce::StringArray missing;
     for (const auto* child : gig.getChildWithTagNameIterator ("slot"))
-        if (const int slot = child->getIntAttribute ("slot_number"); isSlotNumber (slot))
-            loadGigSlot (slot, child->getStringAttribute ("bank_suid"), child->getStringAttribute ("preset_suid"));
+    {
+        const int slot = child->getIntAttribute ("slot_number");
+        const auto bankId = child->getStringAttribute ("bank_suid"),
+                   presetId = child->getStringAttribute ("preset_suid");
+        if (!isSlotNumber (slot))
+            continue;
+        if (hasPreset (bankId, presetId))
+            loadGigSlot (slot, bankId, presetId);
+        else
+            missing.addIfNotAlreadyThere (juce::String (slot));
+    }
+    if (!missing.isEmpty())
+        notifyUser ("Some presets of this gig are no longer in your banks. These slots stay empty: " +
+                    missing.joinIntoString (", "));
 
     for (const auto& setting : gigSettings)
         if (gig.hasAttribute (setting.name))

@@ -6,8 +6,8 @@
 #include "engine/modules/stagefade.h"
 
 /** The processor of the standalone program. Besides the main engine it holds eight gig slots, each with a preset that
-    is ready to play, and changes between them within a moment when a program change or the gig panel says so. An
-    equaliser for the room follows the slots. */
+    is ready to play. In gig mode it changes between them within a moment when a program change or the gig panel says
+    so. An equaliser for the room follows the slots. */
 class jAudioProcessorGigEnabled final : public jAudioProcessor, private juce::Timer
 {
 public:
@@ -28,7 +28,11 @@ public:
 
     // All of these on the message thread
 
-    /** Replaces all slots and the equaliser by those of a gig file. Slots whose preset can't be loaded stay empty. */
+    /** Until then program changes are for the main engine. It plays again when gig mode ends. */
+    void setGigMode (bool isOn);
+
+    /** Replaces all slots and the equaliser by those of a gig file. Slots whose preset is gone stay empty, and the
+        player is told. False, with everything as it was, when that is no gig. */
     bool setGigFromXml (const juce::XmlElement& gig);
     std::unique_ptr<juce::XmlElement> createGigXml();
 
@@ -42,7 +46,6 @@ public:
     void clearGigSlot (int slot);
     /** Lets a filled slot play from the next block on. */
     void selectGigSlot (int slot);
-    void playMainEngine() { request (mainHolder); }
 
     const GigSlotEngine& getSlot (int slot) const { return slots[(size_t) slot]; }
     /** The slot that plays or is about to; -1 for the main engine. */
@@ -72,6 +75,7 @@ private:
     std::atomic<GigSlotEngine*> requestedHolder{ &mainHolder }, currentHolder{ &mainHolder }, leftHolder{ nullptr };
     blockclock clock;
     juce::Component::SafePointer<juce::Component> windowRef;
+    std::atomic<bool> isInGigMode{ false };
     std::atomic<bool> slotChangeUntold{ false }; ///< the audio thread can't post a command, so a timer looks for news
 
     stagefade fade; ///< into what plays now

@@ -213,6 +213,7 @@ struct Gig : testing::Test, enginerig
         gig.getEngine().setValue ("monoize", 0, true, true);
         gig.prepareToPlay (48000.0, 64);
         gig.setMainWindow (&window);
+        gig.setGigMode (true);
     }
 
     /** Plays a second and returns the last sample. */
@@ -264,6 +265,8 @@ TEST_F (Gig, ChangesSlotsInAMoment)
     gig.selectGigSlot (3);
     gig.clearGigSlot (3);
     EXPECT_EQ (gig.getRequestedSlot(), 1);
+    gig.setGigMode (false);
+    EXPECT_FLOAT_EQ (playSecond (1), 0.4f) << "a program change is for what the player sees";
     gig.clearGigSlot (1);
     EXPECT_FLOAT_EQ (playSecond(), 0.4f);
     EXPECT_EQ (gig.getSlotChangeCount (1), -1);
@@ -289,4 +292,7 @@ TEST_F (Gig, TravelsAsXml)
     EXPECT_EQ ((double) gig.getGigValue ("M_LS_FREQ"), 80.0);
     EXPECT_EQ (gig.getSlot (2).presetUuid, presets[1]);
     EXPECT_EQ (gig.getSlot (5).engine, nullptr);
+
+    EXPECT_FALSE (gig.setGigFromXml (juce::XmlElement ("preset")));
+    EXPECT_NE (gig.getSlot (2).engine, nullptr) << "a wrong file takes nothing away";
 }

@@ -26,13 +26,19 @@ void FileBrowser::browse (juce::Component* parent, const juce::String& title, co
                               if (file == juce::File() || file.isDirectory())
                                   return;
                               if (save)
-                                  return saveTo (host, file.getFullPathName().endsWithIgnoreCase (extension)
-                                                           ? file
-                                                           : juce::File (file.getFullPathName() + extension));
+                                  return saveTo (host, withExtension (file, extension));
                               if (!file.existsAsFile())
                                   notifyUser ("There was no file selected, or the item selected was not a file.");
                               finish (file);
                           });
+}
+
+juce::File FileBrowser::withExtension (const juce::File& file, const juce::String& extension) const
+{
+    if (replacesExtension)
+        return file.withFileExtension (extension);
+    const auto path = file.getFullPathName();
+    return path.endsWithIgnoreCase (extension) ? file : juce::File (path + extension);
 }
 
 void FileBrowser::saveTo (juce::Component* parent, const juce::File& file)

@@ -11,6 +11,9 @@ class FileBrowser
 public:
     ~FileBrowser();
 
+    /** Another extension that the player types is replaced. Else it stays a part of the name. */
+    bool replacesExtension = false;
+
     /** The callback receives the path that the player chose, with the extension if it is to be saved; when that file is
         there already he has agreed to replace it. Without a choice it isn't called. */
     void browse (juce::Component* parent, const juce::String& title, const juce::String& extension,
@@ -18,6 +21,7 @@ public:
                  std::function<void (const juce::String& path)> callback);
 
 private:
+    juce::File withExtension (const juce::File& file, const juce::String& extension) const;
     void saveTo (juce::Component* parent, const juce::File& file);
     void finish (const juce::File& file);
 

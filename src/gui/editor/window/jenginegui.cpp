@@ -90,19 +90,27 @@ juce::Image jEngineGUI::createPicture()
     juce::Image picture (juce::Image::RGB, getWidth(), getHeight(), true);
     juce::Graphics g (picture);
     paint (g);
-    for (auto* const child : getChildren())
+    for (juce::Component* const part : std::initializer_list<juce::Component*>{
+             titleBar.get(), pedalView.get(), pedalFiller.get(), ampView.get(), rackView.get() })
     {
-        if (!child->isVisible() || dynamic_cast<jInvisibleComponent*> (child) != nullptr)
+        if (part == nullptr || !part->isVisible())
             continue;
         const juce::Graphics::ScopedSaveState state (g);
-        g.setOrigin (child->getPosition());
-        if (g.reduceClipRegion (child->getLocalBounds()))
-            child->paintEntireComponent (g, true);
+        g.setOrigin (part->getPosition());
+        if (g.reduceClipRegion (part->getLocalBounds()))
+            part->paintEntireComponent (g, true);
     }
     return picture;
 }
 
 //==== What is shown ====
+void jEngineGUI::setGigMode (bool isOn)
+{
+    isInGigMode = isOn;
+    titleBar->setValue ("gigmode", (int) isOn);
+    repaint();
+}
+
 void jEngineGUI::setShownView (int chain, int viewKind)
 {
     shownChain = chain;
@@ -119,10 +127,10 @@ bool jEngineGUI::isCurrentSubChainEnabled() const
 
 void jEngineGUI::paint (juce::Graphics& g) { g.fillAll (juce::Colour (0xff333333)); }
 
-/** A part of the chain that is switched off lies in the dark, but no dialog does. */
+/** A part of the chain that is switched off lies in the dark, but nothing that covers it does. */
 void jEngineGUI::paintOverChildren (juce::Graphics& g)
 {
-    if (titleBar == nullptr || isCurrentSubChainEnabled())
+    if (titleBar == nullptr || isInGigMode || isCurrentSubChainEnabled())
         return;
     for (const auto* const child : getChildren())
         if (child->isVisible() && dynamic_cast<const jInvisibleComponent*> (child) != nullptr)

@@ -54,8 +54,8 @@ public:
     jTitleGUI* getTitleBar() const { return titleBar.get(); }
     /** Opens the module picker to replace a module. */
     void requestReplaceModule (jcModule& module);
-    /** Which the standalone program switches. */
-    void setGigMode (int mode) { gigMode = mode; }
+    /** The standalone program switches it, and lays its panel over the views. */
+    void setGigMode (bool isOn);
 
     //==== For whoever carries a module to its place ====
     struct modulespot
@@ -81,7 +81,7 @@ public:
     void layoutChainView() override;
     void showNotification (const juce::String& text) override;
     juce::Image createPicture() override;
-    int getGigMode() const override { return gigMode; }
+    int getGigMode() const override { return isInGigMode; }
     void showRealtimeDialog (II_circuit&, const realtimeDialogTexts&) override;
     void showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from, double to,
                                const juce::String& unit) override;
@@ -153,7 +153,7 @@ private:
     jcEngine& engine;
     juce::Image pedalGlow, rackGlow;
     int shownChain = 0, shownKind = amps;
-    int gigMode = 0;
+    bool isInGigMode = false;
     bool isChangingChains = false; ///< one layout follows for all of it
     juce::Point<float> lastMousePosition;
     std::vector<jcModule*> modulesToRebuild;

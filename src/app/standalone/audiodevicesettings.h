@@ -1,0 +1,54 @@
+#pragma once
+
+#include "app/standalone/ticklist.h"
+
+#include <juce_audio_devices/juce_audio_devices.h>
+
+/** What can be chosen for the devices of one type: the devices, their rate and buffer, and which of their channels the
+    guitar comes in by and goes out by. */
+class AudioDeviceSettingsPanel : public juce::Component, private juce::ChangeListener, private juce::ComboBox::Listener
+{
+public:
+    AudioDeviceSettingsPanel (juce::AudioIODeviceType& type, juce::AudioDeviceManager& devices);
+    ~AudioDeviceSettingsPanel() override;
+
+    const juce::AudioIODeviceType& getType() const { return type; }
+
+    void resized() override;
+
+    /** The channels of the open device. One or two of them are in use. */
+    class ChannelSelectorListBox : public ticklist
+    {
+    public:
+        ChannelSelectorListBox (juce::AudioDeviceManager& devices, bool isInput);
+
+        void refresh();
+        int getBestHeight();
+
+    private:
+        juce::BigInteger& getChannels (juce::AudioDeviceManager::AudioDeviceSetup& setup) const;
+        bool isEnabledRow (int row) const override;
+        void flipEnablement (int row) override;
+
+        juce::AudioDeviceManager& devices;
+        const bool isInput;
+    };
+
+private:
+    void changeListenerCallback (juce::ChangeBroadcaster*) override { updateAllControls(); }
+    void comboBoxChanged (juce::ComboBox*) override;
+
+    void add (juce::Component& control, const juce::String& label);
+    void updateAllControls();
+    void addNamesToDeviceBox (juce::ComboBox& box, bool isInput);
+    void updateControlPanelButton();
+    void showDeviceControlPanel();
+
+    juce::AudioIODeviceType& type;
+    juce::AudioDeviceManager& devices;
+
+    juce::ComboBox outputs, inputs, sampleRates, bufferSizes;
+    ChannelSelectorListBox outputChannels{ devices, false }, inputChannels{ devices, true };
+    juce::TextButton controlPanelButton{ "Device's control panel", "Opens the device's own control panel" };
+    std::vector<std::unique_ptr<juce::Label>> labels;
+};

@@ -1,0 +1,90 @@
+#include "app/standalone/windowfixture.h"
+
+namespace
+{
+class Devices : public windowfixture
+{
+protected:
+    void openDialog()
+    {
+        openProgram();
+        chooseFromMenu ("File", "Audio and Midi Devices...");
+    }
+
+    template <typename Kind>
+    static Kind& findBelow (const juce::String& label)
+    {
+        const auto* const found =
+            findComponent<juce::Label> ([&label] (juce::Label& l) { return l.getText() == label; });
+        if (found == nullptr)
+            throw std::runtime_error ((label + " isn't there").toStdString());
+        return dynamic_cast<Kind&> (*found->getAttachedComponent());
+    }
+
+    void clickTick (ticklist& list, int row)
+    {
+        list.scrollToEnsureRowIsOnscreen (row);
+        const auto place = list.getRowPosition (row, true);
+        mouse.moveTo (list, { 12, place.getCentreY() });
+        mouse.press();
+        mouse.release();
+    }
+
+    /** The channels in use, as "0 1". */
+    juce::String getInputs() const
+    {
+        juce::StringArray used;
+        for (int i = 0; i < 8; ++i)
+            if (devices.getAudioDeviceSetup().inputChannels[i])
+                used.add (juce::String (i));
+        return used.joinIntoString (" ");
+    }
+};
+} // namespace
+
+TEST_F (Devices, AtMostTwoInputsAreInUseAndAtLeastOne)
+{
+    openSoundCard();
+    openDialog();
+    auto& inputs = findBelow<ticklist> ("Input channels:");
+    ASSERT_EQ (getInputs(), "0 1");
+    for (const auto& [row, used] : { std::pair (4, "1 4"), std::pair (0, "0 1"), std::pair (0, "1"), std::pair (1, "1"),
+                                     std::pair (5, "1 5"), std::pair (3, "3 5") })
+    {
+        clickTick (inputs, row);
+        EXPECT_EQ (getInputs(), juce::String (used)) << "after " << row;
+        wait (20);
+    }
+
+    clickTick (inputs, 2);
+    inputs.keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
+    EXPECT_EQ (getInputs(), "3") << "the return key does the same as a click";
+    EXPECT_TRUE (devices.createStateXml()->toString().contains ("audioDeviceInChans"))
+        << "it is kept for the next start";
+}
+
+TEST_F (Devices, AreChosenAndGrowTheDialog)
+{
+    openDialog();
+    auto& dialog = *findComponent<jAudioDevices> ([] (auto&) { return true; });
+    const int heightWithout = dialog.getHeight();
+    auto& outputs = findBelow<juce::ComboBox> ("Output:");
+    EXPECT_EQ (outputs.getText(), "<< none >>");
+
+    outputs.setSelectedId (1);
+    wait (100);
+    ASSERT_NE (devices.getCurrentAudioDevice(), nullptr);
+    EXPECT_GT (dialog.getHeight(), heightWithout);
+    EXPECT_LE (dialog.getBottom(), dialog.getParentHeight());
+    auto& rates = findBelow<juce::ComboBox> ("Sample rate:");
+    EXPECT_EQ (rates.getItemText (0), "44100 Hz");
+    rates.setSelectedId (48000);
+    wait (100);
+    EXPECT_EQ (devices.getCurrentAudioDevice()->getCurrentSampleRate(), 48000.0);
+    EXPECT_EQ (findBelow<juce::ComboBox> ("Buffer size:").getItemText (1), "256 samples (5.3 ms)");
+
+    outputs.setSelectedId (2);
+    wait (100);
+    EXPECT_TRUE (door->heard[0].contains ("Can't open the audio device!"));
+    EXPECT_EQ (outputs.getText(), "<< none >>") << "the list shows what is open";
+}

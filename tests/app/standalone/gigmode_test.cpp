@@ -1,0 +1,152 @@
+#include "app/standalone/windowfixture.h"
+
+#include "gui/editor/browser/presetmanager.h"
+
+namespace
+{
+/** A bank of presets that do nothing but turn the sound down. */
+class GigMode : public windowfixture
+{
+protected:
+    GigMode()
+    {
+        bank = jPresetManager::getInstance().createBank ("Gig");
+        for (const double dB : { -6.0, -12.0, -18.0 })
+        {
+            getEngine().setValue ("outputadjustdb", dB, true, true);
+            presets.add (getEngine().savePresetToBank (bank, juce::String (dB) + " dB", true));
+        }
+        getEngine().setValue ("outputadjustdb", 0.0, true, true);
+        openProgram();
+    }
+
+    ~GigMode() override
+    {
+        if (const auto made = jPresetManager::getInstance().findBank (bank))
+            jPresetManager::getInstance().deleteBank (made->path);
+    }
+
+    gigPanel& getPanel() const
+    {
+        return *findComponent<gigPanel> ([] (auto&) { return true; }, editor.get());
+    }
+    gigSlot& getSlot (int index) const
+    {
+        return dynamic_cast<gigSlot&> (*getPanel().findControl ("slot_" + juce::String (index)));
+    }
+    bool isOpen() const
+    {
+        return findComponent<gigPanel> ([] (auto&) { return true; }, editor.get()) != nullptr;
+    }
+
+    void openGigMode()
+    {
+        openSoundCard();
+        mouse.click (getTitleControl ("gigmode"));
+        if (!waitUntil ([this] { return isOpen(); }))
+            throw std::runtime_error ("There is no gig panel");
+    }
+
+    /** Clicks an empty slot and picks a preset for it. */
+    void load (int slot, int preset)
+    {
+        mouse.click (getSlot (slot));
+        if (findDialog<presetmanagerPRESETS>() == nullptr)
+            throw std::runtime_error ("There is no browser");
+        getSlot (slot).say ("load preset", bank, presets[preset], {});
+        if (!waitUntil ([this] { return findDialog<presetmanagerPRESETS>() == nullptr; }))
+            throw std::runtime_error ("The browser stays open");
+    }
+
+    static constexpr float full = soundcard::toneLevel;
+    juce::String bank;
+    juce::StringArray presets;
+};
+} // namespace
+
+TEST_F (GigMode, NeedsASoundCard)
+{
+    window->say ("toggle_gigmode", {}, {}, {});
+    EXPECT_EQ (door->heard.joinIntoString ("\n"), "Please select an audio interface to enable Gigmode.");
+    EXPECT_FALSE (isOpen());
+}
+
+TEST_F (GigMode, PlaysWhatIsClickedWhileEverythingElseGoesOn)
+{
+    openGigMode();
+    listen (300);
+    EXPECT_NEAR (listen().quietest, full, 0.01f);
+
+    soundcard::opened->startListening();
+    load (0, 0);
+    load (5, 1);
+    EXPECT_NEAR (soundcard::opened->getHeard().quietest, full, 0.01f) << "loading never interrupts";
+
+    mouse.click (getSlot (0));
+    wait (300);
+    EXPECT_NEAR (listen().loudest, full * 0.501f, 0.01f);
+    mouse.click (getSlot (5));
+    wait (50);
+    EXPECT_NEAR (listen().loudest, full * 0.251f, 0.01f) << "there in a moment";
+    load (3, 2);
+    EXPECT_NEAR (listen().quietest, full * 0.251f, 0.01f);
+
+    // The footswitch
+    getGig().getCallbackLock(); // the player hands MIDI on with the next block
+    player.getMidiMessageCollector().addMessageToQueue (
+        juce::MidiMessage::programChange (1, 3).withTimeStamp (juce::Time::getMillisecondCounterHiRes() * 0.001));
+    wait (100);
+    EXPECT_NEAR (listen().loudest, full * 0.126f, 0.01f);
+    EXPECT_EQ (getGig().getRequestedSlot(), 3);
+
+    // The cross of the one that plays
+    auto& slot = getSlot (3);
+    mouse.moveTo (slot, { slot.getWidth() - 30, 25 });
+    mouse.press();
+    mouse.release();
+    wait (300);
+    EXPECT_EQ (getGig().getSlot (3).engine, nullptr);
+    EXPECT_NEAR (listen().quietest, full, 0.01f) << "the rig of the editor plays";
+
+    mouse.click (getSlot (0));
+    wait (300);
+    press ("Exit Gig Mode");
+    EXPECT_TRUE (waitUntil ([this] { return !isOpen(); }));
+    wait (300);
+    EXPECT_NEAR (listen().quietest, full, 0.01f);
+    EXPECT_FALSE ((int) getTitleControl ("gigmode").getValue ("gigmode"));
+    EXPECT_NE (getGig().getSlot (0).engine, nullptr) << "the slots stay loaded";
+}
+
+TEST_F (GigMode, SurvivesInFiles)
+{
+    openGigMode();
+    load (1, 0);
+    load (2, 1);
+    getPanel().say ("jControl", "m_ls_db", 3.0, {});
+    const auto folder = getDataFolder().getChildFile ("presets/gigs");
+    chooseFromMenu ("File", "Save gig");
+    chooseFile (folder.getChildFile ("set1.txt"));
+    const auto saved = folder.getChildFile ("set1.xml");
+    ASSERT_TRUE (saved.existsAsFile());
+
+    const auto wrong = folder.getChildFile ("wrong.xml");
+    for (const auto* const text : { "<preset/>", "no XML at all" })
+    {
+        wrong.replaceWithText (text);
+        chooseFromMenu ("File", "Load gig");
+        chooseFile (wrong);
+        EXPECT_TRUE (door->heard[door->heard.size() - 1].contains ("is not a gig file"));
+        EXPECT_NE (getGig().getSlot (1).engine, nullptr);
+    }
+
+    getGig().clearGigSlot (1);
+    getPanel().say ("jControl", "m_ls_db", -3.0, {});
+    jPresetManager::getInstance().deletePreset (bank, presets[1]);
+    chooseFromMenu ("File", "Load gig");
+    chooseFile (saved);
+    EXPECT_EQ (getGig().getSlot (1).presetUuid, presets[0]);
+    EXPECT_EQ ((double) getPanel().getValue ("m_ls_db"), 3.0) << "the knob shows it";
+    EXPECT_EQ (getGig().getSlot (2).engine, nullptr);
+    EXPECT_TRUE (door->heard[door->heard.size() - 1].endsWith ("These slots stay empty: 2"));
+}

@@ -1,0 +1,157 @@
+#pragma once
+
+#include <juce_audio_devices/juce_audio_devices.h>
+
+#include <algorithm>
+#include <cmath>
+
+/** A sound card with eight inputs and four outputs, on whose first inputs a tone never ends. It knows what was heard of
+    it. Another one of the same type can't be opened. */
+class soundcard : public juce::AudioIODevice, private juce::Thread
+{
+public:
+    static constexpr auto typeName = "Test cards", name = "Eight inputs", brokenName = "Broken";
+    static constexpr float toneLevel = 0.4f;
+
+    soundcard() : AudioIODevice (name, typeName), Thread ("Sound card") { opened = this; }
+    ~soundcard() override
+    {
+        close();
+        opened = nullptr;
+    }
+
+    /** The one that is open, or null. */
+    inline static soundcard* opened = nullptr;
+
+    /** The peaks of the loudest and of the most quiet block since the last startListening(). */
+    struct loudness
+    {
+        float loudest, quietest;
+    };
+    void startListening()
+    {
+        const juce::ScopedLock sl (listening);
+        heard = { 0.0f, 1000.0f };
+    }
+    loudness getHeard()
+    {
+        const juce::ScopedLock sl (listening);
+        return heard;
+    }
+
+    juce::StringArray getOutputChannelNames() override { return { "Out 1", "Out 2", "Out 3", "Out 4" }; }
+    juce::StringArray getInputChannelNames() override
+    {
+        return { "In 1", "In 2", "In 3", "In 4", "In 5", "In 6", "In 7", "In 8" };
+    }
+    juce::Array<double> getAvailableSampleRates() override { return { 44100.0, 48000.0 }; }
+    juce::Array<int> getAvailableBufferSizes() override { return { 64, 256 }; }
+    int getDefaultBufferSize() override { return 256; }
+
+    juce::String open (const juce::BigInteger& ins, const juce::BigInteger& outs, double newRate, int newSize) override
+    {
+        inputs = ins;
+        outputs = outs;
+        rate = newRate;
+        size = newSize;
+        isOpenNow = true;
+        return {};
+    }
+    void close() override
+    {
+        stop();
+        isOpenNow = false;
+    }
+    bool isOpen() override { return isOpenNow; }
+    void start (juce::AudioIODeviceCallback* newCallback) override
+    {
+        callback = newCallback;
+        callback->audioDeviceAboutToStart (this);
+        startThread();
+    }
+    void stop() override
+    {
+        stopThread (5000);
+        if (auto* const stopped = std::exchange (callback, nullptr))
+            stopped->audioDeviceStopped();
+    }
+    bool isPlaying() override { return callback != nullptr; }
+    juce::String getLastError() override { return {}; }
+    int getCurrentBufferSizeSamples() override { return size; }
+    double getCurrentSampleRate() override { return rate; }
+    int getCurrentBitDepth() override { return 24; }
+    juce::BigInteger getActiveOutputChannels() const override { return outputs; }
+    juce::BigInteger getActiveInputChannels() const override { return inputs; }
+    int getOutputLatencyInSamples() override { return 0; }
+    int getInputLatencyInSamples() override { return 0; }
+
+private:
+    void run() override
+    {
+        const int ins = inputs.countNumberOfSetBits(), outs = outputs.countNumberOfSetBits();
+        juce::AudioBuffer<float> input (std::max (ins, 1), size), output (std::max (outs, 1), size);
+        double phase = 0, next = juce::Time::getMillisecondCounterHiRes();
+        while (!threadShouldExit())
+        {
+            for (int i = 0; i < size; ++i, phase += 2 * juce::MathConstants<double>::pi * 1000 / rate)
+                for (int channel = 0; channel < ins; ++channel)
+                    input.setSample (channel, i, toneLevel * (float) std::sin (phase));
+            output.clear();
+            callback->audioDeviceIOCallbackWithContext (input.getArrayOfReadPointers(), ins,
+                                                        output.getArrayOfWritePointers(), outs, size, {});
+            const float peak = output.getMagnitude (0, size);
+            {
+                const juce::ScopedLock sl (listening);
+                heard = { std::max (heard.loudest, peak), std::min (heard.quietest, peak) };
+            }
+            next += 1000 * size / rate;
+            while (juce::Time::getMillisecondCounterHiRes() < next)
+                sleep (1);
+        }
+    }
+
+    juce::BigInteger inputs, outputs;
+    double rate = 0;
+    int size = 0;
+    bool isOpenNow = false;
+    juce::AudioIODeviceCallback* callback = nullptr;
+
+    juce::CriticalSection listening;
+    loudness heard{};
+};
+
+/** The devices of a machine that has only such cards, or none. */
+class testdevices : public juce::AudioDeviceManager
+{
+public:
+    explicit testdevices (juce::StringArray cardNames = { soundcard::name, soundcard::brokenName })
+        : names (std::move (cardNames))
+    {
+    }
+
+    void createAudioDeviceTypes (juce::OwnedArray<juce::AudioIODeviceType>& types) override
+    {
+        types.add (new cardtype (names));
+    }
+
+private:
+    struct cardtype : juce::AudioIODeviceType
+    {
+        explicit cardtype (juce::StringArray cardNames) : AudioIODeviceType (soundcard::typeName), names (cardNames) {}
+        void scanForDevices() override {}
+        juce::StringArray getDeviceNames (bool) const override { return names; }
+        int getDefaultDeviceIndex (bool) const override { return 0; }
+        int getIndexOfDevice (juce::AudioIODevice* device, bool) const override
+        {
+            return device != nullptr ? names.indexOf (device->getName()) : -1;
+        }
+        bool hasSeparateInputsAndOutputs() const override { return true; }
+        juce::AudioIODevice* createDevice (const juce::String& output, const juce::String& input) override
+        {
+            return output == soundcard::brokenName || input == soundcard::brokenName ? nullptr : new soundcard();
+        }
+        const juce::StringArray names;
+    };
+
+    const juce::StringArray names;
+};

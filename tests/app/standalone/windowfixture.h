@@ -1,0 +1,89 @@
+#pragma once
+
+#include "app/standalone/mainwindow.h"
+#include "app/standalone/soundcard.h"
+#include "gui/editor/editorfixture.h"
+#include "storage/presetmanager.h"
+
+#include <juce_audio_utils/juce_audio_utils.h>
+
+/** The program's window, a sound card that plays through it, and a hand. */
+class windowfixture : public editorfixture
+{
+protected:
+    windowfixture()
+    {
+        setStandaloneMode (true);
+        processor = std::make_unique<jAudioProcessorGigEnabled>();
+        getEngine().setValue ("monoize", 0, true, true);
+        processor->setPlayConfigDetails (2, 2, 44100.0, 512);
+    }
+
+    ~windowfixture() override
+    {
+        devices.removeAudioCallback (&player);
+        devices.closeAudioDevice();
+        player.setProcessor (nullptr);
+        processor->hostCommandListener = nullptr;
+        window = nullptr;
+        close();
+        setStandaloneMode (false);
+    }
+
+    jAudioProcessorGigEnabled& getGig() const { return dynamic_cast<jAudioProcessorGigEnabled&> (*processor); }
+
+    void openProgram()
+    {
+        editor.reset (dynamic_cast<jEngineGUI*> (processor->createEditorIfNeeded()));
+        window = std::make_unique<theWindow> (getGig(), *editor, devices);
+        processor->hostCommandListener = window.get();
+        giveKeyboard (*window);
+    }
+
+    void openSoundCard()
+    {
+        player.setProcessor (processor.get());
+        devices.addAudioCallback (&player);
+        devices.initialise (2, 2, nullptr, true);
+    }
+
+    /** What comes out of the sound card from now on. */
+    static soundcard::loudness listen (int milliseconds = 60)
+    {
+        soundcard::opened->startListening();
+        wait (milliseconds);
+        return soundcard::opened->getHeard();
+    }
+
+    /** Opens a menu of the bar and chooses one of its lines. */
+    void chooseFromMenu (const juce::String& menu, const juce::String& line)
+    {
+        auto* const item = findComponent<juce::Component> (
+            [&menu] (juce::Component& component)
+            {
+                const auto* const handler = component.getAccessibilityHandler();
+                return handler != nullptr && handler->getTitle() == menu;
+            },
+            window->getMenuBarComponent());
+
+        // A menu closes when its window loses the keyboard, which nobody holds for it here.
+        const auto isOpen = [&line] { return findMenuLine (line) != nullptr; };
+        for (int tries = 0; item != nullptr && tries < 10; ++tries)
+        {
+            giveKeyboard (*window);
+            mouse.click (*item);
+            wait (300); // a menu ignores the first moments
+            if (isOpen())
+            {
+                mouse.click (*findMenuLine (line));
+                wait (50);
+                return;
+            }
+        }
+        throw std::runtime_error ((line + " can't be chosen").toStdString());
+    }
+
+    testdevices devices;
+    juce::AudioProcessorPlayer player;
+    std::unique_ptr<theWindow> window;
+};
