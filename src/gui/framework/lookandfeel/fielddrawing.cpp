@@ -112,6 +112,14 @@ juce::Font lookAndFeelCorvane::getComboBoxFont (juce::ComboBox& box)
     return juce::Font ((float) (box.getHeight() / getGuiScaling (&box) / 2));
 }
 
+juce::PopupMenu::Options lookAndFeelCorvane::getOptionsForComboBoxPopupMenu (juce::ComboBox& box, juce::Label& label)
+{
+    const auto options = LookAndFeel_V4::getOptionsForComboBoxPopupMenu (box, label);
+    const auto enlargement = juce::Component::getApproximateScaleFactorForComponent (&box);
+    return options.withMinimumWidth ((int) ((float) options.getMinimumWidth() * enlargement))
+        .withStandardItemHeight ((int) ((float) options.getStandardItemHeight() * enlargement));
+}
+
 juce::Font lookAndFeelCorvane::getLabelFont (juce::Label& label)
 {
     const auto font = label.getFont();
