@@ -115,11 +115,15 @@ struct Switching : testing::Test, Stage
     }
     Action callSlot (int slot)
     {
-        return [=, this] { program = slot; };
+        return [=, this]
+        {
+            processor.setGigMode (true);
+            program = slot;
+        };
     }
     Action leaveSlots()
     {
-        return [this] { processor.playMainEngine(); };
+        return [this] { processor.setGigMode (false); };
     }
     Action resample (int preference)
     {

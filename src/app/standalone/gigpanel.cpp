@@ -22,6 +22,7 @@ gigPanel::gigPanel (jEngineGUI& editor, jAudioProcessorGigEnabled& player, juce:
     }
     refreshControls (false);
 
+    exitButton.setWantsKeyboardFocus (false); // a key that is hit on stage ends nothing
     exitButton.setMouseCursor (juce::MouseCursor::PointingHandCursor);
     exitButton.onClick = [window = SafePointer (&mainWindow)] { window->postCommandMessage (exitCommand); };
     addAndMakeVisible (exitButton);

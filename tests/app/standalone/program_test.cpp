@@ -1,0 +1,71 @@
+#include "app/standalone/app.h"
+#include "gui/editor/editorfixture.h"
+
+namespace
+{
+/** The whole program, started in a data folder of its own on a machine without a sound card. */
+class Program : public testing::Test
+{
+protected:
+    Program()
+    {
+        // Nobody's loudspeakers shall play this.
+        setenv ("ALSA_CONFIG_PATH", "/dev/null", 1);
+        setenv ("JACK_DEFAULT_SERVER", "none", 1);
+        setenv ("JACK_NO_START_SERVER", "1", 1);
+        setSharedFolder (getDataFolder());
+    }
+
+    ~Program() override
+    {
+        getLivePresetFile().deleteFile();
+        setStandaloneMode (false);
+        setUserDoor (otherDoor);
+    }
+
+    /** Starts it, lets a player do something with what plays, and ends it as the system does. */
+    void run (const std::function<void (jcEngine&)>& play)
+    {
+        theApp program;
+        program.initialise ({});
+        jEngineGUI* editor = nullptr;
+        waitUntil (
+            [&editor]
+            {
+                editor = findComponent<jEngineGUI> ([] (auto&) { return true; });
+                return editor != nullptr;
+            });
+        ASSERT_NE (editor, nullptr);
+        play (editor->getEngine());
+        program.shutdown();
+    }
+
+    struct listeningdoor : userdoor
+    {
+        juce::StringArray heard;
+        void notify (const juce::String&, const juce::String& text) override { heard.add (text); }
+        void ask (const userquestion& question, answer) override { heard.add (question.text); }
+    };
+    std::shared_ptr<listeningdoor> door = std::make_shared<listeningdoor>();
+    std::shared_ptr<userdoor> otherDoor = setUserDoor (door);
+};
+} // namespace
+
+TEST_F (Program, BringsBackWhatPlayedLast)
+{
+    run (
+        [this] (jcEngine& engine)
+        {
+            EXPECT_GT (engine.getModuleCount (0, jEngineGUI::amps), 0) << "a newcomer hears the first preset";
+            engine.setValue ("outputadjustdb", -7.0, true, true);
+            EXPECT_TRUE (door->heard.joinIntoString ("\n").startsWith ("No audio device could be opened"));
+        });
+    run ([] (jcEngine& engine) { EXPECT_EQ ((double) engine.getValue ("outputadjustdb"), -7.0); });
+
+    getLivePresetFile().replaceWithText ("damaged");
+    run ([] (jcEngine& engine) { EXPECT_GT (engine.getModuleCount (0, jEngineGUI::amps), 0); });
+    const auto kept = getSharedFile ("K5_livepreset.damaged");
+    EXPECT_TRUE (kept.existsAsFile());
+    EXPECT_TRUE (door->heard.joinIntoString ("\n").contains ("It was kept as " + kept.getFullPathName()));
+    kept.deleteFile();
+}
