@@ -216,12 +216,15 @@ public:
         advance();
         left = process (left, sides[0]);
         right = process (right, sides[1]);
+        blend (left, right);
     }
 
 protected:
     /** Moves what both sides share, before each sample. */
     virtual void advance() {}
     virtual T process (T x, Side& side) = 0;
+    /** What the sides have of each other, after each stereo sample. */
+    virtual void blend (T& /*left*/, T& /*right*/) {}
 
     Side sides[2];
 

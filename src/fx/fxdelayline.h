@@ -134,12 +134,18 @@ public:
     void reset()
     {
         line.reset();
-        fading = false;
-        target = current = 0;
+        jumpTo (0);
     }
 
     void store (T x) { line.store (x); }
     void advance() { line.advance(); }
+
+    /** Takes a delay without a fade. */
+    void jumpTo (int delay)
+    {
+        target = current = delay;
+        fading = false;
+    }
 
     /** Another delay than the last one begins a fade. Until it ends, requests for a third one wait. */
     T read (int delay)

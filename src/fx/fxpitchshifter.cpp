@@ -5,29 +5,55 @@
 #include <limits>
 
 template <typename T>
-void FxPitchShifter<T>::prepare (T sampleRate, T lowestHz, T search)
+void FxPitchSource<T>::prepare (T sampleRate, T lowestHz, const Times& times)
 {
     const auto length = (std::size_t) std::lround (8 / lowestHz * sampleRate) + 1;
-    line.prepare (length);
-    detector.prepare (length);
-
+    sound.prepare (length);
+    shape.prepare (length);
     inputLowPass.design ({ .sampleRate = (double) sampleRate, .kind = FxBiquad::lowPass, .hz = 10000 });
-    detectorLowPass.prepare (sampleRate, 1000, 40);
-    loudness.design (sampleRate, 10, 4500);
+    shapeLowPass.prepare (sampleRate, 1000, 40);
+    loudness.design (sampleRate, times.attackMs, times.releaseMs);
+    reset();
+}
 
-    fadeLength = (int) (T (std::lround (sampleRate / lowestHz)) * T (0.5));
+template <typename T>
+void FxPitchSource<T>::reset()
+{
+    sound.reset();
+    shape.reset();
+    inputLowPass.reset();
+    shapeLowPass.reset();
+    loudness.reset();
+}
+
+template <typename T>
+void FxPitchSource<T>::process (T x)
+{
+    const T input = inputLowPass.process (x);
+    sound.advance();
+    sound.store (input);
+    shape.advance();
+    shape.store (loudness.normalise (shapeLowPass.process (input)));
+}
+
+template <typename T>
+void FxPitchTap<T>::prepare (T sampleRate, const Settings& newSettings)
+{
+    settings = newSettings;
+    const T longest = sampleRate / settings.lowestHz;
+    fadeLength = (int) (std::round (longest) * settings.fadePeriods);
     const auto window = makeWindow<T> (FxWindow::risingHann, (std::size_t) fadeLength);
     fadeCurve.assign (1, T (0));
     fadeCurve.insert (fadeCurve.end(), window.begin(), window.end() - 1);
     fadeCurve.push_back (1);
 
-    const T period = sampleRate / ((100 - lowestHz) * search + lowestHz);
+    const T search = settings.search, period = sampleRate / ((100 - settings.lowestHz) * search + settings.lowestHz);
     searchLength = (int) (period * T (0.625));
     compareLength = (int) (period * T (0.375));
     searchStep = sampleRate > 8000 ? std::max (1, (int) (sampleRate / (4000 - 3500 * search))) : 1;
     nearest = T (fadeLength + 1);
     farthest = nearest + T (searchLength);
-    searchOrigin = sampleRate / lowestHz + nearest;
+    searchOrigin = longest + nearest;
     here.resize ((std::size_t) (compareLength / searchStep + 1));
     there.resize ((std::size_t) ((searchLength + compareLength) / searchStep + 2));
     tap = oldTap = T (fadeLength + 2);
@@ -35,54 +61,50 @@ void FxPitchShifter<T>::prepare (T sampleRate, T lowestHz, T search)
 }
 
 template <typename T>
-void FxPitchShifter<T>::reset()
+void FxPitchTap<T>::reset()
 {
-    line.reset();
-    detector.reset();
-    inputLowPass.reset();
-    detectorLowPass.reset();
-    loudness.reset();
     fadePlace = T (fadeLength);
-    jumpDistance = 0;
+    jumpLength = 0;
 }
 
 template <typename T>
-T FxPitchShifter<T>::process (T x)
+T FxPitchTap<T>::process (const FxPitchSource<T>& source)
 {
-    const T input = inputLowPass.process (x);
-    line.store (input);
-    detector.store (loudness.normalise (detectorLowPass.process (input)));
+    const int place = (int) tap, origin = (int) searchOrigin;
+    if (tap <= nearest && speed > 0)
+        jump (findJump (source.getShape(), place - compareLength, origin - searchLength - compareLength, searchStep,
+                        searchLength / searchStep + 1, compareLength / searchStep + 1));
+    if (tap > farthest && speed < 0)
+        jump (findJump (source.getShape(), place, searchLength + compareLength + 1, -searchStep,
+                        (searchLength - 1) / searchStep + 1, (compareLength - 1) / searchStep + 1));
 
-    T y = line.readLinear (tap);
+    const auto& sound = source.getSound();
+    T y = sound.readLinear (tap);
     if (fadePlace < T (fadeLength))
     {
         // Fast taps have to be over before the old one runs out of sound.
         if (speed > T (0.1) || speed < T (-0.05))
-            fadeStep = T (fadeLength) / std::clamp (jumpDistance / std::abs (speed), T (0), T (fadeLength));
+        {
+            const T way = jumpLength / std::abs (speed);
+            fadeStep = T (fadeLength) / (settings.fadesOn ? way : std::min (way, T (fadeLength)));
+        }
         else
             fadeStep = 1;
 
         const int i = (int) fadePlace;
         const T f = fadePlace - T (i);
         const T share = (1 - f) * fadeCurve[(std::size_t) i] + f * fadeCurve[(std::size_t) i + 1];
-        y = (1 - share) * line.readLinear (oldTap) + share * y;
+        y = (1 - share) * sound.readLinear (oldTap) + share * y;
         fadePlace += fadeStep;
         oldTap = std::max (oldTap - speed, T (0));
     }
     tap = std::max (tap - speed, T (0));
-    line.advance();
-    detector.advance();
-
-    if (tap <= nearest && speed > 0)
-        spliceUpwards();
-    if (tap > farthest && speed < 0)
-        spliceDownwards();
     return y;
 }
 
 /** The first of the candidates from which the wave differs least from the one at the tap, over count samples. */
 template <typename T>
-int FxPitchShifter<T>::findBestMatch (int candidates, int count) const
+int FxPitchTap<T>::findBestMatch (int candidates, int count) const
 {
     int best = 0;
     T least = std::numeric_limits<T>::infinity();
@@ -100,43 +122,50 @@ int FxPitchShifter<T>::findBestMatch (int candidates, int count) const
     return best;
 }
 
+/** How far the tap has to jump to a place that looks like its own. The steps of the search would leave a note out of
+   tune, so the best of them is made exact. */
 template <typename T>
-void FxPitchShifter<T>::spliceUpwards()
+T FxPitchTap<T>::findJump (const FxDelayLine<T>& shape, int hereFrom, int thereFrom, int step, int candidates,
+                           int count)
 {
-    const int candidates = searchLength / searchStep + 1, count = compareLength / searchStep + 1;
-    const int farthestHere = (int) tap - compareLength;
-    const int farthestThere = (int) searchOrigin - searchLength - compareLength;
     for (int i = 0; i < count; ++i)
-        here[(std::size_t) i] = detector[farthestHere + i * searchStep];
+        here[(std::size_t) i] = shape[hereFrom + i * step];
     for (int i = 0; i < candidates + count; ++i)
-        there[(std::size_t) i] = detector[farthestThere + i * searchStep];
+        there[(std::size_t) i] = shape[thereFrom + i * step];
 
-    const T place = searchOrigin - T (searchLength - findBestMatch (candidates, count) * searchStep);
-    jumpTo (place, place - tap);
+    const auto getDifference = [&] (int start)
+    {
+        T sum = 0;
+        for (int i = 0; i < count; ++i)
+            sum += std::abs (here[(std::size_t) i] - shape[start + i * step]);
+        return sum;
+    };
+    const int found = thereFrom + findBestMatch (candidates, count) * step;
+    int best = found;
+    T least = getDifference (found);
+    for (int start = found - searchStep + 1; start < found + searchStep; ++start)
+        if (const T difference = getDifference (start); difference < least)
+        {
+            least = difference;
+            best = start;
+        }
+
+    // The difference rises alike on both sides of the right place, which lies between two samples.
+    const T before = getDifference (best - 1), after = getDifference (best + 1);
+    const T rise = std::max (before, after) - least;
+    return T (best - hereFrom) + (rise > 0 ? (before - after) / (2 * rise) : T (0));
 }
 
 template <typename T>
-void FxPitchShifter<T>::spliceDownwards()
-{
-    const int candidates = (searchLength - 1) / searchStep + 1, count = (compareLength - 1) / searchStep + 1;
-    const int origin = searchLength + compareLength + 1;
-    for (int i = 0; i < count; ++i)
-        here[(std::size_t) i] = detector[(int) tap - i * searchStep];
-    for (int i = 0; i < candidates + count; ++i)
-        there[(std::size_t) i] = detector[origin - i * searchStep];
-
-    const T place = T (origin - findBestMatch (candidates, count) * searchStep);
-    jumpTo (place, tap - place);
-}
-
-template <typename T>
-void FxPitchShifter<T>::jumpTo (T place, T distance)
+void FxPitchTap<T>::jump (T distance)
 {
     oldTap = tap;
-    tap = place;
-    jumpDistance = distance;
+    tap += distance;
+    jumpLength = std::abs (distance);
     fadePlace = 0;
 }
 
-template class FxPitchShifter<float>;
-template class FxPitchShifter<double>;
+template class FxPitchSource<float>;
+template class FxPitchSource<double>;
+template class FxPitchTap<float>;
+template class FxPitchTap<double>;

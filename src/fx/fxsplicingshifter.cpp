@@ -7,13 +7,10 @@ void FxSplicingShifter<T>::prepare (T newRate, const Settings& newSettings)
 {
     settings = newSettings;
     sampleRate = newRate;
-    longestDelay = T (0.15625) * sampleRate;
+    longestDelay = FxNoteListener<T>::longestSeconds * sampleRate;
     for (auto* band : { &low, &high })
         band->line.prepare ((std::size_t) (T (0.32) * sampleRate) + 1);
 
-    inputLowPass.design ({ .sampleRate = (double) sampleRate, .hz = 10000 });
-    onset.prepare (sampleRate, { .waitsForLouder = settings.takesFreshTap });
-    detector.prepare (sampleRate, { .longestSamples = longestDelay });
     amountStep = T (getSmootherCoefficient ((double) sampleRate, 5));
 
     const auto length = std::max<std::size_t> ((std::size_t) std::lround (settings.windowSeconds * sampleRate), 2);
@@ -38,12 +35,9 @@ void FxSplicingShifter<T>::reset()
         band->fadePlace = band->jump = 0;
         band->fadeLength = band->fadeStep = 1;
     }
-    inputLowPass.reset();
     outputLowPass.reset();
     lowPass.reset();
     highPass.reset();
-    onset.reset();
-    detector.reset();
     smoothAmount = amount;
     shortFadesLeft = 0;
     freshTap = freshPlace = freshStep = 0;
@@ -54,36 +48,33 @@ void FxSplicingShifter<T>::setTuning (const FxShifterTuning& newTuning)
 {
     tuning = newTuning;
     margin = T (tuning.margin) * (settings.windowSeconds * sampleRate + 1);
-    detector.setShortest (T (tuning.shortestPeriod));
 
-    const auto design = [this] (auto& filter, FxBiquad::Kind kind, double hz)
+    const auto design = [this] (auto& filter, FxBiquad::Kind kind, double hz, double q = 0.70710678)
     {
-        filter.design ({ .sampleRate = (double) sampleRate, .kind = kind, .hz = hz });
+        filter.design ({ .sampleRate = (double) sampleRate, .kind = kind, .hz = hz, .q = q });
         filter.reset();
     };
     design (outputLowPass, FxBiquad::lowPass, tuning.outputHz);
     design (lowPass, FxBiquad::lowPass, tuning.lowHz);
-    design (highPass, FxBiquad::highPass, tuning.highHz);
+    design (highPass, FxBiquad::highPass, tuning.highHz, tuning.highQ);
 }
 
 template <typename T>
-T FxSplicingShifter<T>::process (T x)
+T FxSplicingShifter<T>::process (T x, const FxNoteListener<T>& note)
 {
-    x = inputLowPass.process (x);
     low.line.store (x);
     high.line.store (amount * highPass.process (x));
-    onset.process (x);
-    detector.process (x);
 
-    chooseJumps();
-    chooseFades();
+    const auto& onset = note.getOnset();
+    chooseJumps (note);
+    chooseFades (onset.isStriking());
     T lows = read (low), highs = read (high);
     const T curve = amount * (amount * T (0.6668) + T (0.3332));
     if (jump (low, curve * T (tuning.fadeOffset)))
         --shortFadesLeft;
     jump (high, 0);
     if (onset.isStriking())
-        takeFreshTap (lows, highs);
+        takeFreshTap (onset.hasJustBegun(), lows, highs);
     low.line.advance();
     high.line.advance();
 
@@ -95,10 +86,10 @@ T FxSplicingShifter<T>::process (T x)
 }
 
 template <typename T>
-void FxSplicingShifter<T>::chooseJumps()
+void FxSplicingShifter<T>::chooseJumps (const FxNoteListener<T>& note)
 {
-    T period = detector.getPeriod();
-    if (onset.isStriking())
+    T period = note.getPeriod();
+    if (note.getOnset().isStriking())
     {
         shortFadesLeft = 8;
         period = T (tuning.strikingPeriod) * sampleRate;
@@ -110,7 +101,7 @@ void FxSplicingShifter<T>::chooseJumps()
 }
 
 template <typename T>
-void FxSplicingShifter<T>::chooseFades()
+void FxSplicingShifter<T>::chooseFades (bool isStriking)
 {
     if (isFading (low))
     {
@@ -128,7 +119,7 @@ void FxSplicingShifter<T>::chooseFades()
         high.fadeStep = 1;
         if (speed > T (0.1) || speed < T (-0.05))
         {
-            const bool isShort = speed >= 0 && onset.isStriking();
+            const bool isShort = speed >= 0 && isStriking;
             high.fadeLength = T (isShort ? tuning.highFade : 2 * tuning.highFade) * high.jump;
             high.fadeStep = windowLength / high.fadeLength;
         }
@@ -179,10 +170,10 @@ bool FxSplicingShifter<T>::jump (Band& band, T offset)
 
 /** During an attack, a tap near the writer comes in. Once it is there, both bands go on from its place. */
 template <typename T>
-void FxSplicingShifter<T>::takeFreshTap (T& lows, T& highs)
+void FxSplicingShifter<T>::takeFreshTap (bool hasJustBegun, T& lows, T& highs)
 {
     const T fadeSamples = std::abs (speed) * T (tuning.freshFade) * sampleRate;
-    if (onset.hasJustBegun())
+    if (hasJustBegun)
     {
         freshTap = T (tuning.freshTap) * sampleRate;
         freshStep = 1 / fadeSamples;

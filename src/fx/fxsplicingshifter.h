@@ -2,20 +2,19 @@
 
 #include "fx/fxdelayline.h"
 #include "fx/fxfilters.h"
-#include "fx/fxonsetgate.h"
-#include "fx/fxperioddetector.h"
+#include "fx/fxnotelistener.h"
 
 /** How the shifter is tuned for one interval. Times are in seconds, fades in shares of the jump that they hide. */
 struct FxShifterTuning
 {
     double strikingFade, fade, highFade; ///< of the low band just after an attack, and later; of the high band
     double fadeOffset;                   ///< samples between the place that a tap leaves and where its fade goes on
-    double shortestPeriod;               ///< that the detector looks for
     double strikingPeriod;               ///< taken in place of the detected one during an attack
     double freshTap, freshFade;          ///< the tap that takes over at an attack: how late it is, how long that takes
     double highJump;                     ///< in periods
     double margin;                       ///< in windows: how near to the writer a tap may come
     double outputHz, lowHz, highHz;      ///< where the sound ends, where the low band ends, where the high one begins
+    double highQ = 0.70710678;           ///< of the filters at the high band's beginning
 };
 
 /** Moves a note by a fixed interval. A tap runs through the sound faster or slower than it was written, and jumps by
@@ -27,7 +26,7 @@ public:
     struct Settings
     {
         T windowSeconds = T (0.01);
-        /** Up to this speed, in samples gained per sample, a fade lasts as long as the window. */
+        /** Up to this speed, in samples gained per sample, a fade of the low band lasts as long as the window. */
         T slowSpeed = T (0.05);
         /** Limits for the fades of the low band, in samples of the window per second. */
         T slowestFade = 0, fastestFade = T (1e12);
@@ -45,7 +44,8 @@ public:
     /** How far the effect is in use, 0 to 1, for pedals with a treadle. */
     void setAmount (T newAmount) { amount = newAmount; }
 
-    T process (T x);
+    /** What the listener has heard of the same sound decides about the jumps. */
+    T process (T x, const FxNoteListener<T>& note);
 
 private:
     struct Band
@@ -56,11 +56,11 @@ private:
         T fadeLength = 1, jump = 0;    ///< in samples
     };
 
-    void chooseJumps();
-    void chooseFades();
+    void chooseJumps (const FxNoteListener<T>& note);
+    void chooseFades (bool isStriking);
     T read (Band& band);
     bool jump (Band& band, T offset);
-    void takeFreshTap (T& lows, T& highs);
+    void takeFreshTap (bool hasJustBegun, T& lows, T& highs);
 
     bool isFading (const Band& band) const { return band.fadePlace < windowLength; }
     T hold (T delay) const { return std::clamp (delay, T (0), longestDelay); }
@@ -73,10 +73,8 @@ private:
     T amount = 1, smoothAmount = 1, amountStep = 0;
 
     Band low, high;
-    FxBiquadChain<2> inputLowPass, outputLowPass;
+    FxBiquadChain<2> outputLowPass;
     FxBiquadChain<4> lowPass, highPass;
-    FxOnsetGate<T> onset;
-    FxPeriodDetector<T> detector;
     std::vector<T> window; ///< rises from 0 to 1
     T windowLength = 0;
     int shortFadesLeft = 0; ///< for some jumps after an attack

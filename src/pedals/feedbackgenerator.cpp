@@ -1,89 +1,11 @@
-#include "fx/fxcontroldecay.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdrysignal.h"
 #include "fx/fxfilters.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxonsetgate.h"
 #include "fx/fxperioddetector.h"
+#include "fx/fxrisetimer.h"
 #include "pedals/pedals.h"
-
-/** Measures the period of a held note while the detector is between two searches: it times how long the note takes to
-    rise once, twice, four times ... */
-template <typename T>
-class RiseTimer
-{
-public:
-    void prepare (T sampleRate)
-    {
-        longest = T (0.01354) * sampleRate;
-        shortest = T (0.004167) * sampleRate;
-        headStart = T (0.000625) * sampleRate;
-        decay = getControlDecay (sampleRate);
-        reset();
-    }
-
-    void reset()
-    {
-        peak = valley = samples = span = measured = 0;
-        rises = 0;
-        nextMark = 1;
-        periods = 1;
-        isHigh = isCounting = false;
-    }
-
-    void process (T x, bool wasStruck)
-    {
-        peak = std::max (peak, x);
-        valley = std::min (valley, x);
-        if (wasStruck)
-        {
-            isHigh = isCounting = true;
-            rises = nextMark = 1;
-            samples = headStart;
-        }
-
-        if (!isHigh && x > T (0.75) * peak)
-        {
-            isHigh = isCounting = true;
-            if (++rises >= nextMark)
-            {
-                span = samples;
-                nextMark *= 2;
-            }
-        }
-        if (x < T (0.75) * valley)
-            isHigh = false;
-
-        if (isCounting)
-            ++samples;
-        if (samples > longest)
-            finish();
-        peak *= decay;
-        valley *= decay;
-    }
-
-    /** In samples. */
-    T getPeriod() const { return measured / periods; }
-
-private:
-    void finish()
-    {
-        span = std::min (span, longest);
-        if (span > shortest)
-            measured = span;
-        periods = T (nextMark) / 2;
-        rises = -1; // the next rise starts the clock
-        nextMark = 1;
-        samples = 0;
-        isHigh = true;
-        isCounting = false;
-    }
-
-    T longest = 0, shortest = 0, headStart = 0, decay = 0;
-    T peak = 0, valley = 0, samples = 0, span = 0, measured = 0, periods = 1;
-    int rises = 0, nextMark = 1;
-    bool isHigh = false, isCounting = false;
-};
 
 /** A tone that swells like a string before a loud amplifier. Periods are half ones: the phase runs from -1 to 1. */
 template <typename T>
@@ -184,7 +106,9 @@ public:
         x = bass.process (x);
         onset.process (x);
         detector.process (x);
-        timer.process (detector.getHistory (100), onset.hasTriggered());
+        if (onset.hasTriggered())
+            timer.restart();
+        timer.process (detector.getHistory (100));
 
         if (onset.hasJustBegun())
             active = 1 - active;
@@ -213,7 +137,7 @@ private:
     FxEnvelopeFollower<T> loudness;
     FxOnsetGate<T> onset;
     FxPeriodDetector<T> detector;
-    RiseTimer<T> timer;
+    FxRiseTimer<T> timer;
     FxDrySignal<T> dry;
     FeedbackTone<T> tones[2];
     int active = 0;

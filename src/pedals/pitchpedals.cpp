@@ -4,8 +4,7 @@
 #include "fx/fxpitchshifter.h"
 #include "fx/fxsplicingshifter.h"
 #include "pedals/pedals.h"
-
-#include <array>
+#include "pedals/pitchparts.h"
 
 /** A treadle that bends the pitch, by up to three octaves. */
 template <typename T>
@@ -27,13 +26,7 @@ private:
 
     void design() override
     {
-        static constexpr std::array<int, 10> intervals = { 24, 12, 7, 5, -2, -5, -7, -12, -24, -36 };
-        const auto choice = (size_t) kind.getKind();
-        const T interval = T (intervals[choice < intervals.size() ? choice : 0]);
-
-        // The treadle has some way to go before the pitch moves.
-        const T place = pedal.get(), start = offset.get();
-        const T bend = place > start && start < 1 ? (place - start) / (1 - start) : T (0);
+        const T interval = T (getTreadleInterval (kind.getKind())), bend = getTreadleBend (pedal.get(), offset.get());
         for (auto& side : this->sides)
             side.setRatio (std::exp2 (bend * interval / 12));
     }
@@ -45,28 +38,25 @@ private:
     FxSetting<T> kind{ *this, "iWhammyKind", 7 };
 };
 
-/** The level knob of the two tuning pedals: -60 dB at 0, +6 dB at 1. */
-template <typename T>
-static T getLevel (T knob)
-{
-    return std::pow (T (10), T (3.3) * knob - 3);
-}
-
 // Up by one semitone a row.
 static constexpr FxShifterTuning capoTunings[] = {
-    { 0.03, 0.125, 0.03, -0.5, 0.0021, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 6000, 5000 },
-    { 0.03, 0.125, 0.03, -0.5, 0.0021, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 2000 },
-    { 0.125, 0.25, 0.125, -0.5, 0.0021, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
-    { 0.2, 0.4, 0.2, -0.5, 0.0021, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
-    { 0.25, 0.5, 0.25, -0.5, 0.0021, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
-    { 0.25, 0.5, 0.25, -0.5, 0.0138, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
-    { 0.25, 0.5, 0.25, -0.33333, 0.017, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
-    { 0.25, 0.5, 0.25, -0.33333, 0.0202, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
-    { 0.25, 0.5, 0.25, -0.33333, 0.0234, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
-    { 0.25, 0.5, 0.25, -0.33333, 0.0266, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
-    { 0.25, 0.5, 0.25, -0.33333, 0.0298, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
-    { 0.25, 0.5, 0.25, -1, 0.033, 0.02427, 0.02083, 0.005, 0.2485, 0.75, 6000, 2400, 1200 },
+    { 0.03, 0.125, 0.03, -0.5, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 6000, 5000 },
+    { 0.03, 0.125, 0.03, -0.5, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 2000 },
+    { 0.125, 0.25, 0.125, -0.5, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
+    { 0.2, 0.4, 0.2, -0.5, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
+    { 0.25, 0.5, 0.25, -0.5, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
+    { 0.25, 0.5, 0.25, -0.5, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2000, 1500 },
+    { 0.25, 0.5, 0.25, -0.33333, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
+    { 0.25, 0.5, 0.25, -0.33333, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
+    { 0.25, 0.5, 0.25, -0.33333, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
+    { 0.25, 0.5, 0.25, -0.33333, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
+    { 0.25, 0.5, 0.25, -0.33333, 0.01603, 0.01042, 0.005, 0.2485, 0.5, 7000, 2247, 1500 },
+    { 0.25, 0.5, 0.25, -1, 0.02427, 0.02083, 0.005, 0.2485, 0.75, 6000, 2400, 1200 },
 };
+
+/** Where the search for the note's period begins, in seconds. */
+static constexpr double capoPeriods[] = { 0.0021, 0.0021, 0.0021, 0.0021, 0.0021, 0.0138,
+                                          0.017,  0.0202, 0.0234, 0.0266, 0.0298, 0.033 };
 
 /** A capo on the first to the twelfth fret. */
 template <typename T>
@@ -75,6 +65,7 @@ class SESP_Capo final : public FxMonoCore<T>
 public:
     void reset() override
     {
+        note.reset();
         shifter.reset();
         dry.reset();
     }
@@ -82,6 +73,7 @@ public:
 private:
     void prepare() override
     {
+        note.prepare (this->getSampleRate());
         shifter.prepare (this->getSampleRate(), { .slowestFade = 6720, .fastestFade = 168000 });
         dry.prepare (this->getSampleRate());
     }
@@ -91,19 +83,21 @@ private:
         if (kind.hasChanged())
         {
             const int fret = std::min (kind.getKind(), 11);
+            note.setShortest (T (capoPeriods[fret]));
             shifter.setTuning (capoTunings[fret]);
             shifter.setRatio (std::exp2 (T (fret + 1) / 12));
         }
         law = FxMixLaw<T>::equalPower (mix.get());
-        gain = getLevel (level.get());
+        gain = getPitchLevel (level.get());
     }
 
-    T process (T x) override { return gain * law.mix (dry.process (x), shifter.process (x)); }
+    T process (T x) override { return gain * law.mix (dry.process (x), shifter.process (note.process (x), note)); }
 
     FxSetting<T> mix{ *this, "fMix", 0.5, fxGlide }, level{ *this, "fLevel", 1, fxGlide };
     FxSetting<T> unused{ *this, "fPitchShift", 0 };
     FxSetting<T> kind{ *this, "iCapoKind", 11 };
 
+    FxNoteListener<T> note;
     FxSplicingShifter<T> shifter;
     FxDrySignal<T> dry;
     FxMixLaw<T> law;
@@ -112,19 +106,20 @@ private:
 
 // Down by one semitone a row.
 static constexpr FxShifterTuning dropTunings[] = {
-    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 2360, 2500 },
-    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 2227, 2500 },
-    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 2102, 2500 },
-    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1984, 2500 },
-    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1873, 2500 },
-    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1414, 2000 },
-    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1235, 1850 },
-    { 0.75, 1, 0.32, 0, 0.033, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1071, 1700 },
+    { 0.75, 1, 0.32, 0, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 2360, 2500 },
+    { 0.75, 1, 0.32, 0, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 2227, 2500 },
+    { 0.75, 1, 0.32, 0, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 2102, 2500 },
+    { 0.75, 1, 0.32, 0, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1984, 2500 },
+    { 0.75, 1, 0.32, 0, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1873, 2500 },
+    { 0.75, 1, 0.32, 0, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1414, 2000 },
+    { 0.75, 1, 0.32, 0, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1235, 1850 },
+    { 0.75, 1, 0.32, 0, 0.02427, 0.003125, 0.001, 0.994, 1, 8000, 1071, 1700 },
 };
 
 template <typename T>
 struct DropTuneSide
 {
+    FxNoteListener<T> note;
     FxSplicingShifter<T> shifter;
     FxDrySignal<T> dry;
 };
@@ -138,6 +133,7 @@ public:
     {
         for (auto& side : this->sides)
         {
+            side.note.reset();
             side.shifter.reset();
             side.dry.reset();
         }
@@ -148,6 +144,7 @@ private:
     {
         for (auto& side : this->sides)
         {
+            side.note.prepare (this->getSampleRate(), { .waitsForLouder = true });
             side.shifter.prepare (this->getSampleRate(), { .windowSeconds = T (1.0 / 60), .takesFreshTap = true });
             side.dry.prepare (this->getSampleRate());
         }
@@ -165,12 +162,12 @@ private:
             }
         }
         law = FxMixLaw<T>::equalPower (mix.get());
-        gain = getLevel (level.get());
+        gain = getPitchLevel (level.get());
     }
 
     T process (T x, DropTuneSide<T>& side) override
     {
-        return law.mix (side.dry.process (x), gain * side.shifter.process (x));
+        return law.mix (side.dry.process (x), gain * side.shifter.process (side.note.process (x), side.note));
     }
 
     FxSetting<T> mix{ *this, "fMix", 0.5, fxGlide }, level{ *this, "fLevel", 1, fxGlide };
