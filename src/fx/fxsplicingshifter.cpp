@@ -40,7 +40,7 @@ void FxSplicingShifter<T>::reset()
     highPass.reset();
     smoothAmount = amount;
     shortFadesLeft = 0;
-    freshTap = freshPlace = freshStep = 0;
+    freshTap = freshShare = freshStep = 0;
 }
 
 template <typename T>
@@ -73,8 +73,10 @@ T FxSplicingShifter<T>::process (T x, const FxNoteListener<T>& note)
     if (jump (low, curve * T (tuning.fadeOffset)))
         --shortFadesLeft;
     jump (high, 0);
-    if (onset.isStriking())
-        takeFreshTap (onset.hasJustBegun(), lows, highs);
+    if (onset.hasJustBegun())
+        prepareFreshTap();
+    if (freshStep > 0)
+        takeFreshTap (lows, highs);
     low.line.advance();
     high.line.advance();
 
@@ -155,50 +157,53 @@ T FxSplicingShifter<T>::read (Band& band)
 template <typename T>
 bool FxSplicingShifter<T>::jump (Band& band, T offset)
 {
+    const T lost = std::min (speed, T (1)) * band.fadeLength; // while the next fade lasts
     const bool jumps =
-        speed > 0 ? band.tap < margin + band.fadeLength : band.tap > std::min (margin + band.jump, longestDelay - 1);
+        speed > 0 ? band.tap < margin + lost : band.tap > std::min (margin + band.jump, longestDelay - 1);
     if (jumps)
     {
         band.oldTap = band.tap + offset;
         band.tap = speed > 0 ? band.oldTap + band.jump : band.oldTap - band.jump;
         band.fadePlace = 0;
-        freshPlace = 0;
     }
     band.tap = std::max (band.tap - speed, T (0));
     return jumps;
 }
 
-/** During an attack, a tap near the writer comes in. Once it is there, both bands go on from its place. */
+/** Where a fresh tap starts at an attack. One that gains on the writer needs room: its first jump mustn't lead back to
+    before the attack, or that would be heard twice. */
 template <typename T>
-void FxSplicingShifter<T>::takeFreshTap (bool hasJustBegun, T& lows, T& highs)
+void FxSplicingShifter<T>::prepareFreshTap()
 {
-    const T fadeSamples = std::abs (speed) * T (tuning.freshFade) * sampleRate;
-    if (hasJustBegun)
+    freshTap = amount > 0 ? T (tuning.freshTap) * sampleRate : T (0);
+    if (speed > 0)
     {
-        freshTap = T (tuning.freshTap) * sampleRate;
-        freshStep = 1 / fadeSamples;
-        if (!settings.takesFreshTap)
-            freshStep = std::clamp (freshStep, T (0.002), T (0.01));
-        freshPlace = 0;
+        const T firstJump = T (0.024) * sampleRate;
+        const T nearest = margin + std::min (speed, T (1)) * T (tuning.strikingFade) * firstJump;
+        freshTap = std::max (freshTap, nearest * (1 + speed) + firstJump * speed);
     }
+    freshShare = freshStep = 0;
+    if (freshTap < longestDelay)
+        freshStep = 1 / std::clamp (std::abs (speed) * T (tuning.freshFade), T (0.002), T (0.01)) / sampleRate;
+}
 
+/** At an attack, a tap near the writer takes over, so that the note isn't heard late. */
+template <typename T>
+void FxSplicingShifter<T>::takeFreshTap (T& lows, T& highs)
+{
+    lows += freshShare * (low.line.readLinear (freshTap) - lows);
+    highs += freshShare * (high.line.readLinear (freshTap) - highs);
     freshTap = std::max (freshTap - speed, T (0));
-    const T in = settings.takesFreshTap ? freshPlace : getWindow (freshPlace);
-    const T out = settings.takesFreshTap ? 1 - freshPlace : getWindow (windowLength - 1 - freshPlace);
-    lows = in * low.line.readLinear (freshTap) + out * lows;
-    highs = in * high.line.readLinear (freshTap) + out * highs;
-
-    freshPlace += freshStep;
-    if (freshPlace < (settings.takesFreshTap ? 1 : windowLength - 1))
+    freshShare += freshStep;
+    if (freshShare < 1)
         return;
+
+    freshStep = 0;
     for (auto* band : { &low, &high })
     {
         band->tap = freshTap;
-        band->oldTap = freshTap + band->jump;
-        band->fadePlace = speed > 0 ? 0 : windowLength - 1;
-        band->fadeStep = windowLength / fadeSamples;
+        band->fadePlace = windowLength + 1;
     }
-    freshPlace = freshStep = 0;
 }
 
 template class FxSplicingShifter<float>;

@@ -30,8 +30,6 @@ public:
         T slowSpeed = T (0.05);
         /** Limits for the fades of the low band, in samples of the window per second. */
         T slowestFade = 0, fastestFade = T (1e12);
-        /** At an attack: the taps start again near the writer, so that it isn't heard late. */
-        bool takesFreshTap = false;
     };
 
     void prepare (T sampleRate, const Settings& settings);
@@ -60,7 +58,8 @@ private:
     void chooseFades (bool isStriking);
     T read (Band& band);
     bool jump (Band& band, T offset);
-    void takeFreshTap (bool hasJustBegun, T& lows, T& highs);
+    void prepareFreshTap();
+    void takeFreshTap (T& lows, T& highs);
 
     bool isFading (const Band& band) const { return band.fadePlace < windowLength; }
     T hold (T delay) const { return std::clamp (delay, T (0), longestDelay); }
@@ -77,8 +76,8 @@ private:
     FxBiquadChain<4> lowPass, highPass;
     std::vector<T> window; ///< rises from 0 to 1
     T windowLength = 0;
-    int shortFadesLeft = 0; ///< for some jumps after an attack
-    T freshTap = 0, freshPlace = 0, freshStep = 0;
+    int shortFadesLeft = 0;                        ///< for some jumps after an attack
+    T freshTap = 0, freshShare = 0, freshStep = 0; ///< no step after it has taken over
 };
 
 extern template class FxSplicingShifter<float>;

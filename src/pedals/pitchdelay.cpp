@@ -62,7 +62,7 @@ private:
     void prepare() override
     {
         for (auto& side : this->sides)
-            side.prepare (this->getSampleRate(), { .slowSpeed = -1, .takesFreshTap = true });
+            side.prepare (this->getSampleRate(), { .slowSpeed = -1 });
     }
 
     void design() override

@@ -145,7 +145,7 @@ private:
         for (auto& side : this->sides)
         {
             side.note.prepare (this->getSampleRate(), { .waitsForLouder = true });
-            side.shifter.prepare (this->getSampleRate(), { .windowSeconds = T (1.0 / 60), .takesFreshTap = true });
+            side.shifter.prepare (this->getSampleRate(), { .windowSeconds = T (1.0 / 60) });
             side.dry.prepare (this->getSampleRate());
         }
     }
