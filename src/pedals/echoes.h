@@ -4,13 +4,11 @@
 #include "dsp/breakpoints.h"
 #include "fx/fxdelayline.h"
 #include "fx/fxmixlaw.h"
+#include "pedals/holdknob.h"
 
 #include <algorithm>
 
 // What the echo and reverb pedals have in common.
-
-/** Keeps a knob within its turn: beyond it, echoes would grow instead of dying away. */
-inline float holdKnob (float x) { return std::clamp (x, 0.0f, 1.0f); }
 
 /** How many samples take as long as one at 44.1 or 48 kHz. */
 inline float getSampleScale (float sampleRate) { return sampleRate / std::clamp (sampleRate, 44100.0f, 48000.0f); }

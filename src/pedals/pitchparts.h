@@ -1,18 +1,13 @@
 #pragma once
 
+#include "pedals/holdknob.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstddef>
 
 // What the pitch pedals have in common.
-
-/** Keeps a knob within its turn. */
-template <typename T>
-T holdKnob (T x)
-{
-    return std::clamp (x, T (0), T (1));
-}
 
 /** Keeps the frequency of a filter within what can be heard. */
 template <typename T>

@@ -1,4 +1,3 @@
-#include "fx/fxcontroldecay.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
 #include "fx/fxfilters.h"
@@ -45,7 +44,7 @@ private:
             side.tap.fadeLength = 0.05f * rate;
             side.steadyCut.design ({ rate, FxFirstOrderFilter::highPass, 10 });
         }
-        speedPole = getControlDecay (rate);
+        speedPole = rate > 48000 ? std::pow (0.999f, 48000 / rate) : 2.08125e-5f * rate;
         speedStep = 0.02f / rate;
     }
 

@@ -58,6 +58,13 @@ static constexpr FxPlayer::Register pedals[] = {
     registerFlangerSESPCircuit,
     registerMultiChorusSESPCircuit,
     registerNimbusDelaySESPCircuit,
+    registerHarmonyCircuit,
+    registerChordWhammycircuit,
+    registerPitchDelaycircuit,
+    registerOctavesUpCircuit,
+    registerOctavesCircuit,
+    registerSmartHarmSESPCircuit,
+    registerDetuneSESPCircuit,
 };
 
 TEST (Pedals, AllocateNothingWhileTheirKnobsTurn)

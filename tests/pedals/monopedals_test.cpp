@@ -29,7 +29,11 @@ TEST (MonoPedals, PlayTheMiddleOnBothSides)
                                               registerAutoSwellCircuit,
                                               registerVolumeCircuit,
                                               registerBassEQCircuit,
-                                              registerGraphicEQCircuit };
+                                              registerGraphicEQCircuit,
+                                              registerHarmonyCircuit,
+                                              registerOctavesUpCircuit,
+                                              registerOctavesCircuit,
+                                              registerSmartHarmSESPCircuit };
     std::vector<float> note (9600), same (9600), opposite (9600);
     for (size_t i = 0; i < note.size(); ++i)
     {

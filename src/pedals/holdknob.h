@@ -1,0 +1,10 @@
+#pragma once
+
+#include <algorithm>
+
+/** Keeps a knob within its turn: beyond it, echoes would grow instead of dying away. */
+template <typename T>
+T holdKnob (T x)
+{
+    return std::clamp (x, T (0), T (1));
+}
