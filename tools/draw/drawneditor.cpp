@@ -98,7 +98,7 @@ public:
 
     juce::Component& getWindow() override { return *editor; }
 
-    /** In an open menu, the dialog on top, then the title bar, then the panels. */
+    /** In an open menu, the dialog on top, then the title bar, then the panels, then other windows. */
     juce::Component* findPart (const juce::String& name) override
     {
         if (auto* const line = findMenuLine (name))
@@ -109,7 +109,9 @@ public:
                 return findBelow (*overlay, name);
         if (auto* const control = findBelow (*editor->getTitleBar(), name))
             return control;
-        return findBelow (*editor, name);
+        if (auto* const part = findBelow (*editor, name))
+            return part;
+        return findComponent<juce::Component> ([&name] (auto& part) { return part.getName() == name; });
     }
 
     juce::String getValue (const juce::String& name) override

@@ -8,27 +8,32 @@ class ColourEditorComponent::ColourSelectorComp : public juce::Component, privat
 public:
     explicit ColourSelectorComp (ColourEditorComponent& field) : owner (&field), scale (getGuiScaling (&field))
     {
-        setGuiScaling (*this, scale);
+        setGuiScaling (*this, 1.0); // what is in it has its plain size, and is enlarged as a whole
         addAndMakeVisible (selector);
+        selector.setColour (juce::ColourSelector::backgroundColourId, juce::Colour (0xff222226));
         selector.setName ("Colour");
         selector.setCurrentColour (field.getEditedColour());
         selector.addChangeListener (&field);
-        if (!field.canReset)
-            return;
-        resetButton = std::make_unique<juce::TextButton> ("Reset to Default");
-        addAndMakeVisible (*resetButton);
-        resetButton->addListener (this);
+        if (field.canReset)
+        {
+            resetButton = std::make_unique<juce::TextButton> ("Reset to Default");
+            addAndMakeVisible (*resetButton);
+            resetButton->addListener (this);
+        }
+        for (auto* const child : getChildren())
+            child->setTransform (juce::AffineTransform::scale ((float) scale));
     }
 
     juce::ChangeBroadcaster& getSelector() { return selector; }
 
     void resized() override
     {
+        const auto area = (getLocalBounds().toDouble() / scale).toNearestInt();
+        selector.setBounds (area.withTrimmedBottom (resetButton != nullptr ? 30 : 0));
         if (resetButton == nullptr)
-            return selector.setBounds (getLocalBounds());
-        selector.setBounds (getLocalBounds().withTrimmedBottom ((int) (30 * scale)));
-        resetButton->changeWidthToFitText ((int) (22 * scale));
-        resetButton->setTopLeftPosition ((int) (10 * scale), getHeight() - (int) (26 * scale));
+            return;
+        resetButton->changeWidthToFitText (22);
+        resetButton->setTopLeftPosition (10, area.getHeight() - 26);
     }
 
 private:

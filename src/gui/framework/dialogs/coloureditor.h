@@ -16,7 +16,7 @@ public:
 class ColourEditorComponent : public juce::Component, public juce::ChangeListener
 {
 public:
-    ColourEditorComponent() = default;
+    ColourEditorComponent() : juce::Component ("Colour") {}
     ~ColourEditorComponent() override;
 
     /** The holder; may be null, and must outlive the field. */
