@@ -37,6 +37,19 @@ TEST_F (ModuleMenu, DoesWhatItsLinesSay)
     EXPECT_EQ (list (jEngineGUI::effects), "");
 }
 
+TEST_F (ModuleMenu, OpensOverLabelsToo)
+{
+    auto& pedal = add ("Verdell", jEngineGUI::stomps);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+    auto* const label =
+        findComponent<jControl> ([] (jControl& control) { return control.isDisplayOnly(); }, &getPanel (pedal));
+    ASSERT_NE (label, nullptr);
+    mouse.rightClick (*label);
+    clickMenuLine ("Bypass module");
+    EXPECT_FALSE (pedal.isEnabled());
+}
+
 TEST_F (ModuleMenu, LeavesTheMarkersOfASplitInTheirPlaces)
 {
     auto& marker = add ("Fork [1]", jEngineGUI::stomps);

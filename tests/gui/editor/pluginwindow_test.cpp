@@ -62,7 +62,13 @@ TEST_F (PluginWindow, OpensWhereItStoodGrowsAndGoesWithThePlugin)
     toggle();
     EXPECT_EQ (getWindow()->getPosition(), juce::Point (100, 60));
 
-    delete module.plugin.getComponent(); // as the module does before the plug-in goes
+    // Another plug-in: its window opens by itself, where windows open at first.
+    delete module.plugin.getComponent(); // as the module does before the last one goes
+    dynamic_cast<jModuleGUI3rdParty&> (*panel).choosePlugin ("another");
+    EXPECT_TRUE (waitUntil ([&] { return module.plugin != nullptr; }));
+    EXPECT_NE (getWindow()->getPosition(), juce::Point (100, 60));
+
+    delete module.plugin.getComponent();
     EXPECT_TRUE (
         waitUntil ([] { return findComponent<editorProxyPseudoModal> ([] (auto&) { return true; }) == nullptr; }));
 }

@@ -47,11 +47,25 @@ void jModuleGUI3rdParty::showPluginMenu()
     openMenu (menu, {},
               [this] (int id)
               {
-                  if (id != removePlugin)
-                      return;
-                  getModule().setParameter ("LOAD", juce::String());
-                  editorProxyPseudoModal::forgetPosition (getModule()); // it was this plug-in's
+                  if (id == removePlugin)
+                      choosePlugin ({});
               });
+}
+
+void jModuleGUI3rdParty::choosePlugin (const juce::String& identifier)
+{
+    editorProxyPseudoModal::forgetPosition (getModule()); // it was the last plug-in's
+    getModule().setParameter ("LOAD", identifier);
+    if (identifier.isNotEmpty())
+        startTimer (openingWindow, 500);
+}
+
+void jModuleGUI3rdParty::timerCallback (int timerId)
+{
+    if (timerId != openingWindow)
+        return jModuleGUI::timerCallback (timerId);
+    stopTimer (openingWindow);
+    showPluginWindow (true);
 }
 
 void jModuleGUI3rdParty::showPluginWindow (bool openOnly)

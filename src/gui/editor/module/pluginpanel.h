@@ -12,6 +12,9 @@ public:
     jModuleGUI3rdParty (jcModule&, jcEngine&, jEngineGUI&, moduleviewkind, juce::Component* parent);
     ~jModuleGUI3rdParty() override;
 
+    /** Puts another plug-in into the module, by its description's identifier, and opens its window soon after; an empty
+        text only takes out the one that is there. */
+    void choosePlugin (const juce::String& identifier);
     /** Opens the plug-in's window. One that is open already closes, or stays if it shall only open. */
     void showPluginWindow (bool openOnly);
 
@@ -21,7 +24,10 @@ public:
                    const juce::var& value3) override;
 
 private:
+    static constexpr int openingWindow = 2; ///< a timer
+
     void showPluginMenu();
+    void timerCallback (int timerId) override;
 
     SafePointer<editorProxyPseudoModal> window;
 };
