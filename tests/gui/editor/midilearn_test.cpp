@@ -6,16 +6,32 @@ namespace
 class MidiLearn : public editorfixture
 {
 protected:
-    /** Opens the dialog for a control, sends the messages one after the other, and closes it. */
-    juce::String learn (const char* mapName, controltype kind, std::initializer_list<juce::MidiMessage> messages)
+    struct played
+    {
+        juce::MidiMessage message;
+        juce::String shown; ///< what the dialog then says
+    };
+
+    void play (const juce::MidiMessage& message)
+    {
+        juce::MidiBuffer block;
+        block.addEvent (message, 0);
+        getEngine().postMidi (block);
+    }
+
+    /** Opens the dialog for a control, plays the messages one after the other, and closes it. */
+    juce::String learn (const char* mapName, controltype kind, std::initializer_list<played> messages)
     {
         getPanel (*pedal).say ("create midi mapping", mapName, (int) kind, {});
-        for (const auto& message : messages)
+        for (const auto& [message, shown] : messages)
         {
-            juce::MidiBuffer block;
-            block.addEvent (message, 0);
-            getEngine().postMidi (block);
-            wait (250);
+            play (message);
+            EXPECT_TRUE (waitUntil (
+                [&text = shown] {
+                    return findComponent<juce::Label> ([&text] (juce::Label& label)
+                                                       { return label.getText() == text; }) != nullptr;
+                }))
+                << shown;
         }
         press ("Done");
         EXPECT_EQ (findDialog(), nullptr);
@@ -33,18 +49,18 @@ TEST_F (MidiLearn, MapsTheFirstSuitableMessage)
     editor->setShownView (0, jEngineGUI::stomps);
 
     using message = juce::MidiMessage;
+    const auto waits = "Awaiting MIDI input...", refuses = "MIDI controller must be CC or Note On";
     EXPECT_EQ (learn ("DRIVE", controltype::continuous, {}), "");
-    EXPECT_EQ (learn ("DRIVE", controltype::continuous, { message::pitchWheel (1, 9000) }), "Pitch wheel");
+    EXPECT_EQ (learn ("DRIVE", controltype::continuous, { { message::pitchWheel (1, 9000), "Pitch Bend" } }),
+               "Pitch wheel");
     EXPECT_EQ (learn ("MODULE_ENABLE", controltype::toggle,
-                      { message::pitchWheel (1, 9000), message::controllerEvent (1, 7, 127) }),
+                      { { message::pitchWheel (1, 9000), refuses }, { message::controllerEvent (1, 7, 127), "CC 7" } }),
                "CC (7)");
-    EXPECT_EQ (
-        learn ("MODULE_ENABLE", controltype::toggle, { message::noteOff (1, 60), message::noteOn (1, 61, 1.0f) }),
-        "Note (61)");
+    EXPECT_EQ (learn ("MODULE_ENABLE", controltype::toggle,
+                      { { message::noteOff (1, 60), waits }, { message::noteOn (1, 61, 1.0f), "Note 61" } }),
+               "Note (61)");
 
     // Afterwards the modules hear MIDI again.
-    juce::MidiBuffer block;
-    block.addEvent (message::noteOn (1, 61, 1.0f), 0);
-    getEngine().postMidi (block);
+    play (message::noteOn (1, 61, 1.0f));
     EXPECT_TRUE (waitUntil ([this] { return !pedal->isEnabled(); }));
 }

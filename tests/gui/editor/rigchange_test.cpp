@@ -87,7 +87,8 @@ TEST_F (RigChange, TheEditorOpensAndClosesWhilePresetsLoadAndSoundPlays)
                 if (i % 40 == 0)
                     midi.addEvent (juce::MidiMessage::programChange (1, i / 40 % 8), 0);
                 for (int sample = 0; sample < 512; ++sample)
-                    block.setSample (0, sample, 0.1f * (float) std::sin (0.05 * sample));
+                    for (const int channel : { 0, 1 })
+                        block.setSample (channel, sample, 0.1f * (float) std::sin (0.05 * sample));
                 processor->processBlock (block, midi);
                 juce::Thread::sleep (5);
             }
