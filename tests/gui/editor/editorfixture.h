@@ -29,10 +29,11 @@ inline const juce::File& getDataFolder()
             const auto installed = getBuildFolder().getChildFile ("content");
             const auto modules = path.getChildFile ("modules");
             modules.createDirectory();
+            installed.getChildFile ("modules").createSymbolicLink (modules.getChildFile ("installed"), true);
             for (const auto& entry : installed.findChildFiles (juce::File::findFilesAndDirectories, false))
-                entry.createSymbolicLink (entry.getFileName() == "modules" ? modules.getChildFile ("installed")
-                                                                           : path.getChildFile (entry.getFileName()),
-                                          true);
+                if (const auto name = entry.getFileName();
+                    name != "modules" && name != "presets") // other tests, which play from there, share the latter
+                    entry.createSymbolicLink (path.getChildFile (name), true);
             const auto wire = moduleworld::network ({ "moduleinput:MODULEINPUT=in", "moduleoutput:MODULEOUTPUT=in" });
             addMarker (modules, "Fork [1]", wire);
             addMarker (modules, "Fork [2]", wire);
