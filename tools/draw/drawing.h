@@ -38,6 +38,7 @@ public:
 std::unique_ptr<drawing> drawSkin (const drawoptions& options);
 std::unique_ptr<drawing> drawEditor (const drawoptions& options);
 std::unique_ptr<drawing> drawModule (const drawoptions& options);
+std::unique_ptr<drawing> drawFaces (const drawoptions& options);
 
 /** The work of this thread so far, in milliseconds: other programs don't count. */
 double getWorkTime();

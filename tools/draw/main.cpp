@@ -63,6 +63,8 @@ private:
 
 std::unique_ptr<drawing> open (const drawoptions& options)
 {
+    if (options.faces.isNotEmpty())
+        return drawFaces (options);
     if (options.isEditor)
         return drawEditor (options);
     return options.module.isNotEmpty() ? drawModule (options) : drawSkin (options);

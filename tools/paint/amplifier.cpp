@@ -65,8 +65,8 @@ void paintAmplifier (Gallery& gallery, const Device& device)
     for (const auto& control : device.controls)
         controls.push_back (&control);
     constexpr float roomForPower = 124;
-    const auto front =
-        makeFront (device.look ("front", "classic"), rowsOfControls (controls, width - 44 - roomForPower));
+    const auto rows = rowsOfControls (controls, width - 44 - roomForPower);
+    const auto front = makeFront (device.look ("front", "classic"), rows);
     const auto seed = device.pick (1000);
     const auto look = [&] (const char* what, const char* otherwise) { return colour (device.look (what, otherwise)); };
 
@@ -114,8 +114,7 @@ void paintAmplifier (Gallery& gallery, const Device& device)
         for (const auto y : { plate.getY() + 13, plate.getBottom() - 13 })
             layScrew (canvas, { x, y }, 2.9f, x + y);
 
-    const auto firstRow =
-        plate.withTop (plate.getBottom() - 82 - (plate.getHeight() > 150 && !front.hole.isEmpty() ? 76.0f : 0.0f));
+    const auto firstRow = plate.withTop (plate.getBottom() - 82 - 76 * (float) (rows - 1));
     const auto power = firstRow.getCentreY() - 7;
     panel.addLamp ({ plate.getRight() - 76, power }, device.look ("lamp", "red"), true, "MODULE_ENABLE");
     panel.addPower ({ plate.getRight() - 36, power });

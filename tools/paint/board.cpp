@@ -4,7 +4,7 @@
 
 namespace
 {
-// The board lies on a floor 630 high; pedals of 288 stand 105 below its upper edge, cables have their place above.
+// The board lies on a floor as high as the view of the tallest window; pedals of 288 stand 105 below its upper edge, cables have their place above.
 constexpr float boardHeight = 500, railTop = 16, railBottom = 22, endWidth = 62, inset = 16;
 constexpr float tileWidth = 240, lowerTile = 70, seam = 30;
 
@@ -21,7 +21,7 @@ juce::Path rectangle (Area area, float corner = 0)
 /** Dark planks, seen from above. The program stretches them sideways. */
 void paintFloor (Gallery& gallery)
 {
-    Canvas canvas (760, 630);
+    Canvas canvas (760, 740);
     const auto whole = canvas.wholeArea();
     const auto pixels = canvas.pixelsOf (whole);
     constexpr float plank = 45;

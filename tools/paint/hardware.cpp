@@ -204,16 +204,13 @@ void layPush (Canvas& canvas, Place centre, Rgb light, bool isOn)
     const auto cover = canvas.shape (inner);
     if (!isOn)
         canvas.standOn (cover, 2.4f);
-    canvas.layEach (cover, cover.rounded (2.2f, isOn ? 1.0f : 1.7f),
-                    [&] (float x, float y) -> Material
-                    {
-                        // The lamp sits behind the middle of the cap.
-                        const auto far = std::hypot ((x - centre.x) / 13, (y - centre.y) / 8);
-                        const auto lamp = std::exp (-1.6f * far * far);
-                        if (isOn)
-                            return { mix (light * 0.55f, light, lamp), 0, 0.3f, 0.5f, 0, 0, 0.15f + 0.35f * lamp };
-                        return { mix (colour ("303237"), light, 0.035f), 0, 0.35f };
-                    });
+    canvas.lay (cover, cover.rounded (2.2f, isOn ? 1.0f : 1.7f), { colour ("34363b"), 0, 0.35f });
+
+    // A window in the cap, with a lamp behind it.
+    juce::Path window;
+    window.addRoundedRectangle (Area (13, 3.2f).withCentre (centre), 1.6f);
+    const auto glass = canvas.shape (window);
+    canvas.ink (glass, isOn ? light * 0.85f : mix (colour ("0c0d0f"), light, 0.06f));
     if (isOn)
-        canvas.shine (cover.grown (3).blurred (1.6f), light * 0.12f);
+        canvas.shine (glass.grown (2).blurred (1.8f), light * 0.35f);
 }

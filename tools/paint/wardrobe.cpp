@@ -130,7 +130,7 @@ juce::String inkOn (const juce::String& ground, const juce::String& ink)
 {
     const auto brightnessOf = [] (const juce::String& hex)
     { return juce::Colour::fromString ("ff" + hex).getPerceivedBrightness(); };
-    if (std::abs (brightnessOf (ground) - brightnessOf (ink)) > 0.3f)
+    if (std::abs (brightnessOf (ground) - brightnessOf (ink)) > 0.38f)
         return ink;
     return brightnessOf (ground) > 0.5f ? "1b1d20" : "f4f1e8";
 }

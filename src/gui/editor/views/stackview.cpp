@@ -22,7 +22,7 @@ void jComponentWithBackground::resized()
 void jComponentWithBackground::paint (juce::Graphics& g)
 {
     g.fillAll (juce::Colour (0xff13131b));
-    addButton.paintWords (g, juce::Colour (0xff3b3b3d));
+    addButton.paintWords (g, juce::Colour (0xffa3a3ab));
 }
 
 ViewportStack::ViewportStack() : touchScreenViewport ("Rack", false, true) {}
