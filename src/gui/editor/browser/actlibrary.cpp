@@ -47,6 +47,8 @@ std::vector<presetinfo> actlibrary::getRecordings() const
 
 juce::String actlibrary::describe (const juce::String& recording) const
 {
+    if (!isValid())
+        return {};
     const auto ofLibrary = about->getStringAttribute ("description", "No description available...");
     const auto own = files->loadFileAsString (getBaseName (recording) + ".txt");
     return own.isEmpty() ? ofLibrary : ofLibrary + "\n\n" + own;

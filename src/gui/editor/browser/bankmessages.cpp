@@ -63,6 +63,7 @@ struct bankbackgroundpanel::messages
                            {
                                if (const auto found = getStore().findBank (bank.toString()))
                                    getStore().deleteBank (found->path);
+                               deleting.say ("show preset name", {}, {}, {});
                                deleting.say ("recreatebanks", {}, {}, {});
                            });
           } },

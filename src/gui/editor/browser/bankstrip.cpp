@@ -46,8 +46,10 @@ void bankstrip::say (const juce::String& name, const juce::var& control, const j
 
 void bankstrip::nameWritten (const juce::String& name)
 {
-    if (jPresetManager::getInstance().renameBank (bank, name))
-        showName (getShownName (name));
+    if (!jPresetManager::getInstance().renameBank (bank, name))
+        return;
+    showName (getShownName (name));
+    owner.say ("show preset name"); // its tip names the bank
 }
 
 void bankstrip::doubleClicked()
