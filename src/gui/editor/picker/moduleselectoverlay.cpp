@@ -16,7 +16,7 @@ moduleselectoverlay::moduleselectoverlay (jEngineGUI& window, genericlistener* l
     disableDimming();
     setTitleBarAndButtonsHidden (true, true);
     setBounds (getParentArea());
-    setMouseCursor (juce::MouseCursor::DraggingHandCursor);
+    setMouseCursor (juce::MouseCursor::PointingHandCursor); // JUCE can't read its own dragging hand
 }
 
 void moduleselectoverlay::setupInsert (const moduleCatalogueEntry& entry) { setup (entry, false); }

@@ -23,8 +23,10 @@ float getSystemScaleFactor() { return systemScaleFactor; }
 void installDefaultLookAndFeel()
 {
     // JUCE may ask for it while the process ends, so it is never deleted.
-    if (dynamic_cast<lookAndFeelCorvane*> (&juce::LookAndFeel::getDefaultLookAndFeel()) == nullptr)
-        juce::LookAndFeel::setDefaultLookAndFeel (new lookAndFeelCorvane());
+    if (dynamic_cast<lookAndFeelCorvane*> (&juce::LookAndFeel::getDefaultLookAndFeel()) != nullptr)
+        return;
+    static auto* const look = new lookAndFeelCorvane();
+    juce::LookAndFeel::setDefaultLookAndFeel (look);
 }
 
 lookAndFeelCorvane::lookAndFeelCorvane()
