@@ -72,10 +72,12 @@ public:
             player->change (name, juce::String (value));
     }
 
-    /** In stereo it plays the same on both sides; the right one comes out behind the left one. */
+    /** In stereo the right side is softer; it comes out behind the left one. */
     std::vector<float> play (std::vector<float> samples)
     {
         auto right = isStereo ? samples : std::vector<float>();
+        for (auto& sample : right)
+            sample *= 0.7f;
         for (size_t start = 0; start < samples.size(); start += 256)
         {
             float* channels[2] = { samples.data() + start, isStereo ? right.data() + start : nullptr };
@@ -251,8 +253,8 @@ static Player::Controls turnKnobs (const jSimpleArchive& archive, int round, dou
             const double from = part->getDoubleAttribute ("fMin"), to = part->getDoubleAttribute ("fMax");
             controls.emplace_back (name, from > 0 ? from * std::pow (to / from, share) : from + share * (to - from));
         }
-        else if (name == "MODULE_ENABLE")
-            continue;
+        else if (name == "MODULE_ENABLE" || part->getStringAttribute ("bToggle") == "0")
+            continue; // a push button acts when it is pressed
         else if (const int last = part->getIntAttribute ("iMax"); last == 1) // two rounds on, two off
             controls.emplace_back (name, (round >> (controls.size() % 2) & 1) != (further > 0 ? 1 : 0));
         else if (last > 1)

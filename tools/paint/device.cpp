@@ -52,12 +52,15 @@ constexpr std::array known{
     Known{ "OUTPUT_DB", "Output", -24, 24, "dB" },
 };
 
+/** The second of a kind, such as "NOTE_2", is like the first. */
+juce::String kindOf (const juce::String& name) { return name.endsWith ("_2") ? name.dropLastCharacters (2) : name; }
+
 size_t rankOf (const juce::String& name)
 {
     // What nobody knows stands between the tone and the level.
     constexpr size_t unknown = 10;
     for (size_t i = 0; i < known.size(); ++i)
-        if (name == known[i].name)
+        if (kindOf (name) == known[i].name)
             return i <= unknown ? i : i + 1;
     return unknown + 1;
 }
@@ -68,9 +71,9 @@ Control makeControl (const juce::String& name)
     control.name = name;
     control.label = name.replaceCharacter ('_', ' ').toLowerCase();
     for (const auto& one : known)
-        if (name == one.name)
+        if (kindOf (name) == one.name)
         {
-            control.label = one.label;
+            control.label = one.label + juce::String (name == one.name ? "" : " 2");
             control.from = one.from;
             control.to = one.to;
             control.unit = one.unit;
@@ -96,6 +99,8 @@ void setByHand (Control& control, const juce::XmlElement& xml)
     control.to = xml.getDoubleAttribute ("to", control.to);
     control.unit = xml.getStringAttribute ("unit", control.unit);
     control.look = xml.getStringAttribute ("look", control.look);
+    if (xml.hasAttribute ("shownfrom"))
+        control.shown = juce::Range<double> (xml.getDoubleAttribute ("shownfrom"), xml.getDoubleAttribute ("shownto"));
     if (xml.hasAttribute ("texts"))
     {
         control.texts = juce::StringArray::fromTokens (xml.getStringAttribute ("texts"), "|", {});
@@ -148,6 +153,10 @@ Device readDevice (const juce::XmlElement& xml, const juce::XmlElement& family)
         control.isInteger = isIntegerParameter (knob->getStringAttribute ("parameter"), {});
         setByHand (control, *knob);
     }
+
+    for (const auto* display : xml.getChildWithTagNameIterator ("display"))
+        device.displays.push_back (
+            { display->getStringAttribute ("control"), display->getStringAttribute ("example") });
 
     if (const auto* face = family.getChildByName ("face"); face != nullptr && &family != &xml)
     {

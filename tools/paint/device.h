@@ -14,6 +14,7 @@ struct Control
     bool isInteger = false;
     juce::StringArray texts; ///< what each setting of a switch means
     juce::String unit;
+    std::optional<juce::Range<double>> shown; ///< what tips say instead of the range
 
     // Set by hand where the rule isn't good enough.
     std::optional<juce::Point<float>> place;
@@ -22,14 +23,22 @@ struct Control
     bool isSwitch() const { return isInteger && to - from <= 2; }
 };
 
+/** A text behind glass, such as the name of a choice. */
+struct Display
+{
+    juce::String name;    ///< in the parameter map
+    juce::String example; ///< for the module's picture
+};
+
 /** A module that gets a face: a file of content/modules, or one row of such a file. */
 struct Device
 {
     juce::String name, description;
     juce::StringArray categories;
     std::vector<Control> controls; ///< the most used first
-    juce::StringPairArray face;    ///< what its description says about its looks
-    juce::String source;           ///< the whole description, which tells when to paint anew
+    std::vector<Display> displays;
+    juce::StringPairArray face; ///< what its description says about its looks
+    juce::String source;        ///< the whole description, which tells when to paint anew
 
     bool has (const juce::String& control) const;
     juce::String look (const juce::String& attribute, const juce::String& otherwise) const

@@ -39,14 +39,16 @@ void setRange (juce::XmlElement& element, const Control& control)
     element.setAttribute ("fMax", control.to);
     if (const auto taper = taperFor (control); taper > 0)
         element.setAttribute ("fLog", taper);
-    if (control.unit.isEmpty() && control.from == 0 && control.to == 1)
+    const juce::Range<double> range (control.from, control.to), scale (0, 10); // as on the scale of an amplifier
+    const auto isPlain = control.unit.isEmpty() && range == juce::Range<double> (0, 1);
+    const auto shown = control.shown.value_or (isPlain ? scale : range);
+    if (shown != range)
     {
-        // As on the scale of an amplifier.
-        element.setAttribute ("fTipMin", 0);
-        element.setAttribute ("fTipMax", 10);
+        element.setAttribute ("fTipMin", shown.getStart());
+        element.setAttribute ("fTipMax", shown.getEnd());
     }
     const auto unit = control.unit.isEmpty() ? juce::String() : " " + control.unit.replace ("%", "%%");
-    element.setAttribute ("tipformat", title + ": " + (control.to - control.from >= 200 ? "%.0f" : "%.1f") + unit);
+    element.setAttribute ("tipformat", title + ": " + (shown.getLength() >= 200 ? "%.0f" : "%.1f") + unit);
 }
 } // namespace
 
@@ -131,7 +133,7 @@ void Panel::addTreadle (const Control& control, Place centre, bool isSteel)
 
 void Panel::addSwitch (const Control& control, Place centre)
 {
-    if (control.name == "TAP")
+    if (control.name == "TAP" || control.look == "push")
     {
         // Says 1 each time it is pressed.
         auto& button =
@@ -156,6 +158,33 @@ void Panel::addFootswitch (const Control& control, Place centre)
     button.setAttribute ("filmstrip_p", "Footswitch");
     button.setAttribute ("bToggle", 1);
     setRange (button, control);
+}
+
+void Panel::addDisplays (const Device& device, Area room, int inRow)
+{
+    constexpr float height = 17;
+    const auto step = room.getWidth() / (float) inRow;
+    for (size_t i = 0; i < device.displays.size(); ++i)
+    {
+        const auto& [name, example] = device.displays[i];
+        const Area area (room.getX() + step * (float) (i % (size_t) inRow) + 1.5f,
+                         room.getY() + (height + 3) * (float) (i / (size_t) inRow), step - 3, height);
+        auto& display = add ("jControlTextDisplay", area,
+                             [=, text = example] (Canvas& shown)
+                             {
+                                 juce::Path glass;
+                                 glass.addRoundedRectangle (area, 2);
+                                 shown.ink (shown.shape (glass), colour ("121418"), 0.9f);
+                                 const auto line = setLine (text, "Inter-Bold", 9);
+                                 shown.ink (shown.shape (placeLine (line, area.getCentreX(), area.getCentreY() + 3.5f)),
+                                            colour ("d9f2e6"));
+                             });
+        display.setAttribute ("MapName", name);
+        display.setAttribute ("fLabelSize", 11);
+        display.setAttribute ("colLabel", "ffd9f2e6");
+        display.setAttribute ("bCentreText", 1);
+        display.setAttribute ("bUseInfo1", 1);
+    }
 }
 
 void Panel::addPower (Place centre)

@@ -22,6 +22,9 @@ public:
     void addSwitch (const Control& control, Place centre);
     void addFootswitch (const Control& control, Place centre);
 
+    /** All displays of a device, side by side in rows. */
+    void addDisplays (const Device& device, Area room, int inRow);
+
     /** The module's own switch: a bat, or a push button that lights up. */
     void addPower (Place centre);
     void addPush (Place centre);

@@ -163,7 +163,8 @@ Plan::Plan (const Device& device)
         widest = std::min (widest, apart + (box.getWidth() - 18 - row.widthWith (apart)) / (float) row.knobs.size());
     apart = std::max (apart, widest);
 
-    constexpr float top = 12, bottom = 190;
+    const auto top = device.displays.empty() ? 12.0f : 40.0f;
+    constexpr float bottom = 190;
     auto free = bottom - top;
     for (const auto& row : rows)
         free -= row.height();
@@ -284,6 +285,7 @@ void paintPedal (Gallery& gallery, const Device& device)
     const Plan plan (device);
     Panel panel ("pedal", (int) plan.width, (int) height);
     layBody (panel.canvas, device, plan);
+    panel.addDisplays (device, plan.box.reduced (18, 13), (int) device.displays.size());
     placeKnobs (panel, device, plan);
     placeSwitches (panel, device, plan);
     panel.write (gallery, false);

@@ -91,7 +91,7 @@ void paintRackUnit (Gallery& gallery, const Device& device)
             layEar (canvas, { x, y });
 
     const auto subtitle = device.look ("subtitle", {});
-    const auto middle = height / 2 - (subtitle.isEmpty() ? 1 : 7);
+    const auto middle = height / 2 - (subtitle.isEmpty() ? 1 : 7) - (device.displays.empty() ? 0 : 22);
     auto name = setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")),
                          std::min (26.0f, device.look ("size", "26").getFloatValue()));
     if (const auto bounds = name.getBounds(); bounds.getWidth() > 148)
@@ -103,6 +103,8 @@ void paintRackUnit (Gallery& gallery, const Device& device)
         canvas.ink (
             canvas.shape (placeLine (setLine (subtitle.toUpperCase(), "Inter-Bold", 7, 1.5f), 42.5f, middle + 23, 0)),
             colour (ink), 0.92f);
+
+    panel.addDisplays (device, { 40, middle + 32, 148, 0 }, 2);
 
     const Place power (width - 52, height / 2 - 7);
     panel.addLamp (power.translated (0, -16), device.look ("lamp", "green"), false, "MODULE_ENABLE");

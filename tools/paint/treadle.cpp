@@ -113,8 +113,8 @@ Paintings paintTreadles()
 void paintTreadlePedal (Gallery& gallery, const Device& device)
 {
     const auto& treadle = device.controls.front();
-    const auto column = device.controls.size() > 1 ? 62.0f : 0.0f;
-    const auto width = 150 + column;
+    const auto others = device.controls.size() - 1, columns = (others + 3) / 4;
+    const auto width = 150 + 62 * (float) columns;
     const auto seed = device.pick (1000);
     const auto inkName = device.look ("ink", "f4efe2");
     const auto ink = colour (inkName);
@@ -153,11 +153,12 @@ void paintTreadlePedal (Gallery& gallery, const Device& device)
     panel.addLamp ({ width - 34, 214 }, device.look ("lamp", "red"), false, "MODULE_ENABLE");
     panel.addFootswitch (moduleSwitch(), { width - 34, 246 });
     panel.addTreadle (treadle, middle, device.look ("treadle", "rubber") == "steel");
-    const auto others = device.controls.size() - 1;
+    const auto inColumn = columns > 0 ? (others + columns - 1) / columns : 0;
     for (size_t i = 0; i < others; ++i)
     {
         const auto& control = device.controls[i + 1];
-        const Place at (box.getX() + 34, 107 + ((float) i - (float) (others - 1) / 2) * (others > 3 ? 46.0f : 62.0f));
+        const auto row = (float) (i % inColumn) - (float) (inColumn - 1) / 2;
+        const Place at (box.getX() + 34 + 62 * (float) (i / inColumn), 107 + row * (others > 3 ? 46.0f : 62.0f));
         if (control.isSwitch())
             panel.addSwitch (control, at);
         else
