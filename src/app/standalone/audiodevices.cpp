@@ -1,5 +1,6 @@
 #include "app/standalone/audiodevices.h"
 
+#include "gui/framework/control/guiscale.h"
 #include "storage/simplearchive.h"
 
 //==== The selector in its size ====
@@ -29,6 +30,7 @@ jAudioDevices::jAudioDevices (juce::Component* parent, juce::AudioDeviceManager&
 {
     view.setViewedComponent (&wrapper, false);
     view.setScrollBarsShown (true, false);
+    view.setScrollBarThickness ((int) (8 * getGuiScaling (this))); // beside the lists
     addAndMakeVisible (view);
     fitToSelector();
     wrapper.whenResized = [this] { fitToSelector(); };

@@ -1,6 +1,6 @@
 #include "app/standalone/windowfixture.h"
 
-#include "gui/editor/browser/presetmanager.h"
+#include "gui/editor/browser/presetstrip.h"
 
 namespace
 {
@@ -51,10 +51,14 @@ protected:
     void load (int slot, int preset)
     {
         mouse.click (getSlot (slot));
-        if (findDialog<presetmanagerPRESETS>() == nullptr)
-            throw std::runtime_error ("There is no browser");
-        getSlot (slot).say ("load preset", bank, presets[preset], {});
-        if (!waitUntil ([this] { return findDialog<presetmanagerPRESETS>() == nullptr; }))
+        const auto find = [&] {
+            return findComponent<presetstrip> ([&] (presetstrip& row)
+                                               { return row.getPreset().id == presets[preset]; });
+        };
+        if (!waitUntil ([&] { return find() != nullptr; }))
+            throw std::runtime_error ("The browser doesn't show the preset");
+        mouse.doubleClick (*find());
+        if (!waitUntil ([this] { return findDialog() == nullptr; }))
             throw std::runtime_error ("The browser stays open");
     }
 
@@ -92,7 +96,6 @@ TEST_F (GigMode, PlaysWhatIsClickedWhileEverythingElseGoesOn)
     EXPECT_NEAR (listen().quietest, full * 0.251f, 0.01f);
 
     // The footswitch
-    getGig().getCallbackLock(); // the player hands MIDI on with the next block
     player.getMidiMessageCollector().addMessageToQueue (
         juce::MidiMessage::programChange (1, 3).withTimeStamp (juce::Time::getMillisecondCounterHiRes() * 0.001));
     wait (100);
