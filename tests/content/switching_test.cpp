@@ -125,6 +125,10 @@ struct Switching : testing::Test, Stage
     {
         return [this] { processor.setGigMode (false); };
     }
+    Action adjustRoom (const char* name, double value)
+    {
+        return [=, this] { processor.setGigValue (name, value); };
+    }
     Action resample (int preference)
     {
         return [=, this] { find ("Meridian").setPreferedResampling (preference); };
@@ -182,6 +186,10 @@ TEST_F (Switching, NothingClicksWhileANoteRings)
         { "first slot", callSlot (0) },
         { "second slot", callSlot (1) },
         { "first slot again", callSlot (0) },
+        { "room's bass up", adjustRoom ("m_ls_db", 12) },
+        { "room's bass moved", adjustRoom ("m_ls_freq", 400) },
+        { "room's middle down", adjustRoom ("m_eq0_db", -12) },
+        { "room's middle narrowed", adjustRoom ("m_eq0_q", 5) },
         { "no slot", leaveSlots() },
         { "a preset with two amplifiers", load (3) },
         { "mix", set ("chain_mix", 0.9) },

@@ -55,6 +55,8 @@ void gigSlot::setPlaying (bool shouldPlay)
     else
         stopTimer (ringTimer);
     invalidate();
+    setTooltipText();
+    refreshTip();
 }
 
 void gigSlot::onTimer (int timerId)
