@@ -63,6 +63,7 @@ void theWindow::say (const juce::String& name, const juce::var&, const juce::var
     {
         if (const auto saved = saveLivePreset(); saved.failed())
             notifyUser (saved.getErrorMessage());
+        refreshGigSlots();
     }
     else if (name == "toggle_gigmode")
         toggleGigMode();
@@ -170,10 +171,20 @@ void theWindow::toggleGigMode()
 {
     if (gig == nullptr)
         return;
-    if ((int) processor.getEngine().getValue ("audio_is_streaming") != 0)
+    if (gig->isVisible() || (int) processor.getEngine().getValue ("audio_is_streaming") != 0)
         setGigMode (!gig->isVisible());
     else
         notifyUser ("Please select an audio interface to enable Gigmode.");
+}
+
+/** A preset that was saved anew sounds so in its slots, too, unless one is playing it. */
+void theWindow::refreshGigSlots()
+{
+    const auto [bankId, presetId] = processor.getEngine().getCurrentPresetIds();
+    for (int i = 0; i < jAudioProcessorGigEnabled::slotCount; ++i)
+        if (const auto& slot = processor.getSlot (i); slot.engine != nullptr && slot.bankUuid == bankId &&
+                                                      slot.presetUuid == presetId && i != processor.getRequestedSlot())
+            processor.loadGigSlot (i, bankId, presetId);
 }
 
 void theWindow::loadGig()

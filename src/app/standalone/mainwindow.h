@@ -41,6 +41,7 @@ private:
 
     void setGigMode (bool isOn);
     void toggleGigMode();
+    void refreshGigSlots();
     void showAudioSettings();
     void loadGig();
     void saveGig();

@@ -119,6 +119,20 @@ TEST_F (GigMode, PlaysWhatIsClickedWhileEverythingElseGoesOn)
     EXPECT_NEAR (listen().quietest, full, 0.01f);
     EXPECT_FALSE ((int) getTitleControl ("gigmode").getValue ("gigmode"));
     EXPECT_NE (getGig().getSlot (0).engine, nullptr) << "the slots stay loaded";
+
+    getEngine().loadPreset (bank, presets[0]);
+    getEngine().setValue ("outputadjustdb", -9.0, true, true);
+    getEngine().saveOverCurrentPreset();
+    EXPECT_EQ ((double) getGig().getSlot (0).engine->getValue ("outputadjustdb"), -9.0) << "as it was saved last";
+}
+
+TEST_F (GigMode, EndsAlsoWhenTheSoundCardIsGone)
+{
+    openGigMode();
+    devices.closeAudioDevice();
+    mouse.click (getTitleControl ("gigmode"));
+    EXPECT_TRUE (waitUntil ([this] { return !isOpen(); }));
+    EXPECT_TRUE (door->heard.isEmpty()) << door->heard.joinIntoString ("\n");
 }
 
 TEST_F (GigMode, SurvivesInFiles)

@@ -232,7 +232,7 @@ void jTitleGUI::openUserGuide()
 
 void jTitleGUI::toggleGigMode()
 {
-    if ((int) engine.getValue ("audio_is_streaming") != 0)
+    if (editor.getGigMode() != 0 || (int) engine.getValue ("audio_is_streaming") != 0)
         return engine.requestToggleGigMode();
     notifyUser ("An audio input source must be selected to access Gig mode. Please go to Audio and MIDI Devices and "
                 "select your input.");
