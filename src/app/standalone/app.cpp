@@ -48,7 +48,10 @@ void theApp::initialise (const juce::String&)
     }
     installDefaultLookAndFeel(); // before the first notice
 
-    if (const auto located = locateSharedFolder(); located.failed())
+    const auto located = locateSharedFolder();
+    if (auto* const look = dynamic_cast<lookAndFeelCorvane*> (&juce::LookAndFeel::getDefaultLookAndFeel()))
+        look->guiScale = (float) editorsize::getPreferred().scale; // as the editor will
+    if (located.failed())
         notifyUser (located.getErrorMessage());
     if (getSharedFolder().isDirectory() && !getSharedFolder().hasWriteAccess())
         notifyUser ("The data folder can't be written to, so presets and settings will not be saved:\n" +

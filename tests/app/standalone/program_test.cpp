@@ -14,11 +14,11 @@ protected:
         setenv ("JACK_DEFAULT_SERVER", "none", 1);
         setenv ("JACK_NO_START_SERVER", "1", 1);
         setSharedFolder (getDataFolder());
+        getLivePresetFile().deleteFile();
     }
 
     ~Program() override
     {
-        getLivePresetFile().deleteFile();
         setStandaloneMode (false);
         setUserDoor (otherDoor);
     }
