@@ -1,5 +1,6 @@
 #include "app/standalone/windowfixture.h"
 
+#include "gui/editor/browser/bankstrip.h"
 #include "gui/editor/browser/presetstrip.h"
 
 namespace
@@ -51,15 +52,19 @@ protected:
     void load (int slot, int preset)
     {
         mouse.click (getSlot (slot));
-        const auto find = [&] {
-            return findComponent<presetstrip> ([&] (presetstrip& row)
-                                               { return row.getPreset().id == presets[preset]; });
-        };
-        if (!waitUntil ([&] { return find() != nullptr; }))
-            throw std::runtime_error ("The browser doesn't show the preset");
-        mouse.doubleClick (*find());
+        mouse.doubleClick (getRow<bankstrip> ([] (bankstrip& row) { return row.getValue ("bankname") == "Gig"; }));
+        wait (600); // else the next click is a part of it
+        mouse.doubleClick (
+            getRow<presetstrip> ([&] (presetstrip& row) { return row.getPreset().id == presets[preset]; }));
         if (!waitUntil ([this] { return findDialog() == nullptr; }))
             throw std::runtime_error ("The browser stays open");
+    }
+    template <typename Strip, typename Condition>
+    static Strip& getRow (Condition isWanted)
+    {
+        if (!waitUntil ([&] { return findComponent<Strip> (isWanted) != nullptr; }))
+            throw std::runtime_error ("The browser doesn't show what is wanted");
+        return *findComponent<Strip> (isWanted);
     }
 
     static constexpr float full = soundcard::toneLevel;
