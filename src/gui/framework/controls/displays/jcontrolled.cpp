@@ -1,6 +1,5 @@
 #include "gui/framework/controls/displays/jcontrolled.h"
 
-#include "gui/framework/controls/displays/expressionvalue.h"
 #include "gui/framework/lookandfeel/imageoperations.h"
 #include "gui/framework/skin/controlbuilder.h"
 
@@ -8,7 +7,7 @@
 
 namespace
 {
-constexpr int pollTimer = 7437, pollMs = 98, pulseTimer = 7443, pulseMs = 25;
+constexpr int pulseTimer = 7443, pulseMs = 25;
 
 void drawCentred (juce::Image& destination, const juce::Image& source)
 {
@@ -38,10 +37,9 @@ void jControlLED::setImages (const juce::Image& led, const juce::Image& socket, 
     saturateImage (litLedImage, 3 * amount);
     brightenByBrightness (litLedImage, 4 * amount);
     glow = halo = lit = unlit = {};
-    light = 1.0;
     setSize (led.getWidth(), led.getHeight());
     invalidate();
-    startTimer (pollTimer, pollMs);
+    startAsking();
 }
 
 void jControlLED::setGlow (float newGlow, float newHalo)
@@ -50,29 +48,6 @@ void jControlLED::setGlow (float newGlow, float newHalo)
     haloAmount = newHalo;
     lit = unlit = {};
     invalidate();
-}
-
-void jControlLED::setCondition (int value)
-{
-    litValue = value;
-    expression.clear();
-    auto& mapping = getMapping();
-    mapping.isInteger = true;
-    mapping.iMin = 0;
-    mapping.iMax = 1000000;
-    if (!mapping.value.isInt())
-        mapping.value = 500000;
-}
-
-void jControlLED::setExpression (const juce::String& text)
-{
-    expression = text;
-    light = 0;
-    auto& mapping = getMapping();
-    mapping.isInteger = false;
-    mapping.fMin = -1000000;
-    mapping.fMax = 100000;
-    mapping.value = 0.0;
 }
 
 void jControlLED::setPulse (double rate)
@@ -100,37 +75,15 @@ void jControlLED::moved()
 
 void jControlLED::onTimer (int timerId)
 {
-    if (timerId == pollTimer)
-        poll();
-    else if (timerId == pulseTimer)
+    if (timerId != pulseTimer)
     {
-        pulse = 0.5 - 0.5 * std::cos (pulsePhase);
-        pulsePhase += pulseRate * 0.157;
-        if (light > 0)
-            invalidate();
-    }
-}
-
-void jControlLED::poll()
-{
-    juce::var answer;
-    if (!askListener (getMapName(), answer))
+        conditionaldisplay::onTimer (timerId);
         return;
-
-    double newLight = 0;
-    if (expression.isEmpty())
-    {
-        setValue (getMapName(), answer);
-        newLight = (int) getMapping().value == litValue ? 1.0 : 0.0;
     }
-    else
-        newLight = juce::jlimit (0.0, 1.0, evaluateSkinExpression (expression, answer));
-
-    if (std::abs (newLight - light) >= (expression.isEmpty() ? 0.01 : 0.002))
-    {
-        light = newLight;
+    pulse = 0.5 - 0.5 * std::cos (pulsePhase);
+    pulsePhase += pulseRate * 0.157;
+    if (getStrength() > 0)
         invalidate();
-    }
 }
 
 void jControlLED::drawGlow()
@@ -165,7 +118,7 @@ void jControlLED::renderControl()
         drawGlow();
     if (!lit.isValid())
         drawLitAndUnlit();
-    crossfadeImagesOver (controlImage, lit, unlit, isEnabled() ? (float) (pulse * light) : 0.0f);
+    crossfadeImagesOver (controlImage, lit, unlit, isEnabled() ? (float) (pulse * getStrength()) : 0.0f);
 }
 
 jControl* buildLED (controlbuilder& skin)
@@ -175,10 +128,7 @@ jControl* buildLED (controlbuilder& skin)
     led.setImages (skin.loadImage (name), skin.loadImage (name.replace ("led_", "ledbg_")),
                    (float) skin.getNumber ("fAmount", 1.0));
     led.setGlow ((float) skin.getNumber ("mindegree", 1.0), (float) skin.getNumber ("maxdegree", 1.0));
-    if (skin.xml.hasAttribute ("cTopLabel"))
-        led.setExpression (skin.getText ("cTopLabel", "X"));
-    else
-        led.setCondition (skin.getInt ("iCondition1", 1));
+    led.applyCondition (skin);
     led.setPulse (skin.getNumber ("fHz", 0.0));
     led.setTopLeftPosition (skin.getPosition());
     return &led;

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "gui/framework/control/jcontrol.h"
+#include "gui/framework/controls/displays/conditionaldisplay.h"
 
 /** A lamp. Its light falls on the panel around it; it may pulse. */
-class jControlLED : public jControl
+class jControlLED : public conditionaldisplay
 {
 public:
     jControlLED() = default;
@@ -12,9 +12,6 @@ public:
     void setImages (const juce::Image& led, const juce::Image& socket, float brightness);
     void setGlow (float newGlow, float newHalo);
 
-    /** Lit while the value is this one, or as bright as an expression of the value x. */
-    void setCondition (int value);
-    void setExpression (const juce::String& text);
     /** Times a second, roughly; 0 for a steady light. */
     void setPulse (double rate);
 
@@ -22,10 +19,8 @@ public:
     void moved() override;
     void renderControl() override;
     void onTimer (int timerId) override;
-    bool isDisplayOnly() const override { return true; }
 
 private:
-    void poll();
     void drawGlow();
     void drawLitAndUnlit();
 
@@ -33,9 +28,6 @@ private:
     juce::Image glow, halo, lit, unlit;
     float glowAmount = 1.0f, haloAmount = 1.0f, amount = 1.0f;
 
-    double light = 0;
-    int litValue = 1;
-    juce::String expression; ///< empty when litValue counts
     double pulseRate = 0, pulsePhase = 0, pulse = 1.0;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControlLED)
