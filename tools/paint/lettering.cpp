@@ -5,6 +5,7 @@
 
 #include <iostream>
 #include <map>
+#include <memory>
 #include <mutex>
 
 namespace
@@ -58,20 +59,27 @@ hb_draw_funcs_t* pen()
     return functions;
 }
 
+struct CloseFont
+{
+    void operator() (hb_font_t* font) const { hb_font_destroy (font); }
+};
+
 hb_font_t* openFont (const juce::String& name)
 {
     static std::mutex mutex;
-    static std::map<juce::String, hb_font_t*> fonts; // open until the program ends
+    static std::map<juce::String, std::unique_ptr<hb_font_t, CloseFont>> fonts; // open until the program ends
     const std::scoped_lock lock (mutex);
     auto& font = fonts[name];
     if (font == nullptr)
     {
         auto* blob = hb_blob_create_from_file (fontFile (name).getFullPathName().toRawUTF8());
         auto* face = hb_face_create (blob, 0);
-        font = hb_font_create (face);
-        hb_font_make_immutable (font);
+        font.reset (hb_font_create (face));
+        hb_font_make_immutable (font.get());
+        hb_face_destroy (face); // the font holds them now
+        hb_blob_destroy (blob);
     }
-    return font;
+    return font.get();
 }
 } // namespace
 

@@ -2,6 +2,9 @@
 
 #include "storage/images.h"
 
+#include <memory>
+#include <utility>
+
 namespace
 {
 float systemScaleFactor = 1.0f;
@@ -22,11 +25,13 @@ float getSystemScaleFactor() { return systemScaleFactor; }
 
 void installDefaultLookAndFeel()
 {
-    // JUCE may ask for it while the process ends, so it is never deleted.
     if (dynamic_cast<lookAndFeelCorvane*> (&juce::LookAndFeel::getDefaultLookAndFeel()) != nullptr)
         return;
-    static auto* const look = new lookAndFeelCorvane();
-    juce::LookAndFeel::setDefaultLookAndFeel (look);
+    // JUCE may ask for it while the process ends, so the last one is never deleted. A host that closes all our editors
+    // and opens one again starts JUCE anew.
+    static lookAndFeelCorvane* installed = nullptr;
+    const std::unique_ptr<lookAndFeelCorvane> former (std::exchange (installed, new lookAndFeelCorvane()));
+    juce::LookAndFeel::setDefaultLookAndFeel (installed);
 }
 
 lookAndFeelCorvane::lookAndFeelCorvane()

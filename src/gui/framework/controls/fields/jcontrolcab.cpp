@@ -68,12 +68,6 @@ void jControlCab::setLook (const look& newLook)
 
 void jControlCab::renderControl()
 {
-    juce::var place;
-    if (!askListener (getMapName (1), place))
-        return;
-    if (place.isInt() || place.isDouble())
-        getMapping (1).value = (int) place;
-
     controlImage.clear (controlImage.getBounds());
     places.clear();
 
