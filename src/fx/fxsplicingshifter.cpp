@@ -2,6 +2,8 @@
 
 #include "fx/fxwindow.h"
 
+#include <utility>
+
 template <typename T>
 void FxSplicingShifter<T>::prepare (T newRate, const Settings& newSettings)
 {
@@ -11,6 +13,7 @@ void FxSplicingShifter<T>::prepare (T newRate, const Settings& newSettings)
     for (auto* band : { &low, &high })
         band->line.prepare ((std::size_t) (T (0.32) * sampleRate) + 1);
 
+    change.prepare ((float) sampleRate, 0.005f);
     amountStep = T (getSmootherCoefficient ((double) sampleRate, 5));
 
     const auto length = std::max<std::size_t> ((std::size_t) std::lround (settings.windowSeconds * sampleRate), 2);
@@ -25,6 +28,11 @@ void FxSplicingShifter<T>::prepare (T newRate, const Settings& newSettings)
 template <typename T>
 void FxSplicingShifter<T>::reset()
 {
+    if (nextTuning != nullptr)
+        takeTuning();
+    change.reset();
+    isPlaying = false;
+
     // A tap that gains on the writer begins near it: from far behind, everything would be late for a second.
     const bool gains = speed > 0;
     for (auto* band : { &low, &high })
@@ -46,7 +54,15 @@ void FxSplicingShifter<T>::reset()
 template <typename T>
 void FxSplicingShifter<T>::setTuning (const FxShifterTuning& newTuning)
 {
-    tuning = newTuning;
+    nextTuning = &newTuning;
+    if (!isPlaying)
+        takeTuning();
+}
+
+template <typename T>
+void FxSplicingShifter<T>::takeTuning()
+{
+    tuning = *std::exchange (nextTuning, nullptr);
     margin = T (tuning.margin) * (settings.windowSeconds * sampleRate + 1);
 
     const auto design = [this] (auto& filter, FxBiquad::Kind kind, double hz, double q = 0.70710678)
@@ -62,8 +78,10 @@ void FxSplicingShifter<T>::setTuning (const FxShifterTuning& newTuning)
 template <typename T>
 T FxSplicingShifter<T>::process (T x, const FxNoteListener<T>& note)
 {
+    isPlaying = true;
+    const auto level = T (change.advance (nextTuning != nullptr, [this] { takeTuning(); }));
     low.line.store (x);
-    high.line.store (amount * highPass.process (x));
+    high.line.store (level * amount * highPass.process (x));
 
     const auto& onset = note.getOnset();
     chooseJumps (note);
@@ -84,7 +102,7 @@ T FxSplicingShifter<T>::process (T x, const FxNoteListener<T>& note)
     lows += smoothAmount * (lowPass.process (lows) - lows);
     const T sum = lows + highs, y = outputLowPass.process (sum);
     const T away = 1 - amount;
-    return y + away * away * away * (sum - y);
+    return level * (y + away * away * away * (sum - y));
 }
 
 template <typename T>
@@ -158,8 +176,9 @@ template <typename T>
 bool FxSplicingShifter<T>::jump (Band& band, T offset)
 {
     const T lost = std::min (speed, T (1)) * band.fadeLength; // while the next fade lasts
-    const bool jumps =
+    const bool hasNoRoom =
         speed > 0 ? band.tap < margin + lost : band.tap > std::min (margin + band.jump, longestDelay - 1);
+    const bool jumps = hasNoRoom && !isFading (band); // else the last fade would break off
     if (jumps)
     {
         band.oldTap = band.tap + offset;

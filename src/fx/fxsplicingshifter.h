@@ -2,6 +2,7 @@
 
 #include "fx/fxdelayline.h"
 #include "fx/fxfilters.h"
+#include "fx/fxmutedchange.h"
 #include "fx/fxnotelistener.h"
 
 /** How the shifter is tuned for one interval. Times are in seconds, fades in shares of the jump that they hide. */
@@ -35,7 +36,7 @@ public:
     void prepare (T sampleRate, const Settings& settings);
     void reset();
 
-    /** For another interval. The filters start from rest. */
+    /** For another interval. It is taken in a short pause, so the tuning has to live on. */
     void setTuning (const FxShifterTuning& tuning);
     /** 2 is an octave up. */
     void setRatio (T ratio) { speed = ratio - 1; }
@@ -54,6 +55,7 @@ private:
         T fadeLength = 1, jump = 0;    ///< in samples
     };
 
+    void takeTuning();
     void chooseJumps (const FxNoteListener<T>& note);
     void chooseFades (bool isStriking);
     T read (Band& band);
@@ -67,6 +69,9 @@ private:
 
     Settings settings;
     FxShifterTuning tuning{};
+    const FxShifterTuning* nextTuning = nullptr;
+    FxMutedChange change;
+    bool isPlaying = false;
     T sampleRate = 44100, longestDelay = 0, margin = 0;
     T speed = 0;
     T amount = 1, smoothAmount = 1, amountStep = 0;

@@ -83,6 +83,25 @@ TEST (ShiftedEchoes, DontClickWhenASoftNoteIsStruckOverALoudOne)
     }
 }
 
+TEST (ShiftedEchoes, TakeAnotherIntervalWithoutAClick)
+{
+    const struct
+    {
+        FxPlayer::Register registerTypes;
+        const char *type, *knob;
+    } pedals[] = { { registerChordWhammycircuit, "ChordWhammycircuit", "iMode" },
+                   { registerPitchDelaycircuit, "PitchDelaycircuit", "iMode" },
+                   { registerCapoDropTuneWhammySESPCircuits, "capoSESP_circuit", "iCapoKind" },
+                   { registerCapoDropTuneWhammySESPCircuits, "dropTuneSESP_circuit", "iDropTuneKind" } };
+    for (const auto& [registerTypes, type, knob] : pedals)
+    {
+        FxPlayer player (registerTypes, type, rate);
+        player.set ("fMix", 1).set ("fFdbk", 0).set ("fLevel", 0.909).set (knob, 4).playSine (220, 1);
+        for (const int choice : { 7, 5, 3, 6 })
+            EXPECT_LT (measureKink (player.set (knob, choice).playSine (220, 0.5)), 0.01) << type << " " << choice;
+    }
+}
+
 TEST (ChordWhammy, BendsWithItsTreadle)
 {
     FxPlayer player (registerChordWhammycircuit, "ChordWhammycircuit", rate);
