@@ -22,12 +22,13 @@ struct blockwires
     template <class Work>
     void forEachSample (int sampleCount, const Work& work) const
     {
+        const auto ins = inputs, outs = outputs; // in registers, whatever the work writes
         for (int i = 0; i < sampleCount; ++i)
         {
-            for (const auto& wire : inputs)
+            for (const auto& wire : ins)
                 *wire.now = wire.block[i];
             work();
-            for (const auto& wire : outputs)
+            for (const auto& wire : outs)
                 wire.block[i] = *wire.now;
         }
     }

@@ -54,19 +54,40 @@ void circuitresampler::run (const blockwires& wires, int count)
     }
 
     const auto& inner = channels == 1 ? innerMono : innerStereo;
-    size_t done = 0;
-    wires.forEachSample (count,
-                         [&]
-                         {
-                             for (int i = 0; i < factor; ++i, ++done)
+    const auto isOnly = [] (std::span<const blockwire> list, const samplePair* place)
+    { return std::all_of (list.begin(), list.end(), [=] (auto& wire) { return wire.now == place; }); };
+    if (count > 1 && isOnly (wires.inputs, source) && isOnly (wires.outputs, &output))
+    {
+        std::array<samplePair, blockwires::longest> fed, result;
+        const std::array ins{ blockwire{ &input, fed.data() } }, outs{ blockwire{ &output, result.data() } };
+        for (int start = 0; start < factor * count; start += blockwires::longest)
+        {
+            const auto length = std::min (blockwires::longest, factor * count - start);
+            for (int i = 0; i < length; ++i)
+                for (size_t c = 0; c < channels; ++c)
+                    fed[size_t (i)].*sides[c] = in[c][size_t (start + i)];
+            inner.runBlock ({ ins, outs }, length);
+            for (int i = 0; i < length; ++i)
+                for (size_t c = 0; c < channels; ++c)
+                    out[c][size_t (start + i)] = result[size_t (i)].*sides[c];
+        }
+    }
+    else
+    {
+        size_t done = 0; // other inputs and outputs move on with every sample of the module
+        wires.forEachSample (count,
+                             [&]
                              {
-                                 for (size_t c = 0; c < channels; ++c)
-                                     input.*sides[c] = in[c][done];
-                                 inner();
-                                 for (size_t c = 0; c < channels; ++c)
-                                     out[c][done] = output.*sides[c];
-                             }
-                         });
+                                 for (int i = 0; i < factor; ++i, ++done)
+                                 {
+                                     for (size_t c = 0; c < channels; ++c)
+                                         input.*sides[c] = in[c][done];
+                                     inner();
+                                     for (size_t c = 0; c < channels; ++c)
+                                         out[c][done] = output.*sides[c];
+                                 }
+                             });
+    }
 
     auto* outgoing = wireOf (wires.outputs, &output);
     for (size_t c = 0; c < channels; ++c)

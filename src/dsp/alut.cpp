@@ -148,7 +148,7 @@ void alut<T, N>::buildGrid()
     int before = 0;
     for (size_t cell = 0; cell < gridSize; ++cell)
     {
-        grid[cell] = (std::uint16_t) before;
+        grid[cell] = { (std::uint16_t) before, population[cell] > 0 };
         before += population[cell];
     }
     firstStep = (int) std::bit_floor ((unsigned) *std::max_element (population.begin(), population.end()));

@@ -89,13 +89,15 @@ public:
 
     /** The segment that holds x; the first and last segments go on beyond the ends.
 
-        A grid leads to the few segments that may hold x. The search among them has a fixed number of steps and no
-        branch that depends on the signal. */
+        A grid leads to the few segments that may hold x. Most cells lie within a single one; in the others, a search
+       with a fixed number of steps finds it. */
     int findSegment (T x) const
     {
-        int i = grid[(size_t) findCell (x)];
-        for (int step = firstStep; step > 0; step /= 2)
-            i += x >= starts[(size_t) (i + step)] ? step : 0;
+        const auto cell = grid[(size_t) findCell (x)];
+        int i = cell.first;
+        if (cell.hasMore)
+            for (int step = firstStep; step > 0; step /= 2)
+                i += x >= starts[(size_t) (i + step)] ? step : 0;
         return i;
     }
 
@@ -118,6 +120,11 @@ public:
 private:
     static constexpr int gridSize = 1024;
 
+    struct gridCell
+    {
+        std::uint16_t first : 15, hasMore : 1; ///< the first segment that may hold an x of the cell
+    };
+
     int findCell (T x) const
     {
         return (int) std::min (T (gridSize - 1), std::max (T (0), (x - starts[0]) * cellsPerUnit));
@@ -131,8 +138,8 @@ private:
 
     int firstStep = 0;
     T cellsPerUnit = 0;
-    std::array<T, 2 * N> starts{};              ///< left ends of the segments, then nothing that an x could reach
-    std::array<std::uint16_t, gridSize> grid{}; ///< the first segment that may hold an x of the cell
+    std::array<T, 2 * N> starts{}; ///< left ends of the segments, then nothing that an x could reach
+    std::array<gridCell, gridSize> grid{};
     std::array<std::array<splineSegment<T>, N>, 2> banks{};
 
     int pointCount = 0;

@@ -75,6 +75,27 @@ template <typename T, typename Section, typename Tap>
             return 0;
     }
 }
+
+/** Filters a row of samples, in place. What goes around in the sections stays in the processor's registers. */
+template <int N, typename T, typename Section, typename Tap>
+void filterRow (const Section* sections, Tap* state, T gain, T* samples, size_t count)
+{
+    std::array<Section, (N + 1) / 2> coefficients;
+    std::array<Tap, (N + 1) / 2 + 1> taps;
+    std::copy_n (sections, coefficients.size(), coefficients.begin());
+    std::copy_n (state, taps.size(), taps.begin());
+    for (size_t i = 0; i < count; ++i)
+        samples[i] = polefilterKernel<N> (coefficients.data(), taps.data(), gain * samples[i]);
+    std::copy_n (taps.begin(), taps.size(), state);
+}
+
+/** filterRow for any number of poles that is played. */
+template <typename T, typename Section, typename Tap>
+constexpr auto rowFilters = []<int... n> (std::integer_sequence<int, n...>)
+{
+    return std::array{ filterRow<n, T, Section, Tap>... };
+}
+(std::make_integer_sequence<int, 13>());
 } // namespace
 
 template <typename T, int S>
@@ -84,6 +105,25 @@ T polefilter<T, S>::processSample (T x, int channel)
     const T y = runCascade (activeBlock.zPoleCount, activeBlock.sections.data(), activeState[slot].data(),
                             activeBlock.gain * x);
     return rampRemaining == 0 ? y : processChange (x, y, channel);
+}
+
+template <typename T, int S>
+void polefilter<T, S>::processBlock (T* samples, size_t count, int channel)
+{
+    if (rampRemaining > 0)
+    {
+        for (size_t i = 0; i < count; ++i)
+            samples[i] = processSample (samples[i], channel);
+        return;
+    }
+
+    const auto& filters = rowFilters<T, poleFilterSection<T>, Tap>;
+    const auto poles = (size_t) activeBlock.zPoleCount;
+    if (poles < filters.size())
+        filters[poles](activeBlock.sections.data(), activeState[(size_t) channel].data(), activeBlock.gain, samples,
+                       count);
+    else
+        std::fill_n (samples, count, T (0));
 }
 
 template <typename T, int S>

@@ -23,6 +23,9 @@ public:
 
     T processSample (T x, int channel);
 
+    /** The same for a row of samples, in place. */
+    void processBlock (T* samples, size_t count, int channel);
+
     /** The same for any number of poles, section by section. Of the changes it knows ramps, no crossfades. */
     T processAnyOrder (T x, int channel);
 

@@ -94,6 +94,14 @@ void processingorder::rebuild()
     ++snapshotVersion;
 }
 
+static bool readsItself (II_circuit& circuit)
+{
+    for (int i = 0; i < II_circuit::numPins; ++i)
+        if (const auto* source = circuit.getInputPin (i).sourcePin; source != nullptr && source->owner == &circuit)
+            return true;
+    return false;
+}
+
 void processingorder::buildGroups()
 {
     for (auto* circuit : circuits)
@@ -133,7 +141,8 @@ void processingorder::buildGroups()
                                     [&] (auto* consumer) { return consumer->owner->runPlace >= (int) end; });
             },
             [] (II_circuit& circuit, int i) { return &circuit.getOutputPin (i); });
-        groups.push_back ({ entries, { inputWires, outputWires } });
+        groups.push_back (
+            { entries, { inputWires, outputWires }, end - first > 1 || readsItself (*entries[0].circuit) });
     }
 }
 
@@ -154,8 +163,8 @@ void processingorder::run (bool mono, int sampleCount) const
     for (int done = 0; done < sampleCount; done += blockwires::longest)
     {
         const int count = std::min (blockwires::longest, sampleCount - done);
-        for (const auto& [entries, wiresOfGroup] : groups)
-            if (entries.size() == 1)
+        for (const auto& [entries, wiresOfGroup, isLoop] : groups)
+            if (!isLoop)
                 (entries[0].*routine).runBlock (wiresOfGroup, count);
             else
                 wiresOfGroup.forEachSample (count,

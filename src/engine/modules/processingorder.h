@@ -50,11 +50,12 @@ public:
     std::vector<II_circuit*> getSnapshot() const;
 
 private:
-    /** Circuits that run together: one with a block to itself, or several sample by sample. */
+    /** Circuits that run together: one with a block to itself, or a feedback loop sample by sample. */
     struct group
     {
         std::span<const circuitRoutineEntry> entries;
         blockwires wires;
+        bool isLoop = false;
     };
 
     void buildGroups();

@@ -135,9 +135,7 @@ constexpr pushPullDesign pushPullNumber (size_t n) { return { curves[n / 8], loa
 template <typename T, int channels, size_t... n>
 constexpr auto makeStageTable (std::index_sequence<n...>)
 {
-    return std::array<processRoutine::Binder, sizeof...(n)>{
-        processRoutine::calling<runStage<stageDesigns.list[n], T, channels>>...
-    };
+    return std::array<processRoutine::Binder, sizeof...(n)>{ stageRoutine<stageDesigns.list[n], T, channels>... };
 }
 
 template <typename T, int channels, size_t... n>

@@ -22,6 +22,14 @@ struct stageSignalPath
     pathfilter pathOutA_OutC, pathOutB_OutD, pathOutA_OutE, pathOutB_OutE;
     pathfilter pathInA_DcIn, pathDcIn_DcOut;
 
+    /** True while a path still glides to new coefficients. */
+    bool isChanging() const
+    {
+        return pathInA_OutA.isChanging() || pathInB_OutA.isChanging() || pathInA_OutB.isChanging() ||
+               pathInB_OutB.isChanging() || pathOutA_OutC.isChanging() || pathOutB_OutD.isChanging() ||
+               pathOutA_OutE.isChanging() || pathOutB_OutE.isChanging() || pathInA_DcIn.isChanging();
+    }
+
     slewRateLimiter<T> slewLimiterA, slewLimiterB;
     alut<T, 256> transferTableA, transferTableB; // the second bank holds the curve of the sagged supply
     T dcInputHalfRange = T (4.5);                // volts

@@ -83,57 +83,200 @@ T bend (T v, T dry, T supply, T limit, slewRateLimiter<T>& limiter, alut<T, 256>
     return v;
 }
 
-/** One sample of a stage: mono with one channel, whose result goes to both sides, or stereo with two. */
-template <stageDesign design, typename T, int channels>
-void runStage (void* object)
+/** What comes in at a pin during a block: a sample each time, or the same one all along. */
+struct pinReader
 {
-    auto& stage = *static_cast<kernelStage<T>*> (object);
-    auto& path = stage.nominalPath;
-    const T supply = design.curve == stageCurve::table2D ? readInput (stage, design.dual ? 2 : 1, 1) : T (1);
+    const samplePair* samples;
+    size_t step;
 
-    std::array<T, size_t (channels)> resultA{}, resultB{};
-    for (int c = 0; c < channels; ++c)
+    float at (size_t i, int channel) const
     {
-        const T x = readInput (stage, 0, c);
-        T inB = design.dual ? readInput (stage, 1, c) : T (0);
-        if constexpr (design.flushInB)
-            inB = (inB + T (0.1)) - T (0.1);
+        const auto& sample = samples[i * step];
+        return channel == 0 ? sample.left : sample.right;
+    }
+};
 
-        const auto node = [&] (auto& fromA, auto& fromB, int directPin)
+/** Runs the chain of a stage, for mono with one channel, whose result goes to both sides, or for stereo with two.
+
+    Each filter works through the whole block before the next one begins, so that what it remembers stays in the
+    processor's registers. In a feedback loop the blocks have one sample. */
+template <stageDesign design, typename T, int channels, int longest>
+class stageChain
+{
+public:
+    stageChain (kernelStage<T>& s, const blockwires& w, int sampleCount)
+        : stage (s), wires (w), count (size_t (sampleCount))
+    {
+    }
+
+    void run()
+    {
+        auto& path = stage.nominalPath;
+        for (channel = 0; channel < channels; ++channel)
         {
-            const double a = fromA.processSample (x, c);
-            T sum = T (a);
-            if constexpr (design.dual)
+            const auto input = readerOf (0);
+            forEach ([&] (size_t i) { dry[i] = input.at (i, channel); });
+
+            Row a = node (path.pathInA_OutA, path.pathInB_OutA, 3), b;
+            bendRow (a, path.slewLimiterA, path.transferTableA);
+            if constexpr (design.twin)
             {
-                const double b = fromB.processSample (inB, c);
-                sum = design.sum == nodeSum::once        ? T (a + b)
-                      : design.sum == nodeSum::eachInput ? T (a) + T (b)
-                                                         : T (double (T (a)) + b);
+                b = node (path.pathInA_OutB, path.pathInB_OutB, 4);
+                bendRow (b, path.slewLimiterB, path.transferTableB);
             }
-            return design.direct ? sum + readInput (stage, directPin, c) : sum;
-        };
 
-        const auto limit = path.dcInputHalfRange;
-        const T a = bend<design> (node (path.pathInA_OutA, path.pathInB_OutA, 3), x, supply, limit, path.slewLimiterA,
-                                  path.transferTableA, c);
-        T b = 0;
-        if constexpr (design.twin)
-            b = bend<design> (node (path.pathInA_OutB, path.pathInB_OutB, 4), x, supply, limit, path.slewLimiterB,
-                              path.transferTableB, c);
-
-        const auto i = size_t (c);
-        if constexpr (design.merge)
-            resultA[i] = T (path.pathOutA_OutE.processSample (a, c) + path.pathOutB_OutE.processSample (b, c));
-        else
-        {
-            resultA[i] = design.poleA ? T (path.pathOutA_OutC.processSample (a, c)) : a;
-            resultB[i] = design.poleB ? T (path.pathOutB_OutD.processSample (b, c)) : b;
+            if constexpr (design.merge)
+            {
+                const auto fromA = filtered (path.pathOutA_OutE, a), fromB = filtered (path.pathOutB_OutE, b);
+                write (0, [&] (size_t i) { return T (fromA[i] + fromB[i]); });
+                continue;
+            }
+            writeThrough<design.poleA> (0, path.pathOutA_OutC, a);
+            if constexpr (design.twin)
+                writeThrough<design.poleB> (1, path.pathOutB_OutD, b);
         }
     }
 
-    writeOutput (stage, 0, resultA);
-    if constexpr (design.twin && !design.merge)
-        writeOutput (stage, 1, resultB);
+private:
+    using Row = std::array<T, size_t (longest)>;
+    using DoubleRow = std::array<double, size_t (longest)>;
+    using Filter = typename stageSignalPath<T>::pathfilter;
+
+    template <class Work>
+    void forEach (const Work& work) const
+    {
+        for (size_t i = 0; i < (longest == 1 ? 1 : count); ++i)
+            work (i);
+    }
+
+    pinReader readerOf (int pin) const
+    {
+        const auto* source = stage.inputs[pin].source;
+        for (const auto& wire : wires.inputs)
+            if (wire.now == source)
+                return { wire.block, 1 };
+        return { source, 0 };
+    }
+
+    DoubleRow filtered (Filter& filter, const Row& row) const
+    {
+        DoubleRow result;
+        forEach ([&] (size_t i) { result[i] = row[i]; });
+        if constexpr (longest == 1)
+            result[0] = filter.processSample (result[0], channel);
+        else
+            filter.processBlock (result.data(), count, channel);
+        return result;
+    }
+
+    /** Where the inputs meet, in front of the curve. */
+    Row node (Filter& fromA, Filter& fromB, int directPin) const
+    {
+        Row sum;
+        const auto a = filtered (fromA, dry);
+        if constexpr (design.dual)
+        {
+            Row second;
+            const auto input = readerOf (1);
+            forEach (
+                [&] (size_t i)
+                {
+                    second[i] = input.at (i, channel);
+                    if constexpr (design.flushInB)
+                        second[i] = (second[i] + T (0.1)) - T (0.1);
+                });
+            const auto b = filtered (fromB, second);
+            forEach (
+                [&] (size_t i)
+                {
+                    sum[i] = design.sum == nodeSum::once        ? T (a[i] + b[i])
+                             : design.sum == nodeSum::eachInput ? T (a[i]) + T (b[i])
+                                                                : T (double (T (a[i])) + b[i]);
+                });
+        }
+        else
+            forEach ([&] (size_t i) { sum[i] = T (a[i]); });
+
+        if constexpr (design.direct)
+        {
+            const auto direct = readerOf (directPin);
+            forEach ([&] (size_t i) { sum[i] += direct.at (i, channel); });
+        }
+        return sum;
+    }
+
+    void bendRow (Row& row, slewRateLimiter<T>& limiter, alut<T, 256>& table) const
+    {
+        if constexpr (design.slew || design.curve != stageCurve::none)
+        {
+            const auto limit = stage.nominalPath.dcInputHalfRange;
+            const auto supply = readerOf (design.dual ? 2 : 1);
+            forEach (
+                [&] (size_t i)
+                {
+                    const T weight = design.curve == stageCurve::table2D ? supply.at (i, 1) : T (1);
+                    row[i] = bend<design> (row[i], dry[i], weight, limit, limiter, table, channel);
+                });
+        }
+    }
+
+    template <bool hasPole>
+    void writeThrough (int pin, Filter& filter, const Row& row) const
+    {
+        if constexpr (hasPole)
+        {
+            const auto result = filtered (filter, row);
+            write (pin, [&] (size_t i) { return T (result[i]); });
+        }
+        else
+            write (pin, [&] (size_t i) { return row[i]; });
+    }
+
+    template <class Sample>
+    void write (int pin, const Sample& sample) const
+    {
+        auto& now = stage.outputs[pin].sample;
+        auto* block = &now; // where nobody behind reads a block, the last sample stays
+        for (const auto& wire : wires.outputs)
+            if (wire.now == &now)
+                block = wire.block;
+
+        const size_t step = block == &now ? 0 : 1;
+        forEach (
+            [&] (size_t i)
+            {
+                auto& pair = block[i * step];
+                if constexpr (channels == 1)
+                    pair.set (sample (i));
+                else
+                    (channel == 0 ? pair.left : pair.right) = float (sample (i));
+            });
+        now = block[(count - 1) * step];
+    }
+
+    kernelStage<T>& stage;
+    const blockwires& wires;
+    const size_t count;
+    int channel = 0;
+    Row dry;
+};
+
+/** The routine of a stage. While its filters change, both channels have to move on together. */
+template <stageDesign design, typename T, int channels>
+processRoutine stageRoutine (void* object)
+{
+    constexpr auto runSample = [] (void* o)
+    { stageChain<design, T, channels, 1> (*static_cast<kernelStage<T>*> (o), {}, 1).run(); };
+
+    return { runSample, object,
+             [] (const processRoutine& routine, const blockwires& wires, int count)
+             {
+                 auto& stage = *static_cast<kernelStage<T>*> (routine.object);
+                 if (channels > 1 && stage.nominalPath.isChanging())
+                     wires.forEachSample (count, routine);
+                 else
+                     stageChain<design, T, channels, blockwires::longest> (stage, wires, count).run();
+             } };
 }
 
 /** One sample of a diode noise gate, always mono. The gate blends the two switch positions of its netlist; the weight

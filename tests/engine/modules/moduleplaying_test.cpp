@@ -1,4 +1,5 @@
 #include "common/decibels.h"
+#include "engine/core/registration.h"
 #include "engine/modules/moduleworld.h"
 #include <gtest/gtest.h>
 
@@ -96,6 +97,17 @@ TEST_F (ModulePlaying, BlockLengthsDontChangeTheSound)
     const auto sampleBySample = play (*loadLoop(), input, [] { return 1; });
     EXPECT_GT (measureGain (sampleBySample, 440, 44100), 1);
     EXPECT_EQ (play (*loadLoop(), input, [] { return 150; }), sampleBySample);
+
+    // A tube stage that hears itself.
+    registerAllCircuitTypes();
+    const auto loadStage = [&]
+    {
+        return load (network (
+            { "moduleinput:MODULEINPUT=in", "m30_f:InA=in InB=out OutC=out", "moduleoutput:MODULEOUTPUT=out" }));
+    };
+    const auto single = play (*loadStage(), input, [] { return 1; });
+    EXPECT_GT (measureGain (single, 440, 44100), 0.01);
+    EXPECT_EQ (play (*loadStage(), input, [] { return 150; }), single);
 }
 
 TEST_F (ModulePlaying, RestsInSilenceUntilItIsWokenOrHearsSomething)

@@ -173,6 +173,51 @@ TYPED_TEST (Kernels, RunTheirChain)
     }
 }
 
+TYPED_TEST (Kernels, SoundTheSameInBlocksAndSampleBySample)
+{
+    const auto play = [] (const char* ports, const kernelSettings& settings, bool mono, size_t blockLength)
+    {
+        TestStage<TypeParam> test;
+        polefilter_base fit;
+        const auto turnTo = [&] (double hz)
+        {
+            fit.setFromPathResult (48000, { -6.28 * hz, -6.28 * 2 * hz, -6.28 * 20 * hz }, { 0 }, {}, {}, 0);
+            for (auto* filter : { &test.nominal.pathInA_OutA, &test.nominal.pathInB_OutB, &test.nominal.pathOutA_OutC })
+                filter->beginCrossfade (fit, 0.002);
+        };
+        test.nominal.slewLimiterA.configure (48000, 48000, false);
+
+        std::array<std::array<samplePair, 32>, 2> in, out{};
+        const std::array inputs{ blockwire{ &test.sources[0], in[0].data() },
+                                 blockwire{ &test.sources[1], in[1].data() } };
+        const std::array outputs{ blockwire{ &test.outputs[0].sample, out[0].data() },
+                                  blockwire{ &test.outputs[1].sample, out[1].data() } };
+        const auto routine =
+            makeKernelRoutine (test.stage, chooseKernel (definitionOf (tubeStage, ports), settings), mono);
+
+        std::vector<float> heard;
+        for (size_t start = 0; start < 960; start += blockLength)
+        {
+            if (start % 320 == 0)
+                turnTo (100.0 + (double) start);
+            for (size_t i = 0; i < blockLength; ++i)
+                for (size_t pin = 0; pin < 2; ++pin)
+                    in[pin][i] = { std::sin (0.1f * (float) ((pin + 1) * (start + i))),
+                                   std::sin (0.07f * (float) ((pin + 1) * (start + i))) };
+            routine.runBlock ({ inputs, outputs }, (int) blockLength);
+            for (size_t i = 0; i < blockLength; ++i)
+                for (const auto& pin : out)
+                    heard.insert (heard.end(), { pin[i].left, pin[i].right });
+        }
+        return heard;
+    };
+
+    for (const char* ports : { "aA", "aAC", "aABCD", "abAC", "abABCD", "abABE" })
+        for (const auto& settings : { kernelSettings{}, kernelSettings{ .sag = true, .slew = true } })
+            for (const bool mono : { true, false })
+                EXPECT_EQ (play (ports, settings, mono, 32), play (ports, settings, mono, 1)) << ports << mono;
+}
+
 TYPED_TEST (Kernels, ClampClippersAndOpamps)
 {
     TestStage<TypeParam> test;
