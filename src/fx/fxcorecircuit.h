@@ -11,7 +11,7 @@ class FxCoreCircuit : public standard_digital<T>
 public:
     using Number = typename Core::SampleType;
 
-    explicit FxCoreCircuit (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit FxCoreCircuit (const circuitSetup& setup) : standard_digital<T> (setup), core (makeCore (setup))
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });
@@ -73,6 +73,15 @@ protected:
     Core core;
 
 private:
+    /** A core that stands for several types learns which one it is. */
+    static Core makeCore (const circuitSetup& setup)
+    {
+        if constexpr (std::is_constructible_v<Core, const juce::String&>)
+            return Core (setup.typeName);
+        else
+            return Core();
+    }
+
     /** What no longer is a number would stay so for good: the core starts again, at most ten times a second. */
     float silence()
     {

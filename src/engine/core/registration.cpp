@@ -1,4 +1,5 @@
 #include "engine/core/registration.h"
+#include "amps/amps.h"
 
 #include "circuit/basic/digitalbasic.h"
 #include "circuit/basic/summation.h"
@@ -96,6 +97,7 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerDODEnvFilterCircuit,
     registerCrybabyWahCircuit,
     registerDetuneSESPCircuit,
+    registerVexmoorAmpModels,
 };
 
 void registerCircuitFamilies (circuitTypeRegistry& registry)

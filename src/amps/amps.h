@@ -1,0 +1,7 @@
+#pragma once
+
+class circuitTypeRegistry;
+
+// The amplifiers that are simulated as a whole, each family in the file of its name.
+
+void registerVexmoorAmpModels (circuitTypeRegistry&);

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "amps/simulation/campsimprocessasrtas.h"
+#include "amps/vexmoormodels.h"
+#include "fx/fxfilters.h"
+#include "fx/springreverb.h"
+
+/** What the engine has for a knob: a number or a switch. */
+struct AmpEngineKnob
+{
+    AmpControl control;
+    double CAmpSimAlgorithmProcess::*value;
+    bool CAmpSimAlgorithmProcess::*isOn;
+};
+
+/** One of forty amplifiers: the simulation engine with the knobs, the channels and the spring reverb of its type. */
+template <typename T>
+class VexmoorAmp final : public FxMonoCore<T>
+{
+public:
+    /** The type name says which amplifier it is. */
+    explicit VexmoorAmp (const juce::String& typeName);
+
+    void setParameter (const juce::String& name, T value) override;
+
+    /** The level tweak answers with the level of the channel: it is set for good. */
+    bool getReadoutValue (const juce::String& name, T& value) override;
+
+    void reset() override;
+
+private:
+    void prepare() override;
+    void design() override;
+    T process (T x) override;
+
+    void moveDoor();
+    void loadChannel();
+    void setChannelValue (AmpKnob, int changedChannel, double value);
+    void setCommonValue (AmpKnob, double value);
+    bool store (const AmpEngineKnob&, double value);
+    void setTremoloRate();
+
+    /** The resonance of one amplifier stands behind its engine. */
+    bool hasShelf() const { return model.modelNumber == 18; }
+    void designShelf();
+
+    const VexmoorModel& model;
+    CAmpSimProcessASRTAS engine;
+    std::array<std::array<double, ampChannelCount>, ampChannelKnobCount> values{};
+    double tremoloSpeed = 5.5, tremoloDepth = 1, tempo = 120;
+    bool tremoloSynced = false;
+    int tremoloNote = 10;
+
+    int channel = 0, wantedChannel = 0;
+    bool wasHeard = false; ///< since the last preparation
+    T door = 1;            ///< closes while the channel changes
+
+    FxSmoothedValue<T> master{ T (0.5) }, resonance{ T (0.5) };
+    FxSmootherTiming<T> timing;
+    FxFirstOrderFilter shelf;
+    SESP_SpringReverb<T> reverb;
+};
+
+extern template class VexmoorAmp<float>;
+extern template class VexmoorAmp<double>;
