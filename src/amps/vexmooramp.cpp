@@ -4,12 +4,8 @@
 #include "common/notelengths.h"
 #include "fx/fxcorecircuit.h"
 
-#include <numbers>
-
 namespace
 {
-constexpr double fadeSeconds = 0.004; // around a change of channel
-
 struct VexmoorType
 {
     const char *typeName, *keywords, *description, *dateCode;
@@ -106,6 +102,7 @@ void VexmoorAmp<T>::prepare()
 {
     const auto rate = this->getSampleRate();
     timing = makeSmootherTiming (rate, 1, T (fxGlide));
+    channelChange.prepare ((float) rate, 0.01f);
     reverb.setSampleRate (rate);
     engine.prepare ((int) rate, 1);
     loadChannel();
@@ -117,7 +114,7 @@ template <typename T>
 void VexmoorAmp<T>::design()
 {
     engine.updateControls();
-    door = 1;
+    channelChange.reset();
     master.jumpTo (master.getTarget());
     resonance.jumpTo (resonance.getTarget());
     designShelf();
@@ -128,15 +125,24 @@ void VexmoorAmp<T>::reset()
 {
     engine.reset();
     reverb.reset();
-    shelf.reset();
+    shelf.clearHistory();
 }
 
 template <typename T>
 T VexmoorAmp<T>::process (T x)
 {
     wasHeard = true;
-    if (channel != wantedChannel || door < 1)
-        moveDoor();
+    // The engine starts anew with another channel, which nobody should hear.
+    T level = 1;
+    if (channel != wantedChannel || channelChange.isFading())
+        level = channelChange.advance (true,
+                                       [this]
+                                       {
+                                           loadChannel();
+                                           engine.reset();
+                                           engine.updateControls();
+                                           master.jumpTo (master.getTarget());
+                                       });
 
     auto sample = (float) x;
     engine.processBlock (&sample, &sample);
@@ -150,33 +156,13 @@ T VexmoorAmp<T>::process (T x)
         }
         x = shelf.process (x);
     }
-    if (model.has (AmpKnob::reverb))
+    if (hasReverb)
         x = reverb.processSample (x);
     if (master.isMoving())
         master.tick (timing);
 
     const T down = 1 - master.get();
-    return x * T (0.95 * model.levels[(size_t) channel]) * (1 - down * down) * door;
-}
-
-/** The engine starts anew with another channel, which nobody should hear: the sound goes out before and comes back
-    after. */
-template <typename T>
-void VexmoorAmp<T>::moveDoor()
-{
-    const T step = T (1 / fadeSeconds) / this->getSampleRate();
-    if (channel == wantedChannel)
-        door = std::min (T (1), door + step);
-    else if (door > step)
-        door -= step;
-    else
-    {
-        door = 0;
-        loadChannel();
-        engine.reset();
-        engine.updateControls();
-        master.jumpTo (master.getTarget());
-    }
+    return x * T (0.95 * model.levels[(size_t) channel]) * (1 - down * down) * level * level;
 }
 
 template <typename T>
@@ -223,7 +209,7 @@ void VexmoorAmp<T>::setChannelValue (AmpKnob knob, int changedChannel, double va
     const double current = list[(size_t) channel];
     if (knob == AmpKnob::master)
         master.aimAt (T (current));
-    if (knob == AmpKnob::resonance && changedChannel == 0)
+    if (knob == AmpKnob::resonance)
         resonance.aimAt (T (value));
     if (store (engineKnobs[(size_t) knob], current))
         engine.setControl (engineKnobs[(size_t) knob].control);
@@ -247,6 +233,8 @@ void VexmoorAmp<T>::setCommonValue (AmpKnob knob, double value)
             engine.inputGain = value;
             return engine.setControl (AmpControl::inputGain);
         case AmpKnob::channel:
+            if (!model.has (AmpKnob::channel))
+                return;
             wantedChannel = (int) std::clamp (value, 0.0, ampChannelCount - 1.0);
             if (!wasHeard)
                 loadChannel();
@@ -294,10 +282,7 @@ void VexmoorAmp<T>::setTremoloRate()
 template <typename T>
 void VexmoorAmp<T>::designShelf()
 {
-    // 10 dB at most below 180 Hz, whose corner moves a little with the gain.
-    const double rate = this->getSampleRate(), gain = std::pow (10.0, resonance.get() / 2);
-    const double corner = std::atan (4 * std::tan (std::numbers::pi * 180 / rate) / (1 + gain));
-    shelf.design ({ rate, FxFirstOrderFilter::lowShelf, corner * rate / std::numbers::pi, 1, gain });
+    shelf.design (this->getSampleRate(), { crvRD::FilterKind::lowShelf1, 180, 0.707, 10.0 * resonance.get() });
 }
 
 template <typename T>

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "amps/audiofilter.h"
 #include "amps/simulation/campsimprocessasrtas.h"
 #include "amps/vexmoormodels.h"
-#include "fx/fxfilters.h"
+#include "fx/fxmutedchange.h"
 #include "fx/springreverb.h"
 
 /** What the engine has for a knob: a number or a switch. */
@@ -33,7 +34,6 @@ private:
     void design() override;
     T process (T x) override;
 
-    void moveDoor();
     void loadChannel();
     void setChannelValue (AmpKnob, int changedChannel, double value);
     void setCommonValue (AmpKnob, double value);
@@ -45,6 +45,7 @@ private:
     void designShelf();
 
     const VexmoorModel& model;
+    const bool hasReverb = model.has (AmpKnob::reverb);
     CAmpSimProcessASRTAS engine;
     std::array<std::array<double, ampChannelCount>, ampChannelKnobCount> values{};
     double tremoloSpeed = 5.5, tremoloDepth = 1, tempo = 120;
@@ -53,11 +54,11 @@ private:
 
     int channel = 0, wantedChannel = 0;
     bool wasHeard = false; ///< since the last preparation
-    T door = 1;            ///< closes while the channel changes
+    FxMutedChange channelChange;
 
     FxSmoothedValue<T> master{ T (0.5) }, resonance{ T (0.5) };
     FxSmootherTiming<T> timing;
-    FxFirstOrderFilter shelf;
+    crvRD::AudioFilter shelf;
     SESP_SpringReverb<T> reverb;
 };
 

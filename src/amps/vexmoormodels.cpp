@@ -241,6 +241,15 @@ int findModelOfChannel (int modelNumber, int channel)
     return modelNumber;
 }
 
+double getVexmoorLevel (int modelNumber)
+{
+    const auto& amplifier = *findVexmoorModel (findModelOfChannel (modelNumber, 0));
+    for (int channel = 0; channel < ampChannelCount; ++channel)
+        if (findModelOfChannel (modelNumber, channel) == modelNumber)
+            return amplifier.levels[(size_t) channel];
+    return 1;
+}
+
 int countSharingChannels (int modelNumber, AmpKnob knob, int channel)
 {
     switch (knob)

@@ -77,5 +77,8 @@ const VexmoorModel* findVexmoorModel (int modelNumber);
 /** The model that an amplifier changes to with its channel. A channel that it doesn't have changes nothing. */
 int findModelOfChannel (int modelNumber, int channel);
 
+/** The gain that a model gets as a channel of its amplifier. */
+double getVexmoorLevel (int modelNumber);
+
 /** How many of the channels behind the first take a value that is set for one of them: they share the knob. */
 int countSharingChannels (int modelNumber, AmpKnob, int channel);

@@ -20,6 +20,21 @@ juce::String getParameterNames (int number)
         names.add (list.getPropertyName (i).toString());
     return names.joinIntoString (" ");
 }
+
+/** What is heard of a soft tone, once everything has settled. */
+double measureLevel (FxPlayer& amp, double hz = 440)
+{
+    amp.playSine (hz, 0.3, 0.005);
+    return toDecibels (measureRms (amp.playSine (hz, 0.2, 0.005)));
+}
+
+double measureStep (std::span<const float> samples)
+{
+    float widest = 0;
+    for (size_t i = 1; i < samples.size(); ++i)
+        widest = std::max (widest, std::abs (samples[i] - samples[i - 1]));
+    return widest;
+}
 } // namespace
 
 TEST (VexmoorAmp, HasTheKnobsOfItsType)
@@ -42,4 +57,98 @@ TEST (VexmoorAmp, AllFortySoundAndFallSilent)
             const auto rest = amp.playSine (220, 1, 0);
             EXPECT_LT (measureRms (getEnd (rest, 0.05)), 0.0001) << getType (number);
         }
+}
+
+TEST (VexmoorAmp, ChannelsChangeWithoutAClick)
+{
+    for (const int number : { 5, 12, 31, 32, 34, 35, 36, 37, 38, 40 })
+    {
+        auto amp = makeAmp (number);
+        for (const int channel : { 1, 2, 3, 0 })
+        {
+            const auto before = amp.playSine (110, 0.3, 0.002);
+            const auto during = amp.set ("iChannelSwitch", channel).playSine (110, 0.2, 0.002);
+            const auto after = amp.playSine (110, 0.3, 0.002);
+            EXPECT_LT (measureStep (during), 2 * std::max (measureStep (getEnd (before)), measureStep (after)))
+                << getType (number) << " to channel " << channel;
+        }
+    }
+}
+
+TEST (VexmoorAmp, ChannelsShareKnobsOrHaveTheirOwn)
+{
+    struct Case
+    {
+        int type, channel;
+        const char *knob, *own; // what is set, and what the channel itself would call it
+        bool isShared;
+    };
+    for (const auto& c : { Case{ 38, 1, "fGain1", "fGain1_ch1", true },
+                           { 38, 2, "fGain1", "fGain1_ch2", true },
+                           { 5, 1, "fGain1", "fGain1_ch1", true },
+                           { 5, 2, "fGain1", "fGain1_ch2", false },
+                           { 35, 1, "fTreble", "fTreble_ch1", false },
+                           { 36, 1, "fBass", "fBass_ch1", true } })
+    {
+        const auto play = [&] (const char* knob)
+        {
+            auto amp = makeAmp (c.type);
+            amp.set ("iChannelSwitch", c.channel);
+            if (knob != nullptr)
+                amp.set (knob, 0.9);
+            return measureLevel (amp, 110);
+        };
+        const double untouched = play (nullptr), turned = play (c.own);
+        EXPECT_GT (std::abs (turned - untouched), 0.1) << c.own;
+        EXPECT_NEAR (play (c.knob), c.isShared ? turned : untouched, 0.001) << getType (c.type) << " " << c.knob;
+    }
+}
+
+TEST (VexmoorAmp, AnAmplifierWithoutAChannelSwitchIsOneChannelOfAnother)
+{
+    auto single = makeAmp (3), several = makeAmp (38);
+    several.set ("iChannelSwitch", 1);
+    single.set ("iChannelSwitch", 2); // does nothing
+    EXPECT_NEAR (measureLevel (single), measureLevel (several), 0.001);
+    EXPECT_GT (std::abs (measureLevel (several.set ("iChannelSwitch", 0)) - measureLevel (single)), 0.1);
+}
+
+TEST (VexmoorAmp, KeepsEverySettingWhenTheRateChanges)
+{
+    auto amp = makeAmp (5);
+    const double middle = measureLevel (amp, 80), full = measureLevel (amp.set ("fResonance", 1), 80);
+    EXPECT_GT (full - middle, 2);
+    amp.prepare (44100);
+    EXPECT_NEAR (measureLevel (amp, 80), full, 0.5);
+}
+
+TEST (VexmoorAmp, TellsTheLevelThatIsSetForGood)
+{
+    auto amp = makeAmp (36);
+    const double level = measureLevel (amp);
+    amp.set ("fCRVOutputLevelTweak", 1);
+    EXPECT_NEAR (measureLevel (amp), level, 0.001);
+    EXPECT_NEAR ((double) amp.getCircuit().getParameterRaw ("fCRVOutputLevelTweak"), 4.1, 1e-6);
+    amp.set ("iChannelSwitch", 1).playSine (440, 0.1);
+    EXPECT_NEAR ((double) amp.getCircuit().getParameterRaw ("fCRVOutputLevelTweak"), 4.33, 1e-6);
+}
+
+TEST (VexmoorAmp, TremoloKeepsTheTempo)
+{
+    auto amp = makeAmp (17);
+    amp.set ("iTremoloOnOff", 1).set ("iTremoloSync", 1).set ("fTempo", 150).playSine (440, 1, 0.005);
+    const auto heard = amp.playSine (440, 4, 0.005);
+    std::vector<double> levels; // of parts of 25 ms
+    for (size_t i = 0; i + 1200 <= heard.size(); i += 1200)
+        levels.push_back (measureRms (std::span (heard).subspan (i, 1200)));
+    const double mean = std::accumulate (levels.begin(), levels.end(), 0.0) / (double) levels.size();
+    int beats = 0;
+    for (size_t i = 1; i < levels.size(); ++i)
+        beats += levels[i - 1] < mean && levels[i] >= mean;
+    EXPECT_EQ (beats, 10);
+
+    amp.set ("iTremoloOnOff", 0).playSine (440, 1, 0.005);
+    const auto steady = amp.playSine (440, 0.5, 0.005);
+    const std::span all (steady);
+    EXPECT_NEAR (measureRms (all.first (4800)) / measureRms (all.last (4800)), 1, 0.01);
 }

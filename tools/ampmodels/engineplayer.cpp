@@ -1,5 +1,8 @@
 #include "ampmodels/engineplayer.h"
 
+#include "amps/vexmoormodels.h"
+#include "content/signals.h"
+
 #include <map>
 
 namespace
@@ -16,6 +19,7 @@ EnginePlayer::EnginePlayer (int record)
 {
     engine.modelNumber = record;
     engine.inputGain = 0.5; // what the amplifier core sets
+    engine.midFrequency = 220;
     engine.prepare ((int) comparisonRate, 1);
     reload();
 }
@@ -43,4 +47,13 @@ void EnginePlayer::play (std::span<float> samples)
     engine.reset();
     for (auto& sample : samples)
         engine.processBlock (&sample, &sample);
+}
+
+double EnginePlayer::measureGuitar()
+{
+    constexpr double masterAtHalf = 0.95 * 0.75;
+    auto guitar = playPhrase (comparisonRate);
+    play (guitar);
+    return measureLoudness (guitar, comparisonRate) +
+           20 * std::log10 (masterAtHalf * getVexmoorLevel (engine.modelNumber));
 }

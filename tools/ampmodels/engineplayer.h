@@ -17,6 +17,9 @@ public:
     /** Takes a record that has changed. */
     void reload();
 
+    /** How loud a guitar comes out of the amplifier with this engine in it, in dB. */
+    double measureGuitar();
+
     /** From silence. */
     void play (std::span<float> samples);
 

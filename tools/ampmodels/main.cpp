@@ -117,6 +117,15 @@ Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
     return result;
 }
 
+/** All amplifiers come equally loud, each channel with its own level behind it. */
+void setOutputLevel (int record)
+{
+    constexpr double wantedDb = -12;
+    auto& level = ModelTables::get().records[(size_t) record].outputLevelDb;
+    level = 0;
+    level = wantedDb - EnginePlayer (record).measureGuitar();
+}
+
 void run (juce::StringArray words)
 {
     const auto takeOption = [&] (const char* option)
@@ -153,6 +162,7 @@ void run (juce::StringArray words)
         builder.build();
         if (tunes)
             AmpSheet::writeNumbers (file, tunePair (sheet, network, builder));
+        setOutputLevel (sheet.record);
         if (compares)
         {
             const auto d = compare (sheet, network, !words.isEmpty());

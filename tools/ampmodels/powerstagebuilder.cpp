@@ -199,5 +199,4 @@ void RecordBuilder::buildSupply()
     record.sagFrequency = 20;
     record.envelopeFrequency = 5;
     record.envelopeGainADb = record.envelopeGainBDb = -1000000;
-    record.outputLevelDb = sheet.getNumber ("level", 0);
 }

@@ -3,10 +3,12 @@
 #include "ampmodels/curvepoints.h"
 #include "ampmodels/stacks.h"
 #include "amps/simulation/campsimalgorithmprocess.h"
+#include "amps/vexmoormodels.h"
 
 #include "spice/pottapers.h"
 
 #include <cstdio>
+#include <numbers>
 
 namespace
 {
@@ -90,6 +92,7 @@ void RecordBuilder::build()
     for (size_t i = 0; i + 2 < network.getTubes().size(); ++i)
         buildCurve (i);
     buildSupply();
+    buildTremolo();
     for (const char* knob : { "gain1", "gain2", "master" })
         setKnob (knob, 0.5);
 }
@@ -495,4 +498,37 @@ void RecordBuilder::buildCurve (size_t i)
         std::swap (min = -min, max = -max);
     record.shaper[i] = makeShaper (tables, 2048, min, max,
                                    [&] (double x) { return fall[i] * up * scale[i] * curve (up * x * u) / u; });
+}
+
+/** Old amplifiers move the bias of their tubes, gently. Those with a reverb have a lamp that flashes at a photocell:
+   the sound drops quickly and comes back slowly. */
+void RecordBuilder::buildTremolo()
+{
+    const auto& amplifier = *findVexmoorModel (findModelOfChannel (sheet.record, 0));
+    if (!amplifier.has (AmpKnob::tremoloOn))
+        return;
+
+    static const auto bias = [this]
+    {
+        std::vector<breakpoint> wave;
+        for (double x = 0; x <= 1; x += 1.0 / 32)
+            wave.push_back ({ x, 0.5 + 0.5 * std::cos (2 * std::numbers::pi * x) });
+        return tables.addTaper (wave);
+    }();
+    static const auto lamp = tables.addTaper ({ { 0, 1 },
+                                                { 0.05, 0.9 },
+                                                { 0.1, 0.55 },
+                                                { 0.15, 0.25 },
+                                                { 0.2, 0.1 },
+                                                { 0.25, 0.03 },
+                                                { 0.3, 0 },
+                                                { 0.4, 0 },
+                                                { 0.45, 0.04 },
+                                                { 0.5, 0.12 },
+                                                { 0.6, 0.38 },
+                                                { 0.7, 0.67 },
+                                                { 0.8, 0.88 },
+                                                { 0.9, 0.97 },
+                                                { 1, 1 } });
+    record.tremolo = amplifier.has (AmpKnob::reverb) ? lamp : bias;
 }

@@ -63,6 +63,7 @@ private:
     double getSplitterSwing (double volts, int sign) const;
     void fitFeedback();
     void buildSupply();
+    void buildTremolo();
 
     void fitDarkSwitch();
     bool hasPotsBehindSplitter() const { return sheet.topology == 14 || sheet.topology == 15; }

@@ -98,6 +98,9 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerCrybabyWahCircuit,
     registerDetuneSESPCircuit,
     registerVexmoorAmpModels,
+    registerGK400RBCircuit,
+    registerJC120HCircuit,
+    registerJC120ChorusCircuit,
 };
 
 void registerCircuitFamilies (circuitTypeRegistry& registry)
