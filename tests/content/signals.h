@@ -63,6 +63,18 @@ inline std::vector<float> playPhrase (double rate)
     return result;
 }
 
+/** A bass that walks on its lowest strings, as loud as the guitar. */
+inline std::vector<float> playBassLine (double rate)
+{
+    std::vector<float> result;
+    for (const double hz : { 41.2, 55.0, 61.7, 82.4, 73.4 })
+    {
+        const auto note = pluckString (hz, 0.5, rate, 0.25f);
+        result.insert (result.end(), note.begin(), note.end());
+    }
+    return result;
+}
+
 inline std::vector<float> playSine (double hz, double seconds, double rate, double peak)
 {
     std::vector<float> result ((size_t) (seconds * rate));

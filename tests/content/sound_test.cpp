@@ -24,21 +24,24 @@ struct Preset
     juce::String name, file;
 };
 
-/** The starter bank, unpacked, in its order. */
+/** A bank, unpacked into a folder, in its order. */
+std::vector<Preset> unpackBank (const juce::File& file, const juce::File& folder)
+{
+    std::vector<Preset> list;
+    const jSimpleArchive bank (file.getFullPathName());
+    EXPECT_TRUE (bank.extractTo (folder).wasOk());
+    for (const auto& id : bank.loadFileAsLines ("sort.txt"))
+        if (const auto preset = folder.getChildFile (id); id.isNotEmpty())
+            list.push_back ({ readValueTree (preset.getChildFile ("meta.vt"))["name"].toString(),
+                              preset.getChildFile ("preset.dat").getFullPathName() });
+    return list;
+}
+
+/** The starter bank. */
 const std::vector<Preset>& getPresets()
 {
-    static const auto presets = []
-    {
-        std::vector<Preset> list;
-        static const juce::TemporaryFile folder;
-        const jSimpleArchive bank (dataFolder.getChildFile ("presets_packed/Starter.sa").getFullPathName());
-        EXPECT_TRUE (bank.extractTo (folder.getFile()).wasOk());
-        for (const auto& id : bank.loadFileAsLines ("sort.txt"))
-            if (const auto preset = folder.getFile().getChildFile (id); id.isNotEmpty())
-                list.push_back ({ readValueTree (preset.getChildFile ("meta.vt"))["name"].toString(),
-                                  preset.getChildFile ("preset.dat").getFullPathName() });
-        return list;
-    }();
+    static const juce::TemporaryFile folder;
+    static const auto presets = unpackBank (dataFolder.getChildFile ("presets_packed/Starter.sa"), folder.getFile());
     return presets;
 }
 
@@ -148,6 +151,32 @@ TEST_P (StarterPresets, SoundAndAreEquallyLoud)
 
 INSTANTIATE_TEST_SUITE_P (Rates, StarterPresets, testing::Values (44100.0, 48000.0, 96000.0),
                           [] (const auto& test) { return std::to_string ((int) test.param); });
+
+/** Whoever steps from one preset to the next on stage must not become louder than the singer. */
+TEST (StyleBanks, AllPresetsAreEquallyLoud)
+{
+    juce::String all;
+    double softest = 100, loudest = -100;
+    const auto banks = dataFolder.getChildFile ("presets_packed").findChildFiles (juce::File::findFiles, false, "Styles*");
+    EXPECT_EQ (banks.size(), 5);
+    for (const auto& bank : banks)
+    {
+        const auto phrase = bank.getFileName().contains ("Bass") ? playBassLine (rate) : playPhrase (rate);
+        const juce::TemporaryFile folder;
+        const auto presets = unpackBank (bank, folder.getFile());
+        EXPECT_EQ (presets.size(), 10u) << bank.getFileName();
+        for (const auto& preset : presets)
+        {
+            const auto out = Player (renderoptions::source::preset, preset.file, rate, {}, true).play (phrase);
+            const auto loudness = measureLoudness (out, rate);
+            EXPECT_LT (measurePeak (out), 1) << preset.name;
+            softest = std::min (softest, loudness);
+            loudest = std::max (loudest, loudness);
+            all << preset.name << " " << juce::String (loudness, 1) << " dB\n";
+        }
+    }
+    EXPECT_LT (loudest - softest, 2) << all;
+}
 
 /** Guitars hum. Where a pedal makes it as loud as the notes, a gate has to close between them. */
 TEST (StarterBank, GatesCloseBetweenTheNotes)

@@ -40,5 +40,8 @@ std::unique_ptr<drawing> drawEditor (const drawoptions& options);
 std::unique_ptr<drawing> drawModule (const drawoptions& options);
 std::unique_ptr<drawing> drawFaces (const drawoptions& options);
 
+/** Takes the picture that the preset browser shows of each preset of a bank: its amplifiers, or else its pedals. */
+void photographBank (const drawoptions& options);
+
 /** The work of this thread so far, in milliseconds: other programs don't count. */
 double getWorkTime();

@@ -161,6 +161,31 @@ protected:
     double openingTime = 0;
 };
 
+/** The editor while it goes through a bank. */
+class photographer : public drawneditor
+{
+public:
+    using drawneditor::drawneditor;
+
+    void photograph (const juce::File& preset)
+    {
+        juce::MemoryBlock state;
+        if (!preset.getChildFile ("preset.dat").loadFileAsData (state) || !getEngine().setPresetToEngine (state))
+            throw drawerror (preset.getFullPathName() + " is no whole preset.");
+        const auto isAmplified = getEngine().getModuleCount (0, jEngineGUI::amps) > 0;
+        editor->setShownView (0, isAmplified ? jEngineGUI::amps : jEngineGUI::stomps);
+        wait (150);
+
+        // Without the title bar, which tells nothing about the sound.
+        const auto picture = editor->createPicture();
+        juce::MemoryOutputStream jpeg;
+        juce::JPEGImageFormat().writeImageToStream (
+            picture.getClippedImage (picture.getBounds().withTop (editor->getTitleBar()->getBottom())), jpeg);
+        if (!preset.getChildFile ("screenshot.jpg").replaceWithData (jpeg.getData(), jpeg.getDataSize()))
+            throw drawerror ("Can't write into " + preset.getFullPathName());
+    }
+};
+
 /** One module in the view where it belongs. Only its panel is seen. */
 class drawnmodule : public drawneditor
 {
@@ -198,6 +223,14 @@ std::unique_ptr<drawing> drawEditor (const drawoptions& options)
     auto drawn = std::make_unique<drawneditor> (options);
     drawn->open();
     return drawn;
+}
+
+void photographBank (const drawoptions& options)
+{
+    photographer camera (options);
+    camera.open();
+    for (const auto& preset : options.bank.findChildFiles (juce::File::findDirectories, false))
+        camera.photograph (preset);
 }
 
 std::unique_ptr<drawing> drawModule (const drawoptions& options) { return std::make_unique<drawnmodule> (options); }

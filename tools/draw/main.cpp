@@ -72,6 +72,9 @@ std::unique_ptr<drawing> open (const drawoptions& options)
 
 void draw (const drawoptions& options)
 {
+    if (options.bank != juce::File())
+        return photographBank (options);
+
     const auto drawn = open (options);
     actor player (*drawn);
     for (const auto& step : options.steps)
