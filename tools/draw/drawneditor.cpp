@@ -176,11 +176,12 @@ public:
         editor->setShownView (0, isAmplified ? jEngineGUI::amps : jEngineGUI::stomps);
         wait (150);
 
-        // Without the title bar, which tells nothing about the sound.
+        // Without the title bar, which tells nothing about the sound, as far as an amplifier and its cabinet reach.
         const auto picture = editor->createPicture();
+        const auto seen = picture.getBounds().withTop (editor->getTitleBar()->getBottom());
         juce::MemoryOutputStream jpeg;
         juce::JPEGImageFormat().writeImageToStream (
-            picture.getClippedImage (picture.getBounds().withTop (editor->getTitleBar()->getBottom())), jpeg);
+            picture.getClippedImage (seen.withHeight (juce::roundToInt (0.685 * seen.getWidth()))), jpeg);
         if (!preset.getChildFile ("screenshot.jpg").replaceWithData (jpeg.getData(), jpeg.getDataSize()))
             throw drawerror ("Can't write into " + preset.getFullPathName());
     }
