@@ -11,6 +11,7 @@
 #include "gui/framework/dialogs/dialogoverlay.h"
 #include "gui/hand.h"
 #include "gui/menus.h"
+#include "storage/presetmanager.h"
 #include "storage/sharedfolder.h"
 
 #include <atomic>
@@ -75,11 +76,9 @@ public:
         installEngineEditor();
         processor = std::make_unique<jAudioProcessor>();
 
-        juce::MemoryBlock preset;
-        if (options.preset != juce::File() &&
-            (!options.preset.loadFileAsData (preset) || !getEngine().setPresetToEngine (preset)))
-            throw drawerror (options.preset.getFullPathName() + " is no whole preset.");
-        if (options.isEditor && options.preset == juce::File())
+        if (options.preset.isNotEmpty())
+            loadPreset (options.preset);
+        else if (options.isEditor)
             getEngine().setValue ("LOAD_PRESET_FROM_CURRENT_BANK", 0, false, true);
         sound.emplace (*processor);
     }
@@ -139,6 +138,20 @@ public:
 protected:
     jcEngine& getEngine() const { return processor->getEngine(); }
 
+    /** Its name in one of the banks, or its file. */
+    void loadPreset (const juce::String& nameOrPath)
+    {
+        for (const auto& bank : jPresetManager::getInstance().getBanks())
+            for (const auto& preset : bank.presets)
+                if (preset.getName() == nameOrPath && getEngine().loadPreset (bank.getId(), preset.id))
+                    return;
+
+        juce::MemoryBlock state;
+        if (!juce::File::getCurrentWorkingDirectory().getChildFile (nameOrPath).loadFileAsData (state) ||
+            !getEngine().setPresetToEngine (state))
+            throw drawerror (nameOrPath + " is neither a preset of a bank nor the file of one.");
+    }
+
     static juce::Component* findBelow (juce::Component& parent, const juce::String& name)
     {
         for (auto* const child : parent.getChildren())
@@ -169,9 +182,7 @@ public:
 
     void photograph (const juce::File& preset)
     {
-        juce::MemoryBlock state;
-        if (!preset.getChildFile ("preset.dat").loadFileAsData (state) || !getEngine().setPresetToEngine (state))
-            throw drawerror (preset.getFullPathName() + " is no whole preset.");
+        loadPreset (preset.getChildFile ("preset.dat").getFullPathName());
         const auto isAmplified = getEngine().getModuleCount (0, jEngineGUI::amps) > 0;
         editor->setShownView (0, isAmplified ? jEngineGUI::amps : jEngineGUI::stomps);
         wait (150);

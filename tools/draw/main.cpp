@@ -85,9 +85,12 @@ void draw (const drawoptions& options)
         drawn->measure();
     if (options.picture != juce::File())
     {
-        juce::MemoryOutputStream png;
-        juce::PNGImageFormat().writeImageToStream (drawn->look(), png);
-        if (!options.picture.replaceWithData (png.getData(), png.getDataSize()))
+        juce::PNGImageFormat png;
+        juce::JPEGImageFormat jpeg;
+        const auto isPhoto = options.picture.hasFileExtension ("jpg");
+        juce::MemoryOutputStream file;
+        (isPhoto ? static_cast<juce::ImageFileFormat&> (jpeg) : png).writeImageToStream (drawn->look(), file);
+        if (!options.picture.replaceWithData (file.getData(), file.getDataSize()))
             throw drawerror ("Can't write " + options.picture.getFullPathName());
     }
 }

@@ -2,9 +2,9 @@
 
 const char* const drawoptions::usage = R"(Opens a window, lets a hand act on it, and writes what is seen.
 
-  draw (--skin FILE.xml | --module NAME | --editor [--preset FILE] | --faces VIEW | --bank FOLDER) [--shared FOLDER]
+  draw (--skin FILE.xml | --module NAME | --editor [--preset NAME|FILE] | --faces VIEW | --bank FOLDER) [--shared FOLDER]
        [--scale S]
-       [--set NAME=VALUE]... [--do STEP]... [--get NAME]... [--out FILE.png] [--time]
+       [--set NAME=VALUE]... [--do STEP]... [--get NAME]... [--out FILE.png|.jpg] [--time]
 
 A skin's folder is its archive, with the pictures of the shared data folder behind it. The tool keeps what the controls
 say and answers what they ask, beginning with --set: 1 is a whole number, 1.0 a real one, anything else a text.
@@ -63,7 +63,7 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
         else if (option == "--faces")
             o.faces = value;
         else if (option == "--preset")
-            o.preset = getFile (value);
+            o.preset = value;
         else if (option == "--bank")
             o.bank = getFile (value);
         else if (option == "--shared")

@@ -15,8 +15,8 @@ struct drawerror : std::runtime_error
 /** What is opened, what a hand does to it, and what is told about it. */
 struct drawoptions
 {
-    juce::File skin, preset, bank, sharedFolder, picture;
-    juce::String module, faces;
+    juce::File skin, bank, sharedFolder, picture;
+    juce::String module, faces, preset;
     bool isEditor = false;
     std::optional<double> scale; ///< else plain size for a skin, and the player's options for the others
     std::map<juce::String, juce::var> values;

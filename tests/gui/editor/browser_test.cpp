@@ -272,12 +272,12 @@ TEST_F (Browser, FindsWhatItIsAskedFor)
     const auto bank = makeBank ("Mine", { "One", "Two" });
     makeBank ("Others", { "Three" });
     auto two = store.getPresets (bank).back();
-    ASSERT_TRUE (store.setPresetDescription (two, "A warm lead"));
+    ASSERT_TRUE (store.setPresetDescription (two, "For the zebra song"));
     openBrowser();
 
     auto& field = *findAll<juce::TextEditor> (findAll<PresetSearchComponent>().front()).front();
     mouse.click (field);
-    type ("WARM");
+    type ("ZEBRA"); // no preset of the factory is for that
     getPreset ("Two");
     EXPECT_EQ (findAll<presetstrip>().size(), 1u);
     EXPECT_EQ (findStrip<bankstrip> ("bankname", "Others"), nullptr);
