@@ -30,13 +30,7 @@ int encode (double v)
     for (; v >= 10.0; ++decade)
         v *= 0.1;
 
-    // Above 9.1 the closing 10.0 is taken without asking whether 9.1 is nearer: stored presets rely on it.
-    const auto entry = std::find_if (std::begin (e24), std::end (e24) - 1, [v] (double e) { return e >= v; });
-    auto index = int (entry - std::begin (e24));
-    if (index > 0 && index < 24 && std::abs (e24[index - 1] - v) < std::abs (e24[index] - v))
-        --index;
-
-    return packed (e24Series, index, decade);
+    return packed (e24Series, findInSeries (v, e24), decade);
 }
 
 double decode (juce::int64 code, std::span<const double> series, double trimStep, int firstDecade)
@@ -100,6 +94,14 @@ std::span<const double> componentSeries (int series)
         default:
             return {};
     }
+}
+
+int findInSeries (double value, std::span<const double> series)
+{
+    const auto closing = series.end() - 1;
+    const auto entry = std::find_if (series.begin(), closing, [value] (double e) { return e >= value; });
+    const bool isLowerNearer = entry != series.begin() && entry != closing && value - *(entry - 1) < *entry - value;
+    return int (entry - series.begin()) - (isLowerNearer ? 1 : 0);
 }
 
 double componentTrimStep (int series)

@@ -32,6 +32,10 @@ inline ResistorCode withTaper (ResistorCode code, juce::uint8 taper)
 /** The values of a series, closed by 10.0; index 0 to 3 as in the lowest byte of a code, empty for any other. */
 std::span<const double> componentSeries (int series);
 
+/** The index of the value nearest to one from 1 up to 10; on equal distance the upper one. Above the last value it is
+    the closing 10.0, without asking whether that is nearer: stored presets rely on it. */
+int findInSeries (double value, std::span<const double> series);
+
 /** How much one step of trim moves a value of that series. */
 double componentTrimStep (int series);
 

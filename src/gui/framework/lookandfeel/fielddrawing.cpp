@@ -49,12 +49,13 @@ void lookAndFeelCorvane::drawGroupComponentOutline (juce::Graphics& g, int width
                                                     const juce::Justification& justification,
                                                     juce::GroupComponent& group)
 {
-    constexpr float textHeight = 15, indent = 3, textGap = 4;
+    const auto scale = (float) getGuiScaling (&group);
+    const float textHeight = 15 * scale, indent = 3 * scale, textGap = 4 * scale;
     const juce::Font font (textHeight);
     const auto frame = juce::Rectangle<float>::leftTopRightBottom (
         indent, font.getAscent() - indent, std::max (indent, (float) width - indent),
         std::max (font.getAscent() - indent, (float) height - indent));
-    const auto corner = std::min ({ 5.0f, frame.getWidth() / 2, frame.getHeight() / 2 });
+    const auto corner = std::min ({ 5 * scale, frame.getWidth() / 2, frame.getHeight() / 2 });
     const auto roomForText = frame.getWidth() - 2 * corner;
     const auto textWidth = text.isEmpty() ? 0.0f
                                           : std::clamp ((float) font.getStringWidth (text) + 2 * textGap, 0.0f,
@@ -72,7 +73,7 @@ void lookAndFeelCorvane::drawGroupComponentOutline (juce::Graphics& g, int width
         if (textWidth > 0) // the text interrupts the frame
             g.excludeClipRegion (juce::Rectangle<float> (textLeft, 0, textWidth, textHeight).toNearestInt());
         g.setColour (group.findColour (juce::GroupComponent::outlineColourId).withMultipliedAlpha (opacity));
-        g.drawRoundedRectangle (frame, corner, (float) getGuiScaling (&group));
+        g.drawRoundedRectangle (frame, corner, scale);
     }
     g.setColour (group.findColour (juce::GroupComponent::textColourId).withMultipliedAlpha (opacity));
     g.setFont (font);

@@ -1,0 +1,90 @@
+#include "gui/circuiteditor/exposedvalue_popup.h"
+
+#include "gui/circuiteditor/dialogchildren.h"
+#include "gui/circuiteditor/parametertransformation_popup.h"
+
+namespace
+{
+struct kindrow
+{
+    const char *description, *picture, *allowedCharacters;
+};
+
+const kindrow kindRows[]{
+    { "The parameter is of an \"integer\" type and is commonly used with switches & selectors, and appropriate "
+      "displays.",
+      "typethumbnail_int.png", "-0123456789" },
+    { "The parameter is of a \"floating point\" type and is commonly used with rotating & sliding controllers, and "
+      "appropriate displays.",
+      "typethumbnail_float.png", "-0123456789." },
+    { "The parameter is of a \"textual\" type and is commonly used with controllers & displays passing text "
+      "information such as names and filenames.",
+      "typethumbnail_text.png", nullptr },
+    { "The parameter is of a Read-Only \"MemoryBlock\" type and is commonly used to move large amounts of data to the "
+      "GUI.",
+      "typethumbnail_memoryblock.png", nullptr },
+};
+} // namespace
+
+exposedvalue_popup_expanded::exposedvalue_popup_expanded (const componentplace& place, exposedkind kindOfValue)
+    : componentdialog (place, "tweak_exposed_value"), kind (kindOfValue)
+{
+    const auto& row = kindRows[size_t (kind)];
+    addLabel (*this, { 7, 7, 152, 24 }, "Parameter name:");
+    addLabel (*this, { 159, 7, 184, 24 }, place.name);
+    addLabel (*this, { 7, 31, 150, 24 }, "Assigned global name:");
+    globalName = &addEditor (*this, { 159, 31, 190, 24 }, place.circuit.getMappedName (place.name));
+
+    addLabel (*this, { 7, 59, 150, 24 }, "Assigned default value:");
+    if (kind != exposedkind::memoryBlock)
+    {
+        value = &addEditor (*this, { 159, 58, 190, 24 }, place.circuit.getParameterRaw (place.name).toString());
+        if (row.allowedCharacters != nullptr)
+            value->setInputRestrictions (20, row.allowedCharacters);
+    }
+
+    addLabel (*this, { 7, 86, 152, 24 }, "Value transformation:");
+    if (kind == exposedkind::integer || kind == exposedkind::decimal)
+        addChild<parametertransformation_popup_button> (*this, { 159, 86, 24, 24 }, place);
+    else
+        addLabel (*this, { 160, 86, 150, 24 }, "N/A");
+
+    addChild<juce::GroupComponent> (*this, { 7, 119, 360, 103 }, juce::String(), "Parameter type information");
+    addLabel (*this, { 16, 137, 280, 72 }, row.description, juce::Justification::centred);
+    addChild<juce::ImageComponent> (*this, { 303, 150, 48, 48 })
+        .setImage (loadDialogPicture (place.circuit, row.picture));
+    fitToContent (true, true);
+}
+
+void exposedvalue_popup_expanded::store()
+{
+    auto& circuit = component.circuit;
+    {
+        const engineHold hold (circuit.getModule());
+        circuit.setParameterMapEntry (component.name, globalName->getText(), true);
+    }
+    if (value == nullptr)
+        return;
+
+    const auto typed = value->getText();
+    circuit.declareParameter (component.name,
+                              kind == exposedkind::integer   ? juce::var (typed.getIntValue())
+                              : kind == exposedkind::decimal ? juce::var (typed.getDoubleValue())
+                                                             : juce::var (typed),
+                              true);
+}
+
+parametermap_popup_button::parametermap_popup_button (const componentplace& edited)
+    : popupbutton (edited, "exposed_value.png")
+{
+    setTooltip ("This parameter can optionally be controlled at the front GUI. Please click here to give it a global "
+                "name.");
+}
+
+void parametermap_popup_button::openPopup()
+{
+    const auto value = component.circuit.getParameterRaw (component.name);
+    new exposedvalue_popup_expanded (component, value.isDouble()   ? exposedkind::decimal
+                                                : value.isString() ? exposedkind::text
+                                                                   : exposedkind::integer);
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "gui/circuiteditor/popupbutton.h"
+
+/** What a parameter holds that can be given to the controls of the module's panel. */
+enum class exposedkind
+{
+    integer,
+    decimal,
+    text,
+    memoryBlock ///< for the panel to read
+};
+
+/** Names a parameter of a circuit for the controls of the module's panel, and sets its value. */
+class exposedvalue_popup_expanded : public componentdialog
+{
+public:
+    exposedvalue_popup_expanded (const componentplace& place, exposedkind kindOfValue);
+
+private:
+    void store() override;
+
+    const exposedkind kind;
+    juce::TextEditor* globalName;
+    juce::TextEditor* value = nullptr; ///< not of a memory block
+};
+
+/** Opens the popup for whatever the parameter holds. */
+class parametermap_popup_button : public popupbutton
+{
+public:
+    explicit parametermap_popup_button (const componentplace& edited);
+
+private:
+    void openPopup() override;
+};

@@ -1,0 +1,24 @@
+#include "gui/circuiteditor/popupbutton.h"
+
+#include "gui/circuiteditor/dialogchildren.h"
+
+popupbutton::popupbutton (const componentplace& edited, const juce::String& pictureName)
+    : component (edited), picture (loadDialogPicture (edited.circuit, pictureName))
+{
+}
+
+void popupbutton::paint (juce::Graphics& g)
+{
+    g.setOpacity (canOpen() ? 1.0f : 0.33f);
+    g.drawImage (picture, getLocalBounds().toFloat(), juce::RectanglePlacement::centred);
+    if (!canOpen() || !isMouseOver())
+        return;
+    g.setColour (juce::Colour (0x77ffffff));
+    g.drawRect (getLocalBounds());
+}
+
+void popupbutton::mouseDown (const juce::MouseEvent&)
+{
+    if (canOpen())
+        openPopup();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "gui/circuiteditor/componentdialog.h"
+
+/** A small picture beside a value that opens a popup about it. */
+class popupbutton : public juce::Component, public juce::SettableTooltipClient
+{
+public:
+    popupbutton (const componentplace& edited, const juce::String& pictureName);
+
+    void paint (juce::Graphics&) override;
+    void mouseEnter (const juce::MouseEvent&) override { repaint(); }
+    void mouseExit (const juce::MouseEvent&) override { repaint(); }
+    void mouseDown (const juce::MouseEvent&) override;
+
+protected:
+    virtual bool canOpen() const { return true; }
+    virtual void openPopup() = 0;
+
+    const componentplace component;
+
+private:
+    const juce::Image picture;
+};
