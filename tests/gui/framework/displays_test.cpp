@@ -108,6 +108,37 @@ TEST_F (DisplaysTest, MetersFillFromBelowAndFromTheLeft)
     EXPECT_EQ (look().getPixelAt (5, 90).getBrightness(), 0.0f);
 }
 
+TEST_F (DisplaysTest, ANeedleSwingsToItsValueAndPastIt)
+{
+    addPicture ("vu_0.png", 100, 80);
+    open ("<jControlNeedleDisplay MapName='VU' bg='vu' fMin='0' fMax='1' fInitialValue='0' origox='50' origoy='70' "
+          "needlelength='50' mindegree='-45' maxdegree='45'/>");
+    // Where its tip stands, 0..1.
+    const auto getPlace = [this]
+    {
+        const auto image = look();
+        auto darkest = 0.9f, place = -1.0f;
+        for (float value = 0; value <= 1; value += 0.01f)
+        {
+            const auto angle = juce::degreesToRadians (-45 + 90 * value);
+            const auto x = 50 + 45 * std::sin (angle), y = 70 - 45 * std::cos (angle);
+            const auto brightness = image.getPixelAt ((int) x, (int) y).getBrightness();
+            if (brightness < darkest)
+            {
+                darkest = brightness;
+                place = value;
+            }
+        }
+        return place;
+    };
+    panel->values["VU"] = 0.0;
+    EXPECT_TRUE (waitUntil ([&] { return std::abs (getPlace()) < 0.03f; }));
+    panel->values["VU"] = 0.6;
+    EXPECT_TRUE (waitUntil ([&] { return getPlace() > 0.65f; }));
+    wait (2000);
+    EXPECT_NEAR (getPlace(), 0.6f, 0.03f);
+}
+
 TEST_F (DisplaysTest, ALampIsLitByItsConditionAndRestsOtherwise)
 {
     addPicture ("led_red.png", 33, 33, juce::Colour (0xff802020));

@@ -166,6 +166,8 @@ public:
     virtual void reloadContent() {}
     /** setValue() stored something, or the same again. */
     virtual void valueChanged() {}
+    /** Where the picture may differ from the last one. A small area saves work on what moves all the time. */
+    virtual juce::Rectangle<int> getMovingArea() const { return getLocalBounds(); }
     /** Draws over the picture at each repaint. */
     virtual void paintOverlay (juce::Graphics&) {}
     virtual void afterSkinApplied() {}

@@ -56,7 +56,7 @@ void jControl::invalidate()
 {
     isStale = true;
     if (!isCoveredByPseudoModalOverlay (*this))
-        repaint();
+        repaint (getMovingArea());
 }
 
 void jControl::markStale()

@@ -25,7 +25,7 @@ void jControl::mouseEnter (const juce::MouseEvent& event)
     recordMouse (event);
     isHovering = true;
     if (properties.fHoverEmphasis > 0.01)
-        invalidate();
+        markStale();
     if (isEnabled())
         onMouseEnter (event);
 }
@@ -34,7 +34,7 @@ void jControl::mouseExit (const juce::MouseEvent& event)
 {
     isHovering = false;
     if (properties.fHoverEmphasis > 0.01)
-        invalidate();
+        markStale();
     if (isEnabled())
     {
         const SafePointer<jControl> stillHere (this);

@@ -10,7 +10,13 @@ void jControlNeedleDisplay::setImages (const pictures& newPictures)
     images = newPictures;
     baseLayer = frontLayer = {};
     setRefreshInterval (25);
-    invalidate();
+    markStale();
+}
+
+juce::Point<float> jControlNeedleDisplay::getTip (float level) const
+{
+    const auto angle = juce::degreesToRadians (needle.lowDegrees + level * (needle.highDegrees - needle.lowDegrees));
+    return { needle.originX + std::sin (angle) * needle.length, needle.originY - std::cos (angle) * needle.length };
 }
 
 void jControlNeedleDisplay::setGeometry (const geometry& newGeometry)
@@ -51,6 +57,14 @@ void jControlNeedleDisplay::drawLayers()
 
     withoutNeedle = baseLayer.createCopy();
     drawImageOver (withoutNeedle, frontLayer);
+
+    const auto thickness = (float) getWidth() / 128.0f;
+    juce::Rectangle<float> reach;
+    for (int tenth = 0; tenth <= 10; ++tenth)
+        reach = reach.getUnion (
+            juce::Rectangle ({ needle.originX, needle.originY }, getTip ((float) tenth / 10)).expanded (2 * thickness));
+    movingArea =
+        reach.getSmallestIntegerContainer().getIntersection (getLocalBounds().reduced ((int) std::ceil (thickness)));
 }
 
 void jControlNeedleDisplay::moveNeedle()
@@ -67,15 +81,13 @@ void jControlNeedleDisplay::moveNeedle()
 
 void jControlNeedleDisplay::renderControl()
 {
-    if (!baseLayer.isValid())
+    if (baseLayer.getBounds() != getLocalBounds())
         drawLayers();
     moveNeedle();
 
     controlImage = withoutNeedle.createCopy();
-    const auto angle =
-        juce::degreesToRadians (needle.lowDegrees + (float) position * (needle.highDegrees - needle.lowDegrees));
     const juce::Point origin (needle.originX, needle.originY);
-    const auto tip = origin.translated (std::sin (angle) * needle.length, -std::cos (angle) * needle.length);
+    const auto tip = getTip ((float) position);
     if (lastTip.isOrigin())
         lastTip = tip;
 
@@ -83,11 +95,9 @@ void jControlNeedleDisplay::renderControl()
     const auto thickness = thin + tip.getDistanceFrom (lastTip) / 3.0f;
     lastTip = tip;
 
-    // It turns inside the housing, and only there the layers are put together anew.
-    const auto area = juce::Rectangle (origin, tip)
-                          .expanded (thickness)
-                          .getSmallestIntegerContainer()
-                          .getIntersection (getLocalBounds().reduced ((int) std::ceil (thin)));
+    // Only around the needle the layers are put together anew.
+    const auto area =
+        juce::Rectangle (origin, tip).expanded (thickness).getSmallestIntegerContainer().getIntersection (movingArea);
     if (area.isEmpty())
         return;
     pasteImage (controlImage, baseLayer, area, area.getPosition());

@@ -25,10 +25,12 @@ public:
 
     void moved() override;
     void renderControl() override;
+    juce::Rectangle<int> getMovingArea() const override { return movingArea; }
     bool alwaysRepaintOnSet() const override { return !isAtRest; }
     bool isDisplayOnly() const override { return true; }
 
 private:
+    juce::Point<float> getTip (float level) const;
     void drawLayers();
     void moveNeedle();
 
@@ -39,6 +41,7 @@ private:
     double position = 0, velocity = 0, lastFrame = -1;
     bool isAtRest = false;
     juce::Point<float> lastTip;
+    juce::Rectangle<int> movingArea; ///< all that the needle reaches, inside the housing
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControlNeedleDisplay)
 };
