@@ -50,8 +50,8 @@ build() {
     exec 9> "$folder/lock"
     flock --nonblock 9 || { say "Waiting for the build that is running here"; flock 9; }
     say "Building (the first time takes some minutes, and an interrupted build goes on where it was)"
-    local home fresh=()
-    home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)
+    local home="" fresh=()
+    [ ! -e "$folder/CMakeCache.txt" ] || home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt")
     [ -z "$home" ] || [ "$home" -ef . ] || fresh=(--fresh) # this checkout was moved or copied
     cmake --preset "$preset" "${fresh[@]}" > "$folder/configure.log" 2>&1 || { tail -n 20 "$folder/configure.log" >&2; stop "The build could not be set up: see above."; }
     ninja -C "$folder" "$@" || stop "The build failed: the first error above says where."
