@@ -9,8 +9,7 @@
 #include "pedals/pedals.h"
 #include "pedals/pitchparts.h"
 
-/** Two more guitarists, who know the key: each plays its interval above or below the note, as large as the scale has
- * it. */
+/** Two more guitarists, who know the key: each plays an interval above or below your note, as the scale has it. */
 class SESP_SmartHarm final : public FxMonoCore<float>
 {
 public:
@@ -131,7 +130,7 @@ private:
         return (semitones % 12 + 12) % 12;
     }
 
-    /** The voices go to their harmony::intervals, the slower the more of the old ones is left. */
+    /** The voices go to their intervals, the slower the more of the old ones is left. */
     void harmonise (float rest)
     {
         const int fromKey = (note + 12 - getKey()) % 12;

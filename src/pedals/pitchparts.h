@@ -38,15 +38,14 @@ T getTreadleBend (T place, T start)
     return place > start && start < 1 ? (place - start) / (1 - start) : T (0);
 }
 
-/** Splicing shifters are late by 17 ms on their own: an echo gets so much less, and without an echo the dry sound waits
-   for them. */
+/** In samples: how late shifters are on their own, more or less. */
 template <typename T>
 int getShifterLatency (T sampleRate)
 {
     return (int) (sampleRate * 17 / 1000);
 }
 
-/** The further delay of a shifted echo, in samples; at least 1. It counts in whole milliseconds. */
+/** What is left of an echo's delay behind a shifter, in samples; at least 1. It counts in whole milliseconds. */
 template <typename T>
 int getEchoDelay (T sampleRate, T ms)
 {
@@ -54,6 +53,7 @@ int getEchoDelay (T sampleRate, T ms)
     return std::max (1, (int) (whole * sampleRate / 1000 + 1 - T (getShifterLatency (sampleRate))));
 }
 
+/** Without an echo, the dry sound waits for the shifter. */
 template <typename T>
 int getDryDelay (T sampleRate, int echoDelay)
 {
