@@ -6,6 +6,7 @@
 #include "gui/circuiteditor/tweak_genfilter.h"
 #include "gui/circuiteditor/tweak_model.h"
 #include "gui/circuiteditor/tweak_resistor.h"
+#include "gui/circuiteditor/tweak_sourcecode.h"
 
 componentdialog* openComponentDialog (schematicElementKind kind, const componentplace& place)
 {
@@ -39,6 +40,8 @@ componentdialog* openComponentDialog (schematicElementKind kind, const component
             return new tweak_genfilter (place, 2);
         case schematicElementKind::firstOrderFilter:
             return new tweak_genfilter (place, 1);
+        case schematicElementKind::sourceCode:
+            return new tweak_sourcecode (place);
         default:
             return nullptr;
     }

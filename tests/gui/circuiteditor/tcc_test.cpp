@@ -1,0 +1,148 @@
+#include "circuit/testmodule.h"
+#include "common/userdoor.h"
+#include "folders.h"
+#include "gui/circuiteditor/tcc_circuit.h"
+#include "gui/circuiteditor/tweak_sourcecode.h"
+#include "gui/hand.h"
+#include "gui/menus.h"
+#include "storage/memoryarchive.h"
+#include "storage/sharedfolder.h"
+#include "storage/simplearchivedirectory.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+/** The player's circuits in C, compiled with the compiler that the data folder gets. */
+class UserCircuitTest : public testing::Test
+{
+protected:
+    struct listener : userdoor
+    {
+        explicit listener (juce::StringArray& list) : heard (list) {}
+        void notify (const juce::String&, const juce::String& text) override { heard.add (text); }
+        void ask (const userquestion&, answer) override {}
+        juce::StringArray& heard;
+    };
+
+    static void SetUpTestSuite()
+    {
+        data = juce::File::createTempFile ("data");
+        juce::ChildProcess make;
+        ASSERT_TRUE (
+            make.start (juce::StringArray{ getSourceFolder().getChildFile ("content/tcc/build").getFullPathName(),
+                                           data.getChildFile ("tcc").getFullPathName() }));
+        const auto words = make.readAllProcessOutput();
+        ASSERT_EQ (make.getExitCode(), 0u) << words;
+    }
+    static void TearDownTestSuite() { data.deleteRecursively(); }
+
+    UserCircuitTest() { setSharedFolder (data); }
+    ~UserCircuitTest() override { setUserDoor (otherDoor); }
+
+    /** A complete program without one of its routines. */
+    static juce::String write (const juce::String& missing = {}, const juce::String& more = {})
+    {
+        juce::String text ("typedef double double_huh;\n");
+        for (const auto* routine :
+             { "processMono", "processStereo", "hookUpInport", "hookUpOutport", "getParameterDouble", "getParameterInt",
+               "setParameterDouble", "setParameterInt", "start", "stop" })
+            if (routine != missing)
+                text << "void " << routine << " (tFLOAT x) {}\n";
+        return text << "char g_pcAllDoubleParameters[] = \"gain tone\\tlevel\";\n"
+                       "char g_pcAllIntParameters[] = \"mode\";\n"
+                    << more;
+    }
+
+    juce::String compile (const juce::String& text, const jSimpleArchive* files = nullptr)
+    {
+        program.compileCProgram (text, files);
+        wait (20); // notices come when the compiler is done
+        return program.formatCompileMessages();
+    }
+
+    inline static juce::File data;
+    juce::StringArray heard;
+    std::shared_ptr<userdoor> otherDoor = setUserDoor (std::make_shared<listener> (heard));
+    tcc_circuit program;
+};
+
+constexpr auto success = "Compilation successful!", failure = "Compilation failed!";
+} // namespace
+
+TEST_F (UserCircuitTest, RunsItsFirstAndLastRoutineOnceEach)
+{
+    // The program writes into our memory, to which only the test gives it the address.
+    double counts[2]{};
+    const auto address = juce::String (juce::int64 (reinterpret_cast<std::intptr_t> (counts)));
+    const auto count = [&address] (const char* routine, int index, const char* amount)
+    {
+        return "void " + juce::String (routine) + "() { double a[40] = { 1 }; unsigned long long whole = a[0];\n" +
+               "double* counts = (double*) " + address + "L; counts[" + juce::String (index) + "] += whole * " +
+               amount + " + a[39]; }\n";
+    };
+    EXPECT_EQ (compile (write ({}, "#include <stddef.h>\ndouble cos (double);\n" + count ("initProgram", 0, "1") +
+                                       count ("wrapupProgram", 1, "cos (0)"))),
+               success);
+    EXPECT_EQ (program.getParameterNames().joinIntoString (","), "gain,tone,level,mode");
+    EXPECT_EQ (counts[0], 1);
+    EXPECT_EQ (counts[1], 0);
+
+    EXPECT_EQ (compile (write()), success);
+    EXPECT_EQ (counts[1], 1) << "the program before ends first";
+    program.releaseTccProgram();
+    EXPECT_EQ (counts[0], 1);
+    EXPECT_EQ (counts[1], 1);
+    EXPECT_TRUE (heard.isEmpty());
+}
+
+TEST_F (UserCircuitTest, TellsWhatIsMissingOrWrong)
+{
+    EXPECT_EQ (compile ({}), failure);
+    EXPECT_EQ (compile (write ("stop", "void initProgram() { *(int*) 0 = 1; }")), failure) << "it must not run";
+    ASSERT_EQ (heard.size(), 1);
+    EXPECT_TRUE (heard[0].startsWith ("The required function: stop could not be found")) << heard[0];
+
+    EXPECT_EQ (compile ("int a;\nint f() { return 1 }"),
+               juce::String (failure) + "\n\nError: Line 2:  error: ';' expected (got \"}\")\n");
+    const auto warned = compile (write ({}, "#warning careful\n"));
+    EXPECT_TRUE (warned.startsWith (juce::String (success) + "\n\nWarning: Line 14: ")) << warned;
+    EXPECT_EQ (heard.size(), 1);
+}
+
+TEST_F (UserCircuitTest, ReachesNothingButTheFunctionsOfItsHost)
+{
+    for (const auto* function : { "system", "fopen", "getenv", "dlopen" })
+    {
+        const auto report = compile (write ({}, juce::String ("int f() { return ") + function + " (\"x\", \"r\"); }"));
+        EXPECT_TRUE (report.startsWith (failure)) << report;
+        EXPECT_TRUE (report.contains ("undefined symbol '" + juce::String (function) + "'")) << report;
+    }
+    EXPECT_TRUE (compile (write ({}, "#include <stdio.h>")).contains ("'stdio.h' not found"));
+}
+
+TEST_F (UserCircuitTest, IsTriedOutOnTheSchematic)
+{
+    const auto sources = data.getChildFile ("module");
+    ASSERT_TRUE (sources.getChildFile ("include").createDirectory());
+    sources.getChildFile ("include/gain.h").replaceWithText ("int getGain() { return 2; }\n");
+    sources.getChildFile ("wrong.h").replaceWithText ("\nint oops (;\n");
+    sources.getChildFile ("drive.c").replaceWithText (write ({}, "#include \"include/gain.h\"\n"));
+    const auto archive = openArchiveOrFolder (sources.getFullPathName());
+    const auto circuit = createCircuitOf<adder<double>> ({ .typeName = "test", .archive = archive.get() });
+    circuit->declareParameter ("m_cProgramName", "drive.c", true);
+
+    auto* const dialog = new tweak_sourcecode ({ *circuit, {}, nullptr, nullptr });
+    const auto press = [&]
+    {
+        findComponent<juce::TextButton> ([] (auto& button) { return button.getButtonText() == "Compile..."; }, dialog)
+            ->onClick();
+        return heard[heard.size() - 1];
+    };
+    EXPECT_EQ (press(), success);
+    sources.getChildFile ("drive.c").replaceWithText ("#include \"wrong.h\"\n");
+    EXPECT_EQ (press(), juce::String (failure) + "\n\nError: Line 2:  error: identifier expected (in wrong.h)\n");
+    circuit->removeParameter ("m_cProgramName");
+    EXPECT_EQ (press(), failure);
+    dialog->closeDone();
+}
