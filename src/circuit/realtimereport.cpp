@@ -4,11 +4,9 @@ void II_circuit::attachRealtimeDialog (juce::Component* dialog) { dialogReport->
 
 void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
 {
-    if (dialogReport->dialog != nullptr)
+    // An attached dialog shows notices and progress, and has no buttons for a question.
+    if (dialogReport->dialog != nullptr && texts.button2.isEmpty())
     {
-        // An attached dialog shows notices and progress. It leads through the work itself, so it leaves out choices.
-        if (texts.button2.isNotEmpty())
-            return;
         {
             const juce::ScopedLock lock (dialogReport->lock);
             dialogReport->title = texts.id;

@@ -27,6 +27,8 @@ TEST (RealtimeDialog, GoesToTheEditorUnlessADialogIsAttached)
     circuit.attachRealtimeDialog (dialog.get());
     circuit.showRealtimeDialog ({ .id = "b", .text = "Working" });
     circuit.showRealtimeDialog ({ .id = "c", .text = "Which?", .button1 = "This", .button2 = "That" });
+    EXPECT_EQ (module.realtimeCalls.joinIntoString ("|"), "dialog c") << "a question needs the editor's buttons";
+    module.realtimeCalls.clear();
     circuit.setRealtimeProgress ("b", "Header", 5, 50, "s");
     circuit.updateRealtimeProgress ("b", 7, 1);
     const auto state = circuit.getRealtimeDialogState();

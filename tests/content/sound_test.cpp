@@ -1,9 +1,9 @@
 // The starter data as a player hears it.
 
+#include "act/registration.h"
 #include "content/signals.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
-#include "engine/core/registration.h"
 #include "folders.h"
 #include "render/player.h"
 #include "storage/presetmanager.h"
@@ -56,7 +56,7 @@ public:
         : isStereo (hasTwoSides)
     {
         setSharedFolder (dataFolder);
-        registerAllCircuitTypes();
+        registerEveryCircuitType();
 
         renderoptions options;
         options.what = what;

@@ -1,10 +1,10 @@
 // Plays a signal through a part of the system, without a window or a sound card.
 
+#include "act/registration.h"
 #include "audio/audiofile.h"
 #include "common/atomicfile.h"
 #include "common/smallrandom.h"
 #include "common/userdoor.h"
-#include "engine/core/registration.h"
 #include "render/player.h"
 #include "storage/sharedfolder.h"
 #include <chrono>
@@ -147,7 +147,7 @@ void render (const renderoptions& options)
             throw rendererror ("There is no folder " + options.sharedFolder);
         setSharedFolder (folder);
     }
-    registerAllCircuitTypes();
+    registerEveryCircuitType();
 
     auto buffer = createSignal (options);
     const auto player =

@@ -1,5 +1,6 @@
 #include "gui/editor/window/jenginegui.h"
 
+#include "act/registration.h"
 #include "common/userdoor.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
@@ -21,6 +22,7 @@
 
 void installEngineEditor()
 {
+    registerEveryCircuitType();
     setEngineEditorCreator ([] (jcEngine& engine, jAudioProcessor& processor)
                             { return new jEngineGUI (engine, processor); });
     setActBrowserOpener ([] (const actbrowserrequest& r)
