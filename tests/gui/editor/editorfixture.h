@@ -32,7 +32,8 @@ inline const juce::File& getDataFolder()
             installed.getChildFile ("modules").createSymbolicLink (modules.getChildFile ("installed"), true);
             for (const auto& entry : installed.findChildFiles (juce::File::findFilesAndDirectories, false))
                 if (const auto name = entry.getFileName();
-                    name != "modules" && name != "presets") // other tests, which play from there, share the latter
+                    name != "modules" && name != "presets" &&
+                        name != "profiles") // other tests, which play from there, share the latter two
                     entry.createSymbolicLink (path.getChildFile (name), true);
             const auto wire = moduleworld::network ({ "moduleinput:MODULEINPUT=in", "moduleoutput:MODULEOUTPUT=in" });
             addMarker (modules, "Fork [1]", wire);

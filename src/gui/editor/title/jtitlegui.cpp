@@ -3,6 +3,8 @@
 #include "common/openexternally.h"
 #include "common/userdoor.h"
 #include "engine/core/engine.h"
+#include "gui/act/instrumentprofiles.h"
+#include "gui/act/mixerio_forced.h"
 #include "gui/editor/browser/presetmanager.h"
 #include "gui/editor/dialogs/optionsdialog.h"
 #include "gui/editor/module/jmodulegui.h"
@@ -85,14 +87,28 @@ struct jTitleGUI::messages
                   title.openModulePicker (index);
           } },
 
-        // Tone matching
+        // Mixers and tone matching
+        { "mixer_in", [] (t title, v, v)
+          { title.openOnce<mixerio_forced> (title.inputMixer, &title.editor, title.engine, true, false); } },
+        { "mixer_out", [] (t title, v, v)
+          { title.openOnce<mixerio_forced> (title.outputMixer, &title.editor, title.engine, false, false); } },
+        { "mixer_instrument_modeler", [] (t title, v, v)
+          { title.openOnce<mixerio_forced> (title.instrumentModeler, &title.editor, title.engine, true, true); } },
         { "act_input_save_name_description",
           [] (t title, v name, v)
           {
-              if (name.toString().isNotEmpty())
-                  title.engine.setValue ("user_profile_dropdown_save", name.toString(), true, true);
+              const auto& mixer = title.inputMixer != nullptr ? title.inputMixer : title.instrumentModeler;
+              if (mixer != nullptr)
+                  mixer->say ("jControl", "act_input_save_name_description", name);
+              else
+                  saveInstrumentProfile (title.engine, name.toString());
           } },
-        { "act_output_open_browser", [] (t, v, v) {} }, // its dialog isn't open
+        { "act_output_open_browser",
+          [] (t title, v, v)
+          {
+              if (title.outputMixer != nullptr)
+                  title.outputMixer->say ("jControl", "act_output_open_browser", {});
+          } },
 
         // The program
         { "options",

@@ -9,6 +9,7 @@
 class jControlImageButton;
 class jcEngine;
 class jEngineGUI;
+class mixerio_forced;
 class moduleselect;
 
 /** The strip above the chains: presets and tools, the way of the signal, and the buttons that choose what is shown.
@@ -52,8 +53,8 @@ private:
     void openUserGuide();
 
     /** One that is open already stays the only one. */
-    template <typename Dialog, typename... Arguments>
-    void openOnce (SafePointer<juce::Component>& opened, Arguments&&... arguments)
+    template <typename Dialog, typename Opened, typename... Arguments>
+    void openOnce (SafePointer<Opened>& opened, Arguments&&... arguments)
     {
         if (opened == nullptr)
             opened = new Dialog (std::forward<Arguments> (arguments)...);
@@ -68,6 +69,7 @@ private:
 
     SafePointer<juce::Component> about, preferences;
     SafePointer<jpseudomodaldialog> question;
+    SafePointer<mixerio_forced> inputMixer, outputMixer, instrumentModeler;
     std::unique_ptr<StandaloneTempoController> tempo;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jTitleGUI)

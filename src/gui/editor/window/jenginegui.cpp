@@ -5,6 +5,9 @@
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
 #include "engine/core/optionstore.h"
+#include "gui/act/act_description_entry.h"
+#include "gui/act/input_act_reset_ir.h"
+#include "gui/act/profilingprogress.h"
 #include "gui/editor/browser/presetmanager.h"
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/title/jtitlegui.h"
@@ -104,6 +107,18 @@ juce::Image jEngineGUI::createPicture()
     }
     return picture;
 }
+
+void jEngineGUI::showProfilingProgress (bool ofInstrument) { new profilingprogress (this, engine, ofInstrument); }
+
+void jEngineGUI::profilingFinished (bool ofInstrument)
+{
+    if (ofInstrument)
+        new act_description_entry (this, this, &getArchive());
+    else
+        say ("act_output_open_browser", {}, {}, {});
+}
+
+void jEngineGUI::chooseInstrumentProfile() { new input_act_reset_ir (this, this, &getArchive()); }
 
 //==== What is shown ====
 void jEngineGUI::setGigMode (bool isOn)

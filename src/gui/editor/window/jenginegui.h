@@ -82,6 +82,9 @@ public:
     void showNotification (const juce::String& text) override;
     juce::Image createPicture() override;
     int getGigMode() const override { return isInGigMode; }
+    void showProfilingProgress (bool ofInstrument) override;
+    void profilingFinished (bool ofInstrument) override;
+    void chooseInstrumentProfile() override;
     void showRealtimeDialog (II_circuit&, const realtimeDialogTexts&) override;
     void showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from, double to,
                                const juce::String& unit) override;
