@@ -59,10 +59,7 @@ exposedvalue_popup_expanded::exposedvalue_popup_expanded (const componentplace& 
 void exposedvalue_popup_expanded::store()
 {
     auto& circuit = component.circuit;
-    {
-        const engineHold hold (circuit.getModule());
-        circuit.setParameterMapEntry (component.name, globalName->getText(), true);
-    }
+    setGlobalName (circuit, component.name, globalName->getText());
     if (value == nullptr)
         return;
 
@@ -72,6 +69,14 @@ void exposedvalue_popup_expanded::store()
                               : kind == exposedkind::decimal ? juce::var (typed.getDoubleValue())
                                                              : juce::var (typed),
                               true);
+}
+
+void setGlobalName (II_circuit& circuit, const juce::String& parameter, const juce::String& name)
+{
+    if (name == circuit.getMappedName (parameter)) // the engine is silent while it is held
+        return;
+    const engineHold hold (circuit.getModule());
+    circuit.setParameterMapEntry (parameter, name, true);
 }
 
 parametermap_popup_button::parametermap_popup_button (const componentplace& edited)

@@ -25,6 +25,9 @@ private:
     juce::TextEditor* value = nullptr; ///< not of a memory block
 };
 
+/** Gives a parameter the name by which the controls of the module's panel know it. An empty one takes it away. */
+void setGlobalName (II_circuit& circuit, const juce::String& parameter, const juce::String& name);
+
 /** Opens the popup for whatever the parameter holds. */
 class parametermap_popup_button : public popupbutton
 {

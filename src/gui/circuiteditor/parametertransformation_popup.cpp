@@ -47,8 +47,11 @@ parametertransformation_popup_expanded::parametertransformation_popup_expanded (
 
 void parametertransformation_popup_expanded::store()
 {
-    const engineHold hold (component.circuit.getModule());
-    component.circuit.setParameterTransformation (component.name, equation->getText(), true);
+    auto& circuit = component.circuit;
+    if (equation->getText() == circuit.getParameterTransformation (component.name))
+        return;
+    const engineHold hold (circuit.getModule());
+    circuit.setParameterTransformation (component.name, equation->getText(), true);
 }
 
 tweak_parameter_transformation::tweak_parameter_transformation (const componentplace& place) : componentdialog (place)

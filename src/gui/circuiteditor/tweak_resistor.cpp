@@ -3,6 +3,7 @@
 #include "dsp/plotimage.h"
 #include "gui/circuiteditor/componentvalues.h"
 #include "gui/circuiteditor/dialogchildren.h"
+#include "gui/circuiteditor/exposedvalue_popup.h"
 #include "gui/circuiteditor/parametertransformation_popup.h"
 #include "spice/pottapers.h"
 
@@ -100,10 +101,7 @@ void tweak_resistor::store()
     auto& circuit = component.circuit;
     if (mapName != nullptr)
     {
-        {
-            const engineHold hold (circuit.getModule());
-            circuit.setParameterMapEntry (positionName, mapName->getText(), true);
-        }
+        setGlobalName (circuit, positionName, mapName->getText());
         circuit.setParameter (positionName, position->getValue(), false);
     }
     circuit.setParameter (component.name, getCode(), false);

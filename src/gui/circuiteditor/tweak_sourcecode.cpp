@@ -1,6 +1,7 @@
 #include "gui/circuiteditor/tweak_sourcecode.h"
 
 #include "gui/circuiteditor/dialogchildren.h"
+#include "gui/circuiteditor/exposedvalue_popup.h"
 #include "gui/circuiteditor/tcc_circuit.h"
 #include "gui/framework/dialogs/notificationmessage.h"
 #include "storage/simplearchive.h"
@@ -30,7 +31,8 @@ tweak_sourcecode_all_parameters::tweak_sourcecode_all_parameters (const componen
 {
     addLabel (*this, { 0, 0, 600, 40 },
               "The following internal parameters were found in the g_pcAllDoubleParameters and g_pcAllIntParameters at "
-              "the last successful compile.");
+              "the last successful compile.")
+        .setMinimumHorizontalScale (1.0f);
 
     auto& circuit = place.circuit;
     for (int y = 50;; y += 32)
@@ -47,8 +49,6 @@ tweak_sourcecode_all_parameters::tweak_sourcecode_all_parameters (const componen
 
 void tweak_sourcecode_all_parameters::store()
 {
-    auto& circuit = component.circuit;
-    const engineHold hold (circuit.getModule());
     for (const auto& [name, editor] : names)
-        circuit.setParameterMapEntry (name, editor->getText(), true);
+        setGlobalName (component.circuit, name, editor->getText());
 }

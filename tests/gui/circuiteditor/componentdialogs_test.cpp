@@ -1,6 +1,8 @@
 #include "circuit/testmodule.h"
 #include "gui/circuiteditor/componentdialog.h"
 #include "gui/circuiteditor/componentdialogs.h"
+#include "gui/circuiteditor/exposedvalue_popup.h"
+#include "gui/circuiteditor/parametertransformation_popup.h"
 #include "gui/circuiteditor/tweak_genfilter.h"
 #include "gui/circuiteditor/tweak_resistor.h"
 #include "gui/framework/controls/knobs/jcontrolhslider.h"
@@ -76,7 +78,31 @@ protected:
         return circuit.getParameterRaw (parameter);
     }
 
-    testmodule module;
+    /** Writes down the names and the equations of the parameters when it is held, and when it goes on. */
+    struct heldmodule : testmodule
+    {
+        void holdEngine() override
+        {
+            note();
+            testmodule::holdEngine();
+        }
+        void releaseEngine() override
+        {
+            testmodule::releaseEngine();
+            note();
+        }
+        void note()
+        {
+            juce::StringArray entries;
+            for (const auto& list : { circuits[0]->getParameterMap(), circuits[0]->getParameterTransformations() })
+                for (const auto& [parameter, text] : list)
+                    entries.add (parameter + "=" + text);
+            notes.add (entries.joinIntoString (" "));
+        }
+        juce::StringArray notes;
+    };
+
+    heldmodule module;
     adder<double>& circuit = module.add<adder<double>>();
 };
 
@@ -288,4 +314,56 @@ TEST_F (ComponentDialogsTest, ExposedValuesKeepTheirKind)
     EXPECT_EQ (close (block, "value").toString(), "new one");
     EXPECT_TRUE (circuit.getParameterMap().empty());
     EXPECT_EQ (panel->heard[0], "tweak_exposed_value value");
+}
+
+TEST_F (ComponentDialogsTest, NamesAndEquationsChangeWhileTheEngineIsHeld)
+{
+    const componentplace place{ circuit, "x", &window, panel.get() };
+    auto* const value = new exposedvalue_popup_expanded (place, exposedkind::decimal);
+    getAll<juce::TextEditor> (*value)[0]->setText ("KNOB");
+    value->closeDone();
+    for (const auto* text : { "1-x", "" })
+    {
+        auto* const equation = new parametertransformation_popup_expanded (place);
+        getAll<juce::TextEditor> (*equation)[0]->setText (text);
+        equation->closeDone();
+    }
+    EXPECT_EQ (module.notes.joinIntoString (","), ",x=KNOB,x=KNOB,x=KNOB x=1-x,x=KNOB x=1-x,x=KNOB");
+
+    (new exposedvalue_popup_expanded (place, exposedkind::decimal))->closeDone();
+    EXPECT_EQ (module.notes.size(), 6) << "nothing changed, so nobody stops the sound";
+}
+
+TEST_F (ComponentDialogsTest, TheButtonsBesideAValueOpenWhatBelongsToIt)
+{
+    const auto countDialogs = [this] { return window.getNumChildComponents(); };
+    const auto add = [&] (juce::Component& button)
+    {
+        button.setBounds (10, 10, 24, 24);
+        window.addAndMakeVisible (button);
+        const int before = countDialogs();
+        mouse.click (button);
+        return countDialogs() > before;
+    };
+
+    circuit.declareParameter ("x", 0.5, true);
+    const componentplace place{ circuit, "x", &window, panel.get() };
+    parametermap_popup_button map (place);
+    EXPECT_TRUE (add (map));
+    auto* const popup = findComponent<exposedvalue_popup_expanded> ([] (auto&) { return true; });
+    ASSERT_NE (popup, nullptr);
+    popup->closeDone();
+    EXPECT_TRUE (circuit.getParameterRaw ("x").isDouble());
+
+    parametertransformation_popup_button transformation (place);
+    EXPECT_TRUE (add (transformation));
+    componentdialog::abandonAllOf (circuit);
+
+    struct lockedpanel
+    {
+        lockedpanel (const juce::String&, II_circuit*) {}
+    };
+    circuit.createCircuitPanel<lockedpanel> (true);
+    EXPECT_FALSE (add (transformation));
+    EXPECT_TRUE (transformation.getTooltip().contains ("Forgekit"));
 }
