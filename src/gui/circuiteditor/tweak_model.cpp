@@ -8,33 +8,49 @@ struct modeldialogkind
 {
     const char* closeMessage;
     const char* title;
-    const char* libraryKind; ///< of the tube models; null for diodes
-    const char* nothingChosen;
-    const char* noDescription;
+    const char* libraryKind = nullptr; ///< of the tube models; null for diodes
+    const char* nothingChosen = "";
+    const char* noDescription = "";
     juce::Rectangle<int> list, description;
-    float letterHeight;
-    bool hasTubePicture;
+    float letterHeight = 15;
+    bool hasTubePicture = false;
 };
 
-const modeldialogkind tweak_diode{ "tweak_diode",
-                                   "Diode model",
-                                   nullptr,
-                                   "Please select a diode!",
-                                   "Meta information here...",
-                                   { 16, 40, 216, 24 },
-                                   { 16, 72, 216, 104 },
-                                   15.0f,
-                                   false };
+const modeldialogkind tweak_diode{
+    .closeMessage = "tweak_diode",
+    .title = "Diode model",
+    .nothingChosen = "Please select a diode!",
+    .noDescription = "Meta information here...",
+    .list = { 16, 40, 216, 24 },
+    .description = { 16, 72, 216, 104 },
+};
 const modeldialogkind tweak_triode{
-    "tweak_triode",      "Triode model",       "triode", "",  "No description available for this subcomponent.",
-    { 16, 40, 312, 24 }, { 16, 80, 176, 312 }, 12.0f,    true
+    .closeMessage = "tweak_triode",
+    .title = "Triode model",
+    .libraryKind = "triode",
+    .noDescription = "No description available for this subcomponent.",
+    .list = { 16, 40, 312, 24 },
+    .description = { 16, 80, 176, 312 },
+    .letterHeight = 12,
+    .hasTubePicture = true,
 };
 const modeldialogkind tweak_tetrode{
-    "tweak_tetrode",     "Tetrode/pentode model", "tetrode", "",  "No description \nfor this component",
-    { 16, 40, 312, 24 }, { 16, 80, 176, 296 },    12.0f,     true
+    .closeMessage = "tweak_tetrode",
+    .title = "Tetrode/pentode model",
+    .libraryKind = "tetrode",
+    .noDescription = "No description \nfor this component",
+    .list = { 16, 40, 312, 24 },
+    .description = { 16, 80, 176, 296 },
+    .letterHeight = 12,
+    .hasTubePicture = true,
 };
-const modeldialogkind tweak_opamp{ "tweak_opamp",       "Opamp model",         "opamp", "",   "",
-                                   { 16, 40, 256, 24 }, { 16, 152, 256, 112 }, 15.0f,   false };
+const modeldialogkind tweak_opamp{
+    .closeMessage = "tweak_opamp",
+    .title = "Opamp model",
+    .libraryKind = "opamp",
+    .list = { 16, 40, 256, 24 },
+    .description = { 16, 152, 256, 112 },
+};
 
 namespace
 {

@@ -9,7 +9,7 @@
 
 namespace
 {
-const juce::StringArray taperNames{
+constexpr const char* taperNames[]{
     "Fixed value resistor",  "Super linear",       "Linear 99",          "Linear 95",
     "Audio HV = 30%",        "Audio HV = 25%",     "Audio HV = 20%",     "Audio HV = 15%",
     "Audio HV = 10%",        "Audio HV = 5%",      "Log HV = 30%",       "Log HV = 25%",
@@ -22,7 +22,7 @@ const juce::StringArray taperNames{
 };
 } // namespace
 
-juce::String getTaperName (juce::uint8 id) { return taperNames[id]; }
+juce::String getTaperName (juce::uint8 id) { return id < std::size (taperNames) ? taperNames[id] : ""; }
 
 tweak_resistor::tweak_resistor (const componentplace& place)
     : seriesvaluedialog (place, "tweak_resistor", toE24ComponentCode (place.circuit.getParameterRaw (place.name)),
@@ -52,9 +52,8 @@ void tweak_resistor::addPotentiometer()
     auto& circuit = component.circuit;
     addChild<juce::GroupComponent> (*this, { 10, 236, 224, 356 }, juce::String(), "Taper");
     taperPicture = &addChild<juce::ImageComponent> (*this, { 46, 257, 150, 150 });
-    auto choices = taperNames;
-    choices.remove (0);
-    taperList = &addList (*this, { 26, 416, 192, 24 }, choices,
+    const juce::StringArray tapers (taperNames + 1, int (std::size (taperNames)) - 1);
+    taperList = &addList (*this, { 26, 416, 192, 24 }, tapers,
                           [this]
                           {
                               setByte (taperByte, taperList->getSelectedId());
