@@ -157,7 +157,8 @@ TEST (StyleBanks, AllPresetsAreEquallyLoud)
 {
     juce::String all;
     double softest = 100, loudest = -100;
-    const auto banks = dataFolder.getChildFile ("presets_packed").findChildFiles (juce::File::findFiles, false, "Styles*");
+    const auto banks =
+        dataFolder.getChildFile ("presets_packed").findChildFiles (juce::File::findFiles, false, "Styles*");
     EXPECT_EQ (banks.size(), 5);
     for (const auto& bank : banks)
     {
@@ -283,7 +284,7 @@ static Player::Controls turnKnobs (const jSimpleArchive& archive, int round, dou
             controls.emplace_back (name, from > 0 ? from * std::pow (to / from, share) : from + share * (to - from));
         }
         else if (name == "MODULE_ENABLE" || part->getStringAttribute ("bToggle") == "0")
-            continue; // a push button acts when it is pressed
+            continue;                                                        // a push button acts when it is pressed
         else if (const int last = part->getIntAttribute ("iMax"); last == 1) // two rounds on, two off
             controls.emplace_back (name, (round >> (controls.size() % 2) & 1) != (further > 0 ? 1 : 0));
         else if (last > 1)
@@ -348,6 +349,23 @@ TEST (StarterModules, GainAddsOvertones)
         { "Tarvik K20", "GAIN_PRIMARY", 1, 0.05 },
         { "Tarvik K20", "GAIN_SECONDARY", 0, 0.1 },
         { "Jackdaw 15", "GAIN_PRIMARY", -1, 0.1 },
+        { "Rivureda Viru", "GAIN_PRIMARY", 1, 0.02 },
+        { "Rivureda Viru", "GAIN_SECONDARY", 0, 0.02 },
+        { "Dadov", "GAIN_PRIMARY", 2, 0.05 },
+        { "Angel", "GAIN_PRIMARY", 3, 0.02 },
+        { "Angel", "GAIN_SECONDARY", 1, 0.02 },
+        { "ACM 900", "DRIVE", -1, 0.02 },
+        { "Tundra 100", "GAIN_PRIMARY", -1, 0.25 },
+        { "Dustline", "GAIN_PRIMARY", -1, 0.02 },
+        { "Vav EV30", "GAIN_PRIMARY", -1, 0.05 },
+        { "Halcyon II", "GAIN_PRIMARY", 1, 0.02 },
+        { "KMQ II", "GAIN_PRIMARY", 2, 0.02 },
+        { "rz28", "GAIN_SECONDARY", 1, 0.05 },
+        { "MP 50", "GAIN_PRIMARY", 1, 0.1 },
+        { "Lumen 20", "GAIN_PRIMARY", -1, 0.02 },
+        { "Tarvik HG18", "GAIN_PRIMARY", 1, 0.05 },
+        { "tq47+", "GAIN_PRIMARY", 1, 0.005 },
+        { "Magnolia 22", "GAIN_PRIMARY", -1, 0.1 },
         { "Verdell", "DRIVE", -1, 0.02 },
         { "RAT", "DRIVE", -1, 0.02 },
         { "Ridgeford", "DRIVE", -1, 0.02 },
@@ -375,14 +393,65 @@ TEST (StarterModules, ToneKnobsMoveTheirBand)
     {
         const char *module, *control;
         double hz, otherHz, least; // dB
-    } knobs[] = { { "tq47", "BASS", 80, 2500, 3 },          { "tq47", "MID", 500, 80, 2 },
-                  { "tq47", "TREBLE", 3000, 100, 5 },       { "tq47", "PRESENCE", 4000, 300, 1.5 },
-                  { "tq47", "RESONANCE", 80, 1000, 1 },     { "Meridian 30", "BASS", 80, 2500, 3 },
-                  { "Meridian 30", "MID", 500, 80, 2 },     { "Meridian 30", "TREBLE", 3000, 100, 5 },
-                  { "Tarvik K20", "BASS", 80, 2500, 3 },    { "Tarvik K20", "MID", 500, 80, 2 },
-                  { "Tarvik K20", "TREBLE", 3000, 100, 5 }, { "Jackdaw 15", "BASS", 80, 2500, 3 },
-                  { "Jackdaw 15", "MID", 500, 80, 2 },      { "Jackdaw 15", "TREBLE", 3000, 100, 5 },
-                  { "Verdell", "TONE", 2500, 200, 4 },      { "Ridgeford", "TONE", 2500, 200, 4 },
+    } knobs[] = { { "tq47", "BASS", 80, 2500, 3 },
+                  { "tq47", "MID", 500, 80, 2 },
+                  { "tq47", "TREBLE", 3000, 100, 5 },
+                  { "tq47", "PRESENCE", 4000, 300, 1.5 },
+                  { "tq47", "RESONANCE", 80, 1000, 1 },
+                  { "Meridian 30", "BASS", 80, 2500, 3 },
+                  { "Meridian 30", "MID", 500, 80, 2 },
+                  { "Meridian 30", "TREBLE", 3000, 100, 5 },
+                  { "Tarvik K20", "BASS", 80, 2500, 3 },
+                  { "Tarvik K20", "MID", 500, 80, 2 },
+                  { "Tarvik K20", "TREBLE", 3000, 100, 5 },
+                  { "Jackdaw 15", "BASS", 80, 2500, 3 },
+                  { "Jackdaw 15", "MID", 500, 80, 2 },
+                  { "Jackdaw 15", "TREBLE", 3000, 100, 5 },
+                  { "Rivureda Viru", "BASS", 80, 2500, 3 },
+                  { "Rivureda Viru", "MID", 500, 80, 2 },
+                  { "Rivureda Viru", "TREBLE", 3000, 100, 5 },
+                  { "Dadov", "BASS", 80, 2500, 3 },
+                  { "Dadov", "MID", 500, 80, 2 },
+                  { "Dadov", "TREBLE", 3000, 100, 5 },
+                  { "Angel", "BASS", 80, 2500, 3 },
+                  { "Angel", "MID", 500, 80, 2 },
+                  { "Angel", "TREBLE", 3000, 100, 5 },
+                  { "ACM 900", "BASS", 80, 2500, 3 },
+                  { "ACM 900", "MID", 500, 80, 2 },
+                  { "ACM 900", "TREBLE", 3000, 100, 5 },
+                  { "Tundra 100", "BASS", 80, 2500, 3 },
+                  { "Tundra 100", "MID", 500, 80, 2 },
+                  { "Tundra 100", "TREBLE", 3000, 100, 5 },
+                  { "Dustline", "BASS", 80, 2500, 3 },
+                  { "Dustline", "MID", 500, 80, 2 },
+                  { "Dustline", "TREBLE", 3000, 100, 5 },
+                  { "LH1000", "BASS", 80, 2500, 3 },
+                  { "LH1000", "MID", 500, 80, 2 },
+                  { "LH1000", "TREBLE", 3000, 100, 5 },
+                  { "Halcyon II", "BASS", 80, 2500, 3 },
+                  { "Halcyon II", "MID", 500, 80, 2 },
+                  { "Halcyon II", "TREBLE", 3000, 100, 5 },
+                  { "KMQ II", "BASS", 80, 2500, 3 },
+                  { "KMQ II", "MID", 500, 80, 2 },
+                  { "KMQ II", "TREBLE", 3000, 100, 5 },
+                  { "rz28", "BASS", 80, 2500, 3 },
+                  { "rz28", "MID", 500, 80, 2 },
+                  { "rz28", "TREBLE", 3000, 100, 5 },
+                  { "MP 50", "BASS", 80, 2500, 3 },
+                  { "MP 50", "MID", 500, 80, 2 },
+                  { "MP 50", "TREBLE", 3000, 100, 5 },
+                  { "Tarvik HG18", "BASS", 80, 2500, 3 },
+                  { "Tarvik HG18", "MID", 500, 80, 2 },
+                  { "Tarvik HG18", "TREBLE", 3000, 100, 5 },
+                  { "Magnolia 22", "BASS", 80, 2500, 3 },
+                  { "Magnolia 22", "MID", 500, 80, 2 },
+                  { "Magnolia 22", "TREBLE", 3000, 100, 5 },
+                  { "Lumen 20", "BASS", 80, 2500, 3 },
+                  { "Lumen 20", "TREBLE", 3000, 100, 5 },
+                  { "Vav EV30", "TREBLE", 5000, 100, 5 },
+                  { "tq47+", "BASS", 80, 2500, 3 },
+                  { "Verdell", "TONE", 2500, 200, 4 },
+                  { "Ridgeford", "TONE", 2500, 200, 4 },
                   { "RAT", "TONE", 2500, 200, 4 } };
     for (const auto& knob : knobs)
     {
@@ -484,16 +553,23 @@ TEST (StarterModules, TheJackdawSagsUnderAHardChordAndRecovers)
 TEST (StarterModules, FeedbackNeverHowls)
 {
     for (const double sampleRate : { 44100.0, 96000.0 })
-        for (const auto* module : { "tq47", "Meridian 30", "Tarvik K20", "Jackdaw 15" })
+        for (const auto* module :
+             { "tq47", "Meridian 30", "Tarvik K20", "Jackdaw 15", "ACM 900", "Angel", "Dadov", "Dustline", "Halcyon II",
+               "KMQ II", "MP 50", "Rivureda Viru", "Tarvik HG18", "Tundra 100", "rz28", "tq47+" })
         {
             Player player (renderoptions::source::module, module, sampleRate);
-            for (const double presence : { 0.0, 0.5, 1.0 })
+            const auto controls =
+                findStageControls (dataFolder.getChildFile ("modules/" + juce::String (module) + ".sa"));
+            for (const double presence : { 0.0, 1.0 })
                 for (const double resonance : { 0.0, 1.0 })
                 {
-                    if (juce::String (module) == "tq47")
-                        player.set ({ { "PRESENCE", presence }, { "RESONANCE", resonance } });
-                    else if (presence + resonance > 0)
+                    if ((presence > 0 && controls.count ("PRESENCE") == 0) ||
+                        (resonance > 0 && controls.count ("RESONANCE") == 0))
                         continue;
+                    if (controls.count ("PRESENCE") > 0)
+                        player.set ({ { "PRESENCE", presence } });
+                    if (controls.count ("RESONANCE") > 0)
+                        player.set ({ { "RESONANCE", resonance } });
 
                     auto signal = pluckString (110, 0.1, sampleRate, 0.5f);
                     signal.resize ((size_t) sampleRate / 2);
