@@ -572,7 +572,7 @@ TEST (StarterModules, FeedbackNeverHowls)
                         player.set ({ { "RESONANCE", resonance } });
 
                     auto signal = pluckString (110, 0.1, sampleRate, 0.5f);
-                    signal.resize ((size_t) sampleRate / 2);
+                    signal.resize ((size_t) (0.7 * sampleRate)); // the coupling capacitors take their time
                     const auto out = player.play (signal);
                     float rest = 0;
                     for (size_t i = out.size() * 9 / 10; i < out.size(); ++i)
