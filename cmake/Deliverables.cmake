@@ -25,6 +25,14 @@ add_dependencies(test_corvane_app_standalone content)
 # The plug-in of audio workstations. The AAX build needs that platform's SDK, which comes from its maker only.
 set(CORVANE_AAX_SDK "" CACHE PATH "Folder of the AAX SDK: builds the plug-in orlo_aax too")
 
+# JUCE builds the bundle in a folder of its own.
+function(corvane_copy_bundle TARGET)
+    get_target_property(bundle ${TARGET} JUCE_PLUGIN_ARTEFACT_FILE)
+    get_filename_component(name "${bundle}" NAME)
+    add_custom_command(TARGET ${TARGET} POST_BUILD VERBATIM
+        COMMAND "${CMAKE_COMMAND}" -E copy_directory "${bundle}" "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${name}")
+endfunction()
+
 function(corvane_plugin TARGET FORMAT)
     juce_add_plugin(${TARGET}
         FORMATS ${FORMAT}
@@ -44,11 +52,7 @@ function(corvane_plugin TARGET FORMAT)
     target_sources(${TARGET} PRIVATE "${CMAKE_SOURCE_DIR}/src/app/plugin/plugin.cpp")
     corvane_link_rooms(${TARGET} "gui/editor")
 
-    # JUCE builds the bundle in a folder of its own.
-    get_target_property(bundle ${TARGET}_${FORMAT} JUCE_PLUGIN_ARTEFACT_FILE)
-    get_filename_component(name "${bundle}" NAME)
-    add_custom_command(TARGET ${TARGET}_${FORMAT} POST_BUILD VERBATIM
-        COMMAND "${CMAKE_COMMAND}" -E copy_directory "${bundle}" "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/${name}")
+    corvane_copy_bundle(${TARGET}_${FORMAT})
 endfunction()
 
 corvane_plugin(orlo_vst VST3)
@@ -61,3 +65,24 @@ corvane_test_program(test_corvane_app_plugin "app/plugin" corvane_storage
                      "${CMAKE_SOURCE_DIR}/tests/app/plugin/plugin_test.cpp")
 corvane_test_windows(test_corvane_app_plugin)
 add_dependencies(test_corvane_app_plugin orlo_vst_VST3 content)
+
+# Plug-ins of other makers for tests: a good one, and one that never gets through being loaded.
+juce_add_plugin(moonstone
+    FORMATS VST3
+    PRODUCT_NAME "Moonstone"
+    PLUGIN_NAME "Moonstone"
+    COMPANY_NAME "Tidewater"
+    BUNDLE_ID "com.tidewater.moonstone"
+    PLUGIN_MANUFACTURER_CODE Tide
+    PLUGIN_CODE Moon
+    VST3_CATEGORIES Fx)
+target_sources(moonstone PRIVATE "${CMAKE_SOURCE_DIR}/tests/app/hosting/guests/moonstone.cpp")
+corvane_link_rooms(moonstone "common")
+corvane_copy_bundle(moonstone_VST3)
+add_library(broken MODULE "${CMAKE_SOURCE_DIR}/tests/app/hosting/guests/broken.cpp")
+set_target_properties(broken PROPERTIES PREFIX "" LIBRARY_OUTPUT_DIRECTORY "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}")
+
+corvane_test_program(test_corvane_app_hosting "app/hosting" corvane_engine
+                     "${CMAKE_SOURCE_DIR}/tests/app/hosting/hosting_test.cpp")
+corvane_test_windows(test_corvane_app_hosting)
+add_dependencies(test_corvane_app_hosting moonstone_VST3 broken probehost)

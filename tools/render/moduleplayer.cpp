@@ -1,4 +1,5 @@
 #include "circuit/circuitregistry.h"
+#include "engine/hosting/jcmodule3rdparty.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/offlinehost.h"
 #include "engine/modules/stereobuffer.h"
@@ -75,9 +76,16 @@ public:
         else
             archive = describeModule();
 
-        module = std::make_unique<jcModule> (host, std::move (archive), juce::ValueTree(), juce::MemoryBlock(), uuid,
-                                             resamplePreference, 0, false);
-        if (module->getCircuits().empty())
+        const auto make = [&]<typename Module> (std::in_place_type_t<Module>)
+        {
+            module = std::make_unique<Module> (host, std::move (archive), juce::ValueTree(), juce::MemoryBlock(), uuid,
+                                               resamplePreference, 0, false);
+        };
+        if (uuid.equalsIgnoreCase (jcModule3rdParty::uuid))
+            make (std::in_place_type<jcModule3rdParty>);
+        else
+            make (std::in_place_type<jcModule>);
+        if (module->getCircuits().empty() && !module->hostsPlugin())
             throw rendererror (options.name + " can't be loaded");
         module->setChannelsInUse (options.getChannelCount());
     }
@@ -92,7 +100,8 @@ public:
     {
         if (options.what == renderoptions::source::module)
         {
-            const auto current = module->getParameter (name);
+            const bool isPlugin = module->hostsPlugin() && name.equalsIgnoreCase ("LOAD");
+            const auto current = isPlugin ? juce::var ("") : module->getParameter (name);
             if (current.isVoid())
                 throw rendererror (options.name + " has no control " + name);
             module->handleParameter (name, readValueLike (current, value), false);

@@ -1,5 +1,6 @@
 #include "app/probehost/pluginscan.h"
 
+#include <csignal>
 #include <iostream>
 #include <mutex>
 
@@ -8,10 +9,11 @@ namespace
 /** Both the scan and the heartbeat write to the standard output; each write is whole. */
 std::mutex outputLock;
 
-void writeOut (const juce::String& text)
+/** False when nobody reads it any more. */
+bool writeOut (const juce::String& text)
 {
     const std::lock_guard lock (outputLock);
-    std::cout << text << std::flush;
+    return (std::cout << text << std::flush).good();
 }
 
 /** Tells the program that waits for us that we are still there: a "|" every 100 ms. */
@@ -23,11 +25,13 @@ public:
 
     void run() override
     {
-        while (!threadShouldExit())
-        {
-            writeOut ("|");
+        while (!threadShouldExit() && writeOut ("|"))
             wait (100);
-        }
+
+        // Without a reader the scan ends after the plug-in that is loading now. One that hangs never would.
+        constexpr int patienceMs = 60000;
+        if (!threadShouldExit() && !wait (patienceMs))
+            std::_Exit (1);
     }
 };
 
@@ -40,9 +44,10 @@ public:
 
     void initialise (const juce::String& commandLine) override
     {
+        std::signal (SIGPIPE, SIG_IGN); // the program that reads us may close: no plug-in is to blame for that
         const auto folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
         pluginscan scan (
-            folder, [] (const juce::String& line) { writeOut (line + "\n"); },
+            folder, [] (const juce::String& line) { return writeOut (line + "\n"); },
             [] { return std::make_shared<ThreadKeepAlive>(); });
         scan.run (juce::StringArray::fromTokens (commandLine, false));
         quit();

@@ -2,6 +2,7 @@
 
 #include "common/atomicfile.h"
 #include "common/foreignxml.h"
+#include "common/jlog/jlog.h"
 #include <iostream>
 
 namespace
@@ -32,12 +33,21 @@ juce::Result writeList (const juce::XmlElement& list, const juce::File& file)
     return writeFileAtomically (file, list.toString (format));
 }
 
+void saveList (const juce::KnownPluginList& known, const juce::File& file)
+{
+    // The standard output belongs to the program that waits for the scan.
+    if (const auto written = writeList (*known.createXml(), file); written.failed())
+        std::cerr << written.getErrorMessage() << std::endl;
+}
+
 /** Puts the plug-ins that crashed the last scan on the blacklist of the list file. */
 void blacklistCrashed (std::unique_ptr<juce::XmlElement>& list, const juce::File& crashFile, const juce::File& listFile)
 {
+    const jLogScope scope ("scanForPluginType");
     juce::StringArray crashed;
     crashFile.readLines (crashed);
     crashed.removeEmptyStrings (true);
+    jLogLine ("Dead mans crash file contained: " + crashed.joinIntoString (", "));
     if (crashed.isEmpty())
         return;
 
@@ -50,11 +60,14 @@ void blacklistCrashed (std::unique_ptr<juce::XmlElement>& list, const juce::File
         bool listed = false;
         for (const auto* entry : list->getChildWithTagNameIterator ("BLACKLISTED"))
             listed = listed || entry->getStringAttribute ("id").equalsIgnoreCase (path);
-        if (!listed)
+        if (listed)
         {
-            list->createNewChildElement ("BLACKLISTED")->setAttribute ("id", path);
-            added = true;
+            jLogLine (path + " was already found in blacklist");
+            continue;
         }
+        list->createNewChildElement ("BLACKLISTED")->setAttribute ("id", path);
+        jLogLine ("Adding " + path + " to blacklist");
+        added = true;
     }
 
     if (added && writeList (*list, listFile).wasOk())
@@ -62,7 +75,7 @@ void blacklistCrashed (std::unique_ptr<juce::XmlElement>& list, const juce::File
 }
 } // namespace
 
-pluginscan::pluginscan (const juce::File& folder, std::function<void (const juce::String&)> printLine,
+pluginscan::pluginscan (const juce::File& folder, std::function<bool (const juce::String&)> printLine,
                         std::function<std::shared_ptr<void>()> startHeartbeat)
     : scannerFolder (folder), print (std::move (printLine)), beat (std::move (startHeartbeat))
 {
@@ -70,6 +83,7 @@ pluginscan::pluginscan (const juce::File& folder, std::function<void (const juce
 
 void pluginscan::run (const juce::StringArray& words)
 {
+    const jLogScope scope ("DOSTUFF");
     shallWeQuit(); // a marker left from an earlier run has no say
 
     const juce::String type = words.contains ("VST", true) ? "VST" : words.contains ("AU", true) ? "AU" : "";
@@ -79,13 +93,19 @@ void pluginscan::run (const juce::StringArray& words)
     print ("Scanning plugins of type " + type);
     {
         const auto heartbeat = beat();
-        scanForPluginType (type, { words.contains ("CLEAR_KNOWN", true), words.contains ("CLEAR_BLACKLIST", true) });
+        const options chosen{ words.contains ("CLEAR_KNOWN", true), words.contains ("CLEAR_BLACKLIST", true) };
+        const auto describe = [] (bool isChosen) { return isChosen ? "YES" : "NO"; };
+        jLogLine ("Scanning for type: " + type);
+        jLogLine (juce::String ("Clear known: ") + describe (chosen.clearKnown));
+        jLogLine (juce::String ("Clear blacklist: ") + describe (chosen.clearBlacklist));
+        scanForPluginType (type, chosen);
     }
     print ("Done");
 }
 
 void pluginscan::scanForPluginType (const juce::String& type, options chosen)
 {
+    const jLogScope scope ("scanForPluginType");
     juce::OwnedArray<juce::AudioPluginFormat> formats;
     if (type == "VST")
     {
@@ -114,7 +134,10 @@ void pluginscan::scanForPluginType (const juce::String& type, options chosen)
         known.clear();
     if (chosen.clearBlacklist)
         known.clearBlacklistedFiles();
+    if (chosen.clearKnown || chosen.clearBlacklist)
+        saveList (known, listFile); // else the first plug-in that crashes brings it all back
 
+    const jLogScope passes ("scanForPluginType");
     for (auto* format : formats)
         if (!scanFormat (*format, folders, crashFile, known, listFile))
             return;
@@ -136,31 +159,44 @@ bool pluginscan::scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFi
     juce::PluginDirectoryScanner scanner (known, format, searchPath, true, crashFile, false);
     for (;;)
     {
+        const jLogScope turn ("scanFormat");
         const auto name = scanner.getNextPluginFileThatWillBeScanned();
         if (name.contains ("Corvane"))
         {
-            if (!scanner.skipNextFile())
-                return true;
-            continue;
+            jLogLine ("Skipping " + name);
+            if (scanner.skipNextFile())
+                continue;
+            jLogLine ("scanner.skipNextFile returns false");
+            return true;
         }
 
-        print (name);
-        if (shallWeQuit())
+        const bool isHeard = print (name);
+        jLogLine ("Next plugin: " + name);
+        if (!isHeard || shallWeQuit())
+        {
+            jLogLine ("We should not scan more");
             return false;
+        }
 
         juce::String pluginName;
         const bool filesAreLeft = scanner.scanNextFile (true, pluginName);
-        // The standard output belongs to the program that waits for the scan.
         if (name.isNotEmpty())
-            if (const auto written = writeList (*known.createXml(), listFile); written.failed())
-                std::cerr << written.getErrorMessage() << std::endl;
+            saveList (known, listFile);
         if (!filesAreLeft)
+        {
+            jLogLine ("scanner.scanNextFile returns false");
             return true;
+        }
+        jLogLine ("Done with " + name);
     }
 }
 
 bool pluginscan::shallWeQuit() const
 {
+    const jLogScope scope ("shallWeQuit");
     const auto marker = scannerFolder.getChildFile ("quit_plugin_scan");
-    return marker.existsAsFile() && marker.deleteFile();
+    if (!marker.existsAsFile())
+        return false;
+    jLogLine ("Main program has asked us to quit");
+    return marker.deleteFile();
 }

@@ -8,10 +8,11 @@
 class pluginscan
 {
 public:
-    /** The folder holds the lists, the crash file and the quit marker; lines of progress go to printLine. What
-        startHeartbeat returns lives while plug-ins are scanned. */
+    /** The folder holds the lists, the crash file and the quit marker; lines of progress go to printLine. When that
+        answers false, nobody reads them any more, and the scan ends with the current file. What startHeartbeat returns
+        lives while plug-ins are scanned. */
     pluginscan (
-        const juce::File& folder, std::function<void (const juce::String&)> printLine,
+        const juce::File& folder, std::function<bool (const juce::String&)> printLine,
         std::function<std::shared_ptr<void>()> startHeartbeat = [] { return nullptr; });
 
     /** Takes the words of the command line: a format ("VST", "AU") and "CLEAR_KNOWN", "CLEAR_BLACKLIST". */
@@ -31,6 +32,6 @@ private:
                      juce::KnownPluginList& known, const juce::File& listFile);
 
     juce::File scannerFolder;
-    std::function<void (const juce::String&)> print;
+    std::function<bool (const juce::String&)> print;
     std::function<std::shared_ptr<void>()> beat;
 };

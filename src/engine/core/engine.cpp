@@ -48,12 +48,16 @@ void jcEngine::prepare()
     if (rate <= 0.0)
         return;
 
-    const engineoperation operation (locks);
-    path.prepare (rate, readCompression (settings));
-    chains.forEachModule ([] (jcModule& module) { module.reprepare(); });
-    chains.prepare();
-    applyAllSettings();
-    path.settle();
+    {
+        const engineoperation operation (locks);
+        path.prepare (rate, readCompression (settings));
+        chains.forEachModule ([] (jcModule& module) { module.reprepare(); });
+        chains.prepare();
+        applyAllSettings();
+        path.settle();
+    }
+    if (hasPlugins())
+        runOnMessageThread ([] {}); // which prepares them now
 }
 
 void jcEngine::requestRestart()

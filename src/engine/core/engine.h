@@ -208,6 +208,7 @@ private:
     };
     newmodule createModule (const juce::String& uuid, int chain, int subChain, const juce::ValueTree& state,
                             const juce::MemoryBlock& circuitStates, std::unique_ptr<jSimpleArchive> archive = nullptr);
+    bool hasPlugins() const;
     jcModule* placeModule (newmodule created, int index, bool replace);
     void forgetModule (jcModule& module);
     std::vector<std::unique_ptr<jcModule>> removeAllModules();
@@ -218,6 +219,7 @@ private:
     void propagateModuleMeta (const jcModule* module);
 
     std::vector<presetblock> describePreset();
+    void askPlugins();
     void writePresetModuleLists (const juce::String& bankId, const juce::String& presetId);
     bool loadPreset (const juce::String& bankId, const juce::String& presetId, int load);
     bool setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId, const juce::String& presetId,

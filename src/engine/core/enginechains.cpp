@@ -1,5 +1,6 @@
 #include "engine/core/engine.h"
 #include "engine/core/engineeditor.h"
+#include "engine/hosting/jcmodule3rdparty.h"
 #include "engine/modules/modulecatalogue.h"
 
 jcModule* jcEngine::insertModule (const juce::String& uuid, int chain, int subChain, int index, bool replace,
@@ -42,15 +43,25 @@ jcEngine::newmodule jcEngine::createModule (const juce::String& uuid, int chain,
         return {};
 
     const auto* const entry = catalogue.findByUuid (uuid);
-    auto module = std::make_unique<jcModule> (*this, std::move (archive), tree, circuitStates, uuid,
-                                              entry != nullptr ? entry->resamplePreference : 0, subChain,
-                                              entry != nullptr && entry->disableWhenOutputAct);
+    const auto make = [&]<typename Module> (std::in_place_type_t<Module>) -> std::unique_ptr<jcModule>
+    {
+        return std::make_unique<Module> (*this, std::move (archive), tree, circuitStates, uuid,
+                                         entry != nullptr ? entry->resamplePreference : 0, subChain,
+                                         entry != nullptr && entry->disableWhenOutputAct);
+    };
+    const bool isPlugin = uuid.equalsIgnoreCase (jcModule3rdParty::uuid);
+    std::optional<juce::ScopedUnlock> noLock;
+    if (isPlugin) // which may take its time, or ask the player something before it plays
+        noLock.emplace (locks.analysis);
+    auto module = isPlugin ? make (std::in_place_type<jcModule3rdParty>) : make (std::in_place_type<jcModule>);
     if (!state.isValid() && subChain == 2)
         module->setChannelsInUse (2);
     if (isAudioStreaming())
         module->reprepare();
     else
         module->prepare (false, false);
+    if (isPlugin)
+        runOnMessageThread ([] {}); // which loads it now, if it hasn't yet
     return { std::move (module), chain, subChain };
 }
 
@@ -129,6 +140,8 @@ void jcEngine::reprepareAside (jcModule& module)
 {
     const juce::ScopedLock analysis (locks.analysis);
     int chain, subChain, index;
+    if (module.hostsPlugin())
+        return module.prepare (true, false); // it does so without another one
     if (!isAudioStreaming() || !findModule (&module, chain, subChain, index))
         return module.reprepare();
 
@@ -164,6 +177,15 @@ void jcEngine::chainsChanged (bool refreshEditor)
     automation.refresh();
     if (refreshEditor)
         refreshChainView();
+}
+
+/** Those of other makers, which do some things on the message thread only. */
+bool jcEngine::hasPlugins() const
+{
+    bool result = false;
+    const juce::ScopedLock chainsLock (locks.chains);
+    chains.forEachModule ([&] (const jcModule& module) { result |= module.hostsPlugin(); });
+    return result;
 }
 
 void jcEngine::setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled)

@@ -8,6 +8,9 @@ const juce::Uuid engineRecord{ "0f1c7a52c2f84b0e9d53a1be6f2d8e01" };
 
 std::vector<presetblock> jcEngine::describePreset()
 {
+    if (hasPlugins() && !juce::MessageManager::existsAndIsLockedByCurrentThread())
+        runOnMessageThread ([this] { askPlugins(); });
+
     // Modules guard their own state, so the sound goes on while a host saves.
     const juce::ScopedLock analysis (locks.analysis);
     std::vector<presetblock> blocks{ { engineRecord, settings.getTree(), {} } };
@@ -17,6 +20,19 @@ std::vector<presetblock> jcEngine::describePreset()
     auto modules = chains.describe();
     std::move (modules.begin(), modules.end(), std::back_inserter (blocks));
     return blocks;
+}
+
+/** They tell their settings on the message thread only. Their modules know them from then on. */
+void jcEngine::askPlugins()
+{
+    const juce::ScopedLock analysis (locks.analysis);
+    juce::MemoryBlock settingsOfPlugin;
+    chains.forEachModule (
+        [&] (jcModule& module)
+        {
+            if (module.hostsPlugin())
+                module.saveCircuitStates (settingsOfPlugin);
+        });
 }
 
 void jcEngine::getPresetFromEngine (juce::MemoryBlock& destination)

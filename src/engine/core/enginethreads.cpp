@@ -2,6 +2,42 @@
 
 #include "engine/modules/jcmodule.h"
 
+bool runOnMessageThread (const std::function<void()>& action)
+{
+    if (juce::MessageManager::existsAndIsLockedByCurrentThread())
+    {
+        action();
+        return true;
+    }
+
+    struct errand
+    {
+        juce::CriticalSection lock;
+        bool isDropped = false;
+        juce::WaitableEvent isDone;
+    };
+    const auto sent = std::make_shared<errand>();
+    const bool isPosted = juce::MessageManager::callAsync (
+        [sent, &action]
+        {
+            const juce::ScopedLock lock (sent->lock);
+            if (!sent->isDropped)
+                action();
+            sent->isDone.signal();
+        });
+
+    const auto* const thread = juce::Thread::getCurrentThread();
+    const auto begin = juce::Time::getMillisecondCounter();
+    while (isPosted && juce::Time::getMillisecondCounter() - begin < 3000 &&
+           (thread == nullptr || !thread->threadShouldExit()))
+        if (sent->isDone.wait (10))
+            return true;
+
+    const juce::ScopedLock lock (sent->lock); // once begun, it comes to its end
+    sent->isDropped = true;
+    return sent->isDone.wait (0);
+}
+
 jParamThread::jParamThread (parameterwork& workToDo, enginelocks& engineLocks)
     : juce::Thread ("jParamThread"), work (workToDo), locks (engineLocks)
 {

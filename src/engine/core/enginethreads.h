@@ -26,6 +26,10 @@ private:
     std::optional<juce::MessageManagerLock> lock;
 };
 
+/** Has the message thread do something and waits for it, under no lock of the engine. A host may hold that thread until
+    we return: then, or when this thread is asked to end, the action is dropped after a while, and the answer is false. */
+bool runOnMessageThread (const std::function<void()>& action);
+
 /** What the parameter thread does for its engine. */
 class parameterwork
 {

@@ -6,7 +6,7 @@
 
 jcModule::jcModule (modulehost& host, std::unique_ptr<jSimpleArchive> archive, juce::ValueTree state,
                     const juce::MemoryBlock& circuitStates, const juce::String& uuid, int cataloguePreference,
-                    int subChainIndex, bool stepsAsideForOutputAct)
+                    int subChainIndex, bool stepsAsideForOutputAct, bool hasCircuits)
     : engine (host), moduleArchive (std::move (archive)), moduleUuid (uuid), subChain (subChainIndex),
       disableWhenOutputAct (stepsAsideForOutputAct), defaultResamplePreference (cataloguePreference),
       moduleState (state.isValid() ? std::move (state) : juce::ValueTree ("module"))
@@ -22,6 +22,8 @@ jcModule::jcModule (modulehost& host, std::unique_ptr<jSimpleArchive> archive, j
     enabledFlag = moduleState.getProperty ("bEnabled", true);
     takeMapsOutOfState();
 
+    if (!hasCircuits)
+        return;
     loadCircuitNetwork();
     restoreCircuitStates (circuitStates);
 }
@@ -128,6 +130,15 @@ juce::var jcModule::getStateProperty (const juce::String& name, const juce::var&
 {
     const juce::ScopedLock lock (moduleLock);
     return moduleState.getProperty (name, valueWhenAbsent);
+}
+
+void jcModule::keepStateProperty (const juce::String& name, const juce::var& value)
+{
+    const juce::ScopedLock lock (moduleLock);
+    if (value.isVoid())
+        moduleState.removeProperty (name, nullptr);
+    else
+        moduleState.setProperty (name, value, nullptr);
 }
 
 bool jcModule::setStateProperty (const juce::String& name, const juce::var& value)

@@ -17,10 +17,10 @@
 class jcModule : public II_module
 {
 public:
-    /** The circuit states are what saveCircuitStates() wrote. */
+    /** The circuit states are what saveCircuitStates() wrote. A module without circuits keeps states of its own. */
     jcModule (modulehost& engine, std::unique_ptr<jSimpleArchive> moduleArchive, juce::ValueTree moduleState,
               const juce::MemoryBlock& circuitStates, const juce::String& moduleUuid, int defaultResamplePreference,
-              int subChain, bool disableWhenOutputAct);
+              int subChain, bool disableWhenOutputAct, bool hasCircuits = true);
     ~jcModule() override;
     jcModule (const jcModule&) = delete;
     jcModule& operator= (const jcModule&) = delete;
@@ -188,6 +188,13 @@ public:
                                const juce::String& unit) override;
     void showRealtimeMessage (const juce::String& id, const juce::String& text) override;
 
+protected:
+    juce::var getStateProperty (const juce::String& name, const juce::var& valueWhenAbsent = {}) const;
+    /** Keeps a value as it is; void removes it. */
+    void keepStateProperty (const juce::String& name, const juce::var& value);
+    /** What the player prefers, as far as the engine's rate allows it. */
+    resamplemode chooseResampleMode (bool upsamplesAtAnyRate) const;
+
 private:
     /** Makes the view's controls ask again when another thread has changed something. */
     struct viewrefresher : juce::Timer
@@ -226,7 +233,6 @@ private:
         const juce::ScopedLock analysis;
         std::optional<engineoperation> operation;
     };
-    resamplemode chooseResampleMode() const;
     void enterPhase (int phase);
     static void initialiseCircuit (II_circuit& circuit);
     void rebuildOrderWhenNeeded();
@@ -238,7 +244,6 @@ private:
     void startSilent();
 
     // Parameters
-    juce::var getStateProperty (const juce::String& name, const juce::var& valueWhenAbsent = {}) const;
     bool setModuleValue (const juce::String& name, const juce::var& value);
     std::optional<mappingtarget> findMappingTarget (const juce::String& name) const;
     std::optional<automationMapEntry> readAutomationSlot (int slot);

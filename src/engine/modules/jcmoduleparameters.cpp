@@ -82,10 +82,7 @@ bool jcModule::setModuleValue (const juce::String& name, const juce::var& value)
 
     if (!name.equalsIgnoreCase ("MODULE_SPECIALIZED_VIEW"))
         return false;
-    {
-        const juce::ScopedLock lock (moduleLock);
-        moduleState.setProperty ("MODULE_SPECIALIZED_VIEW", value, nullptr);
-    }
+    keepStateProperty ("MODULE_SPECIALIZED_VIEW", value);
     tellEditor (
         [this] (engineeditor& editor)
         {
@@ -131,13 +128,7 @@ int jcModule::getResamplePreference() const { return getStateProperty ("iResampl
 
 void jcModule::setPreferedResampling (int preference)
 {
-    {
-        const juce::ScopedLock lock (moduleLock);
-        if (preference == -1)
-            moduleState.removeProperty ("iResamplePreference", nullptr);
-        else
-            moduleState.setProperty ("iResamplePreference", preference, nullptr);
-    }
+    keepStateProperty ("iResamplePreference", preference == -1 ? juce::var() : juce::var (preference));
     resamplePreference = preference == -1 ? defaultResamplePreference : preference;
     engine.setPresetModified (true);
     engine.reprepareAside (*this);

@@ -16,14 +16,14 @@ void removeDenormals (float* samples, int count)
 
 // Preparing
 
-resamplemode jcModule::chooseResampleMode() const
+resamplemode jcModule::chooseResampleMode (bool upsamplesAtAnyRate) const
 {
     // Side buffers come at the engine's rate.
     if (getInputCount() > 1)
         return resamplemode::none;
 
     const float rate = getSampleRate();
-    if (resamplePreference == 1 && (engine.getQualityModeIgnoreSR() || rate < 88000.0f))
+    if (resamplePreference == 1 && (upsamplesAtAnyRate || rate < 88000.0f))
         return resamplemode::twice;
     if (resamplePreference == 2 && rate > 23000.0f)
         return resamplemode::half;
@@ -62,7 +62,7 @@ void jcModule::prepare (bool rebuildAtRate, bool initialise)
     if (getSampleRate() <= 0.0f)
         return;
 
-    resampler.setMode (chooseResampleMode());
+    resampler.setMode (chooseResampleMode (engine.getQualityModeIgnoreSR()));
 
     if (rebuildAtRate)
     {

@@ -19,11 +19,6 @@ void moduleresampler::setMode (resamplemode newMode)
     reset();
 }
 
-double moduleresampler::getInternalRate (double engineRate) const
-{
-    return mode == resamplemode::twice ? engineRate * 2.0 : mode == resamplemode::half ? engineRate * 0.5 : engineRate;
-}
-
 void moduleresampler::reset()
 {
     // The first pair begins with a silent sample. That leaves one sample in hand for blocks of odd length.

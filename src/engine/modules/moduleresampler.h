@@ -22,7 +22,13 @@ public:
     moduleresampler();
 
     void setMode (resamplemode newMode);
-    double getInternalRate (double engineRate) const;
+    double getInternalRate (double engineRate) const { return getInternalRate (engineRate, mode); }
+    static double getInternalRate (double engineRate, resamplemode mode)
+    {
+        return mode == resamplemode::twice ? engineRate * 2.0
+               : mode == resamplemode::half ? engineRate * 0.5
+                                            : engineRate;
+    }
 
     /** Starts from silence. */
     void reset();

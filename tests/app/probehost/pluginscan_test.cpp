@@ -13,7 +13,12 @@ protected:
     void run (const juce::String& words)
     {
         lines.clear();
-        pluginscan (folder, [this] (const juce::String& line) { lines.add (line); })
+        pluginscan (folder,
+                    [this] (const juce::String& line)
+                    {
+                        lines.add (line);
+                        return true;
+                    })
             .run (juce::StringArray::fromTokens (words, false));
     }
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
+#include "engine/hosting/jcmodule3rdparty.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/moduleworld.h"
 #include "storage/sharedfolder.h"
@@ -80,6 +81,7 @@ private:
                      moduleworld::network ({ "moduleinput:MODULEINPUT=in", "test:InA=in Out=a", "test:InA=in Out=b",
                                              "switch_2_smooth_digital:In_0=a In_1=b Out=c", "test:InA=c Out=out",
                                              "moduleoutput:MODULEOUTPUT=out" }));
+            install (modules, jcModule3rdParty::uuid, "Plug-in", "<circuitnetwork/>");
             install (modules, heavy, "Heavy", moduleworld::wire().replace ("'test'", "'test heavy'"));
             setSharedFolder (folder);
             moduleCatalogue::getInstance().scan (modules);

@@ -1,6 +1,7 @@
 #include "allocationtrap.h"
 #include "engine/core/audioprocessorgig.h"
 #include "engine/core/enginerig.h"
+#include "engine/hosting/testplugin.h"
 #include "storage/presetmanager.h"
 #include <gtest/gtest.h>
 #include <thread>
@@ -67,6 +68,10 @@ TEST_F (EngineThreads, BlocksNeitherAllocateNorWait)
     add (openerB, 0, 1);
     add (merger, 0, 1);
     add (gainModule, 1, 2);
+    testformat::install();
+    engine()
+        .insertModule (jcModule3rdParty::uuid, 0, 2)
+        ->setParameter ("LOAD", testplugin::describe().createIdentifierString());
     juce::MemoryBlock state;
     processor.getStateInformation (state);
     engine().setTunerActive (true);

@@ -1,0 +1,96 @@
+#include "engine/hosting/jcmodule3rdparty.h"
+
+#include "common/numbers.h"
+
+namespace
+{
+bool isGain (const juce::String& name)
+{
+    return name.equalsIgnoreCase ("INPUTDB") || name.equalsIgnoreCase ("OUTPUTDB");
+}
+} // namespace
+
+jcModule3rdParty::jcModule3rdParty (modulehost& host, std::unique_ptr<jSimpleArchive> archive, juce::ValueTree state,
+                                    const juce::MemoryBlock& pluginState, const juce::String& id,
+                                    int cataloguePreference, int subChainIndex, bool stepsAsideForOutputAct)
+    : jcModule (host, std::move (archive), std::move (state), {}, id, cataloguePreference, subChainIndex,
+                stepsAsideForOutputAct, false),
+      pluginHolder (pluginholder::create ([this] { refreshGUI(); }))
+{
+    for (const char* gain : { "INPUTDB", "OUTPUTDB" })
+        setGain (gain, getStateProperty (gain, 0.0), 0.0f);
+    if (host.isAudioStreaming())
+        prepare (true, true);
+    if (const auto identifier = getStateProperty ("identifier").toString(); identifier.isNotEmpty())
+        pluginHolder->load (identifier, pluginState);
+}
+
+jcModule3rdParty::~jcModule3rdParty() { pluginHolder->forgetListener(); }
+
+void jcModule3rdParty::processBlock (stereobuffer& block, stereobuffer*, stereobuffer*, stereobuffer*, stereobuffer*,
+                                     int sampleCount, int channelCount, bool)
+{
+    pluginHolder->process (block, sampleCount, channelCount);
+}
+
+void jcModule3rdParty::prepare (bool rebuildAtRate, bool initialise)
+{
+    if (rebuildAtRate)
+        pluginHolder->prepare (getSampleRate(), chooseResampleMode (false), initialise);
+}
+
+void jcModule3rdParty::release() { pluginHolder->prepare (0.0f, resamplemode::none, true); }
+
+juce::var jcModule3rdParty::getParameter (const juce::String& name)
+{
+    if (isGain (name))
+        return getStateProperty (name.toUpperCase(), 0.0);
+    return jcModule::getParameter (name);
+}
+
+bool jcModule3rdParty::handleParameter (const juce::String& name, const juce::var& value, bool refreshView)
+{
+    if (name.equalsIgnoreCase ("MODULE_ENABLE"))
+        setEnabled (!isEnabled());
+    else
+        paramToCoreInternal (name, value);
+    if (refreshView)
+        refreshGUI();
+    return true;
+}
+
+bool jcModule3rdParty::setParameterOnAllCircuits (const juce::String& name, const juce::var& value, bool refreshView)
+{
+    return handleParameter (name, value, refreshView);
+}
+
+/** False for what is no number: the last gain stays. */
+bool jcModule3rdParty::setGain (const juce::String& name, const juce::var& dB, float engineRate)
+{
+    if (becomesNonFinite (dB))
+        return false;
+    auto& player = pluginHolder->getPlayer();
+    if (name.equalsIgnoreCase ("INPUTDB"))
+        player.setInputDb (dB, engineRate);
+    else
+        player.setOutputDb (dB, engineRate);
+    return true;
+}
+
+void jcModule3rdParty::paramToCoreInternal (const juce::String& name, const juce::var& value)
+{
+    getEngine().setPresetModified (true);
+    if (isGain (name))
+    {
+        if (setGain (name, value, getSampleRate()))
+            keepStateProperty (name.toUpperCase(), value);
+    }
+    else if (name.equalsIgnoreCase ("LOAD"))
+    {
+        const auto identifier = value.toString();
+        keepStateProperty ("identifier", identifier.isEmpty() ? juce::var() : juce::var (identifier));
+        // Whoever works with a plug-in's dialog may remove this module meanwhile.
+        const auto holder = pluginHolder;
+        holder->load (identifier);
+    }
+}

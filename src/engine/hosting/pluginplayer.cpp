@@ -1,0 +1,82 @@
+#include "engine/hosting/pluginplayer.h"
+
+#include "common/decibels.h"
+
+pluginplayer::pluginplayer() { pluginMidiBuffer.ensureSize (4096); } // some plug-ins write notes of their own
+
+void pluginplayer::level::set (double dB, float engineRate)
+{
+    length = engineRate > 0.0f ? (int) (engineRate / 20.0f) : 0;
+    wanted = (float) decibels::toGain (std::min (dB, 64.0));
+}
+
+void pluginplayer::level::follow()
+{
+    if (const float target = wanted; gain.getTarget() != target)
+        gain.glideTo (target, length);
+}
+
+void pluginplayer::process (juce::AudioPluginInstance& plugin, const moduleresampler::channels& block, int count)
+{
+    inputGain.follow();
+    outputGain.follow();
+
+    const int channelCount = block[1] == nullptr ? 1 : 2;
+    auto internal = block;
+    const int internalCount = resampler.resampleBlockIn (internal, count, channelCount);
+    for (int start = 0; start < internalCount; start += longestSlice)
+        processSlice (plugin, { internal[0] + start, internal[1] == nullptr ? nullptr : internal[1] + start },
+                      std::min (longestSlice, internalCount - start));
+    resampler.resampleBlockOut (internal, block, internalCount, count, channelCount);
+}
+
+void pluginplayer::processSlice (juce::AudioPluginInstance& plugin, const moduleresampler::channels& samples, int count)
+{
+    const int inputs = plugin.getTotalNumInputChannels(), outputs = plugin.getTotalNumOutputChannels();
+    pluginBuffer.setSize (std::max (inputs, outputs), count, false, false, true);
+    pluginBuffer.clear(); // a side chain that nothing feeds hears silence
+
+    feed (samples, inputs, count);
+    plugin.processBlock (pluginBuffer, pluginMidiBuffer);
+    pluginMidiBuffer.clear();
+    fetch (samples, outputs, count);
+}
+
+void pluginplayer::feed (const moduleresampler::channels& samples, int inputs, int count)
+{
+    const float* const left = samples[0];
+    const float* const right = samples[1] != nullptr ? samples[1] : left;
+    float* const first = inputs > 0 ? pluginBuffer.getWritePointer (0) : nullptr;
+    float* const second = inputs > 1 ? pluginBuffer.getWritePointer (1) : nullptr;
+    for (int i = 0; i < count; ++i)
+    {
+        const float gain = inputGain.next();
+        if (first != nullptr)
+            first[i] = gain * left[i];
+        if (second != nullptr)
+            second[i] = gain * right[i];
+    }
+}
+
+void pluginplayer::fetch (const moduleresampler::channels& samples, int outputs, int count)
+{
+    float* const left = samples[0];
+    float* const right = samples[1];
+    const float* const first = outputs > 0 ? pluginBuffer.getReadPointer (0) : nullptr;
+    const float* const second = outputs > 1 ? pluginBuffer.getReadPointer (1) : first;
+    for (int i = 0; i < count; ++i)
+    {
+        const float gain = outputGain.next();
+        if (first == nullptr)
+            continue;
+
+        float a = gain * first[i], b = gain * second[i];
+        if (right == nullptr)
+            a = b = (a + b) * 0.5f;
+        if (!std::isfinite (a) || !std::isfinite (b))
+            a = b = 0.0f;
+        left[i] = a;
+        if (right != nullptr)
+            right[i] = b;
+    }
+}

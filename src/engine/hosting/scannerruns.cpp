@@ -1,0 +1,67 @@
+#include "engine/hosting/scannerruns.h"
+
+#include "common/childprocess.h"
+#include "common/foreigntext.h"
+
+namespace
+{
+constexpr int mostRuns = 100;
+constexpr juce::uint32 patienceMs = 3000;
+} // namespace
+
+juce::Result scannerruns::run (const choice& chosen, const std::function<void (const juce::String&)>& show)
+{
+    marker.deleteFile(); // of an earlier scan
+    const juce::ScopeGuard tidyUp{ [this] { marker.deleteFile(); } };
+
+    juce::StringArray words{ scanner.getFullPathName(), chosen.format };
+    if (chosen.clearsKnown)
+        words.add ("CLEAR_KNOWN");
+    if (chosen.clearsBlacklist)
+        words.add ("CLEAR_BLACKLIST");
+
+    for (int i = 0; i < mostRuns; ++i)
+    {
+        childprocess process;
+        if (const auto started = process.start (words); started.failed())
+            return juce::Result::fail ("The plug-in scanner could not be started.\n" + started.getErrorMessage());
+        follow (process, show);
+        if (process.hasSucceeded() || isStopped || isLeft)
+            return juce::Result::ok();
+        words = { scanner.getFullPathName(), chosen.format, "SILENT" };
+    }
+    return juce::Result::fail (
+        "The plug-in scanner crashed again and again. What it has found until then can be used.");
+}
+
+/** Until the scanner ends. It also writes a "|" now and then, which only says that it lives. */
+void scannerruns::follow (childprocess& process, const std::function<void (const juce::String&)>& show)
+{
+    std::string line;
+    juce::uint32 stoppedAt = 0;
+    for (;;)
+    {
+        const bool wasRunning = process.isRunning();
+        char bytes[512];
+        const int count = process.read (bytes, sizeof (bytes), wasRunning ? 50 : 0);
+        for (const char c : std::string_view (bytes, (size_t) count))
+            if (c != '\n' && c != '\r')
+                line.append (c != '|', c);
+            else if (!line.empty())
+            {
+                show (readForeignText (line.data(), line.size()));
+                line.clear();
+            }
+        if ((count == 0 && !wasRunning) || isLeft)
+            return;
+
+        if (!isStopped)
+            continue;
+        const auto now = juce::Time::getMillisecondCounter();
+        if (stoppedAt == 0)
+            stoppedAt = now;
+        if (now - stoppedAt > patienceMs)
+            return process.kill();
+        marker.create(); // again and again: a scanner that only starts takes it for an old one
+    }
+}

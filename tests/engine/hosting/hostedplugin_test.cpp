@@ -1,0 +1,268 @@
+// A module that plays a plug-in of another maker.
+
+#include "common/decibels.h"
+#include "engine/core/enginerig.h"
+#include "engine/hosting/jcmodule3rdparty.h"
+#include "engine/hosting/testplugin.h"
+
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace
+{
+/** A module on its own. */
+struct HostedPlugin : testing::Test, moduleworld
+{
+    std::unique_ptr<jcModule3rdParty> host3rdParty (float rate = 48000.0f, juce::ValueTree state = {})
+    {
+        host.sampleRate = rate;
+        auto archive = std::make_unique<memoryarchive>();
+        archive->add ("meta.xml", "<module name='Plug-in'/>");
+        return std::make_unique<jcModule3rdParty> (host, std::move (archive), state, juce::MemoryBlock(),
+                                                   jcModule3rdParty::uuid, 0, 2, false);
+    }
+
+    static testplugin& insert (jcModule3rdParty& module, int inputs = 2, int outputs = 2)
+    {
+        auto plugin = std::make_unique<testplugin> (inputs, outputs);
+        auto& inserted = *plugin;
+        module.replacePlugin (std::move (plugin));
+        return inserted;
+    }
+
+    /** Plays a constant and returns the last samples. */
+    static std::pair<float, float> play (jcModule3rdParty& module, int count, int channels = 2, float left = 1.0f,
+                                         float right = 0.5f)
+    {
+        stereobuffer block;
+        block.allocate (count);
+        block.left.fill (left);
+        block.right.fill (right);
+        block.channelsInUse = channels;
+        module.processBlock (block, nullptr, nullptr, nullptr, nullptr, count, channels, false);
+        return { block.left[count - 1], block.right[count - 1] };
+    }
+};
+} // namespace
+
+TEST_F (HostedPlugin, PlaysInShortSlicesWithAGainOnEitherSide)
+{
+    const auto module = host3rdParty();
+    EXPECT_EQ (play (*module, 1024), std::pair (1.0f, 0.5f)) << "an empty module changes nothing";
+
+    auto& plugin = insert (*module, 3);
+    EXPECT_EQ (plugin.preparedRate, 48000.0);
+    play (*module, 1024); // fades in
+    EXPECT_EQ (play (*module, 1024), std::pair (1.0f, 0.5f));
+    EXPECT_EQ (plugin.longestBlock, plugin.preparedLength);
+    EXPECT_EQ (plugin.preparedLength, 256);
+    EXPECT_EQ (plugin.loudestSideChain, 0.0f);
+
+    module->setParameter ("inputdb", -6.0);
+    EXPECT_GT (play (*module, 2399).first, 0.5001f);
+    EXPECT_NEAR (play (*module, 1).first, 0.5f, 1e-4f);
+    EXPECT_NEAR (play (*module, 1024).first, 0.5f, 1e-4f);
+    module->setParameter ("OUTPUTDB", "nan");
+    EXPECT_NEAR (play (*module, 4800).first, 0.5f, 1e-4f);
+    module->setParameter ("OUTPUTDB", decibels::silence);
+    EXPECT_EQ (play (*module, 2401).first, 0.0f);
+    EXPECT_EQ (module->getParameter ("INPUTDB"), juce::var (-6.0));
+}
+
+TEST_F (HostedPlugin, FitsItsChannelsToThoseOfTheChain)
+{
+    const struct
+    {
+        int inputs, outputs, channels;
+        std::pair<float, float> heard;
+    } cases[] = {
+        { 1, 1, 2, { 1.0f, 1.0f } }, // only the left side is heard by it
+        { 2, 2, 1, { 1.5f, 0.5f } }, // both sides are averaged, the right one of the block stays
+        { 2, 1, 1, { 1.0f, 0.5f } }, //
+        { 0, 2, 2, { 0.0f, 1.0f } }, // a generator
+        { 2, 0, 2, { 1.0f, 0.5f } }, // a meter
+        { 2, 2, 2, { 1.0f, 1.5f } },
+    };
+    for (const auto& [inputs, outputs, channels, heard] : cases)
+    {
+        const auto module = host3rdParty();
+        auto& plugin = insert (*module, inputs, outputs);
+        plugin.effect = [] (int channel, float sample) { return sample + (float) channel; };
+        EXPECT_EQ (play (*module, 100, channels), heard) << inputs << " to " << outputs << " in " << channels;
+    }
+
+    const auto module = host3rdParty();
+    insert (*module).effect = [] (int channel, float sample)
+    {
+        EXPECT_FALSE (std::isnan (sample));
+        return channel == 1 ? NAN : sample;
+    };
+    EXPECT_EQ (play (*module, 100), std::pair (0.0f, 0.0f)) << "half a sound that is none is none";
+    EXPECT_TRUE (std::isnan (play (*module, 100, 2, NAN).first)) << "the engine has to hear what broke in front";
+}
+
+TEST_F (HostedPlugin, RunsAtTheRateThatThePlayerPrefers)
+{
+    for (const auto& [rate, preference, expected] : { std::tuple (44100.0f, 1, 88200.0),
+                                                      { 96000.0f, 1, 96000.0 },
+                                                      { 44100.0f, 2, 22050.0 },
+                                                      { 22050.0f, 2, 22050.0 } })
+    {
+        host.alwaysUpsample = true; // the general option is meant for circuits
+        const auto module = host3rdParty (rate, { "module", { { "iResamplePreference", preference } } });
+        auto& plugin = insert (*module);
+        EXPECT_EQ (plugin.preparedRate, expected);
+        for (int i = 0; i < 20; ++i)
+            play (*module, 333);
+        EXPECT_NEAR (play (*module, 333).first, 1.0f, 0.1f); // the filters take a little
+        EXPECT_LE (plugin.longestBlock, 256);
+    }
+}
+
+namespace
+{
+/** A module in a whole engine, with a plug-in that can be installed and removed. */
+struct HostedPluginInARig : testing::Test, enginerig
+{
+    HostedPluginInARig() { testformat::install(); }
+    ~HostedPluginInARig() override
+    {
+        engine().clearChains();
+        testformat::whileLoading = [] {};
+        EXPECT_FALSE (testplugin::wasEverOnOtherThread.exchange (false));
+    }
+
+    static juce::String identifier() { return testplugin::describe().createIdentifierString(); }
+    jcModule* getHost() { return engine().getModule (0, 2, 0); }
+
+    /** The level that is heard once nothing fades any more. */
+    float listen()
+    {
+        play (0.5f, 0.5f, 2048);
+        return play (0.5f, 0.5f, 2048).first;
+    }
+
+    /** Waits for something that the message thread has to do. */
+    template <typename Condition>
+    static bool runUntil (Condition&& isDone)
+    {
+        for (int i = 0; i < 500 && !isDone(); ++i)
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
+        return isDone();
+    }
+
+    /** A host has threads of its own. */
+    template <typename Action>
+    static void callFromHost (Action&& action)
+    {
+        std::atomic<bool> isDone{ false };
+        std::thread host (
+            [&]
+            {
+                action();
+                isDone = true;
+            });
+        EXPECT_TRUE (runUntil ([&] { return isDone.load(); }));
+        host.join();
+    }
+
+    /** A preset whose plug-in halves the sound. */
+    juce::MemoryBlock makePreset()
+    {
+        engine().insertModule (jcModule3rdParty::uuid, 0, 2)->setParameter ("LOAD", identifier());
+        testplugin::newest->gain = 0.5f;
+        juce::MemoryBlock preset;
+        engine().getPresetFromEngine (preset);
+        return preset;
+    }
+};
+} // namespace
+
+TEST_F (HostedPluginInARig, KeepsTheSettingsOfAPluginThatIsMissing)
+{
+    const auto preset = makePreset();
+    EXPECT_NEAR (listen(), 0.25f, 1e-4f);
+
+    testformat::install (false);
+    ASSERT_TRUE (engine().setPresetToEngine (preset));
+    EXPECT_NEAR (listen(), 0.5f, 1e-4f);
+    EXPECT_TRUE (runUntil ([&] { return circuits.complaints.joinIntoString ({}).contains ("was not found"); }));
+    juce::MemoryBlock savedWithoutIt;
+    engine().getPresetFromEngine (savedWithoutIt);
+
+    testformat::install();
+    ASSERT_TRUE (engine().setPresetToEngine (savedWithoutIt));
+    EXPECT_NEAR (listen(), 0.25f, 1e-4f);
+
+    // They belong to this plug-in alone.
+    getHost()->setParameter ("LOAD", "Test-Another-1-2");
+    getHost()->setParameter ("LOAD", identifier());
+    EXPECT_NEAR (listen(), 0.5f, 1e-4f);
+    getHost()->setParameter ("load", "");
+    juce::MemoryBlock settings;
+    getHost()->saveCircuitStates (settings);
+    EXPECT_TRUE (settings.isEmpty());
+    EXPECT_FALSE (getHost()->getStateTree ({}).hasProperty ("identifier"));
+    EXPECT_TRUE (getHost()->getPluginName().isEmpty());
+}
+
+TEST_F (HostedPluginInARig, LoadsWhileTheRestPlaysOn)
+{
+    add (gainModule, 0, 0, 0.5);
+    engine().insertModule (jcModule3rdParty::uuid, 0, 2);
+    listen();
+
+    std::atomic<bool> isPlaying{ true };
+    float quietest = 1.0f, loudest = 0.0f;
+    std::thread audio (
+        [&]
+        {
+            while (isPlaying)
+            {
+                const float level = play (0.5f, 0.5f).first;
+                quietest = std::min (quietest, level);
+                loudest = std::max (loudest, level);
+                juce::Thread::sleep (1);
+            }
+        });
+
+    // The parameter thread asks for it, and the message thread has something else to do.
+    testformat::whileLoading = [] { juce::Thread::sleep (300); };
+    engine().postModuleMessage (*getHost(), "LOAD", identifier(), false);
+    juce::Thread::sleep (500);
+    EXPECT_TRUE (getHost()->getPluginName().isEmpty());
+    EXPECT_TRUE (runUntil ([&] { return getHost()->getPluginName() == "Moonstone"; }));
+    getHost()->setPreferedResampling (1);
+    EXPECT_EQ (testplugin::newest->preparedRate, 96000.0);
+    juce::Thread::sleep (50);
+
+    isPlaying = false;
+    audio.join();
+    EXPECT_GT (quietest, 0.18f) << "a plug-in fades in, but nothing falls silent";
+    EXPECT_LT (loudest, 0.27f);
+}
+
+TEST_F (HostedPluginInARig, FollowsAHostWithThreadsOfItsOwn)
+{
+    const auto preset = makePreset();
+    engine().clearChains();
+    testformat::whileLoading = [] { juce::Thread::sleep (100); };
+    callFromHost ([&] { engine().setPresetToEngine (preset); });
+    EXPECT_NEAR (play (0.5f, 0.5f, 1024).first, 0.25f, 1e-4f) << "it is there from the first block on";
+
+    testplugin::newest->gain = 0.25f;
+    juce::MemoryBlock saved;
+    callFromHost ([&] { engine().getPresetFromEngine (saved); });
+    callFromHost (
+        [&]
+        {
+            processor.releaseResources();
+            processor.prepareToPlay (96000.0, 64);
+        });
+    EXPECT_EQ (testplugin::newest->preparedRate, 96000.0);
+
+    // One that lets the message thread wait until we return gets its plug-in later.
+    std::thread ([&] { engine().setPresetToEngine (saved); }).join();
+    EXPECT_TRUE (runUntil ([&] { return getHost()->getPluginName().isNotEmpty(); }));
+    EXPECT_NEAR (listen(), 0.125f, 1e-4f);
+}

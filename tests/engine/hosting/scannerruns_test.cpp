@@ -1,0 +1,77 @@
+// Scans for plug-ins, with scanners that are small scripts.
+
+#include "engine/hosting/scannerruns.h"
+
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace
+{
+class ScannerRuns : public testing::Test
+{
+protected:
+    ScannerRuns() { folder.createDirectory(); }
+    ~ScannerRuns() override { folder.deleteRecursively(); }
+
+    /** The script notes its words in "runs". */
+    juce::Result run (const juce::String& script, const scannerruns::choice& chosen = { "VST" })
+    {
+        scanner.replaceWithText ("#!/bin/sh\ncd \"$(dirname \"$0\")\"; echo \"$*\" >> runs\n" + script, false, false,
+                                 nullptr);
+        scanner.setExecutePermission (true);
+        lines.clear();
+        return runs.run (chosen,
+                         [this] (const juce::String& line)
+                         {
+                             lines.add (line);
+                             if (line == "stop me")
+                                 runs.stop();
+                         });
+    }
+
+    juce::StringArray getRuns() const
+    {
+        return juce::StringArray::fromLines (folder.getChildFile ("runs").loadFileAsString().trimEnd());
+    }
+
+    const juce::File folder = juce::File::createTempFile (""), scanner = folder.getChildFile ("probehost"),
+                     marker = folder.getChildFile ("quit_plugin_scan");
+    scannerruns runs{ scanner };
+    juce::StringArray lines;
+};
+} // namespace
+
+TEST_F (ScannerRuns, GoOnAfterACrash)
+{
+    marker.create();
+    EXPECT_TRUE (run ("[ -e quit_plugin_scan ] && exit 0\n"
+                      "[ $(wc -l < runs) = 1 ] && { printf 'one\\n|t|wo\\r\\n\\n'; echo three >&2; kill -SEGV $$; }\n"
+                      "printf 'four\\nlast'",
+                      { "VST", true, true })
+                     .wasOk());
+    EXPECT_EQ (getRuns(), juce::StringArray ({ "VST CLEAR_KNOWN CLEAR_BLACKLIST", "VST SILENT" }));
+    EXPECT_EQ (lines, juce::StringArray ({ "one", "two", "three", "four" }));
+}
+
+TEST_F (ScannerRuns, EndWhenTheScannerNeverGetsThrough)
+{
+    EXPECT_TRUE (run ("exit 1").failed());
+    EXPECT_EQ (getRuns().size(), 100);
+    EXPECT_TRUE (scannerruns (folder.getChildFile ("missing")).run ({ "VST" }, [] (auto&) {}).failed());
+}
+
+TEST_F (ScannerRuns, StopSoonAlsoWhenAPluginHangs)
+{
+    const auto begin = juce::Time::getMillisecondCounter();
+    const auto getTime = [&] { return juce::Time::getMillisecondCounter() - begin; };
+    EXPECT_TRUE (run ("rm -f quit_plugin_scan; echo stop me\n"
+                      "sleep 0.3; rm -f quit_plugin_scan # as a scanner does that only starts\n"
+                      "while [ ! -e quit_plugin_scan ]; do sleep 0.1; done")
+                     .wasOk());
+    EXPECT_LT (getTime(), 2000u) << "a scanner that listens is asked to end";
+
+    scannerruns next (scanner);
+    EXPECT_TRUE (run ("echo stop me; exec sleep 60").wasOk());
+    EXPECT_LT (getTime(), 7000u);
+    EXPECT_FALSE (marker.exists());
+}
