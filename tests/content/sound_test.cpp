@@ -306,8 +306,9 @@ TEST (StarterPedals, EveryKnobDoesSomething)
     for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
     {
         const jSimpleArchive archive (file.getFullPathName());
-        if (!archive.fileExists ("gui_pedal.xml") || archive.loadXml ("circuitnetwork.xml")->getNumChildElements() > 3)
-            continue; // an amplifier, or something as large
+        const int circuits = archive.loadXml ("circuitnetwork.xml")->getNumChildElements();
+        if (!archive.fileExists ("gui_pedal.xml") || circuits > 3 || circuits == 0)
+            continue; // an amplifier, or something as large; or the place for a plug-in, which is empty
         const auto play = [&] (const Player::Controls& controls)
         {
             const auto name = file.getFileNameWithoutExtension();

@@ -104,7 +104,7 @@ void paintRackUnit (Gallery& gallery, const Device& device)
             canvas.shape (placeLine (setLine (subtitle.toUpperCase(), "Inter-Bold", 7, 1.5f), 42.5f, middle + 23, 0)),
             colour (ink), 0.92f);
 
-    panel.addDisplays (device, { 40, middle + 32, 148, 0 }, 2);
+    panel.addDisplays (device, { 40, middle + 32, 148, 0 }, std::min (2, (int) device.displays.size()));
 
     const Place power (width - 52, height / 2 - 7);
     panel.addLamp (power.translated (0, -16), device.look ("lamp", "green"), false, "MODULE_ENABLE");

@@ -140,5 +140,14 @@ Paintings paintTitleBar()
                                  { "save", "clear", "gig", "options", "guide", "about", "previous", "next", "guitar" })
                                 gallery.text ("TitleBar/" + juce::String (name) + ".svg", iconAsSvg (name));
                         } });
+    result.push_back ({ "shared", "clear a search",
+                        [] (Gallery& gallery)
+                        {
+                            Canvas canvas (12, 12);
+                            auto cross = icon ("clear");
+                            cross.applyTransform (juce::AffineTransform::scale (0.5f));
+                            canvas.ink (canvas.shape (cross), colour (bright));
+                            gallery.picture ("titlegui_clear.png", canvas);
+                        } });
     return result;
 }

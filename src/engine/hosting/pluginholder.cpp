@@ -1,6 +1,8 @@
 #include "engine/hosting/pluginholder.h"
 
+#include "common/userdoor.h"
 #include "engine/hosting/jknownpluginlist.h"
+#include "engine/hosting/loadguard.h"
 
 namespace
 {
@@ -35,7 +37,7 @@ void pluginholder::load (const juce::String& identifier)
         // The settings of one that was missing wait until it is there.
         if (identifier != wanted.identifier || isCurrent)
             settings.reset();
-        askFor (identifier);
+        askFor (identifier, true);
     }
     follow();
 }
@@ -45,14 +47,15 @@ void pluginholder::load (const juce::String& identifier, const juce::MemoryBlock
     {
         const juce::ScopedLock lock (wordLock);
         settings = savedSettings;
-        askFor (identifier);
+        askFor (identifier, false);
     }
     follow();
 }
 
-void pluginholder::askFor (const juce::String& identifier)
+void pluginholder::askFor (const juce::String& identifier, bool isPlayersWish)
 {
     wanted.identifier = identifier;
+    wanted.isPlayersWish = isPlayersWish;
     wanted.isNew = true;
     isCurrent = false;
 }
@@ -138,9 +141,17 @@ void pluginholder::catchUp()
 
 void pluginholder::load (const word& todo)
 {
+    if (todo.identifier.isEmpty())
+        return replace (nullptr);
+
+    const loadguard guard (todo.identifier, todo.isPlayersWish);
     std::unique_ptr<juce::AudioPluginInstance> next;
-    if (todo.identifier.isNotEmpty())
+    if (guard.isSafe())
         next = loadPluginByIdentifier (todo.identifier, todo.shape.rate > 0.0f ? todo.shape.getPluginRate() : 44100.0);
+    else
+        notifyUserLater ("Corvane", "The 3rd party plug-in with the identifier " + todo.identifier.quoted() +
+                                        " took the program with it when it was loaded last, so it is left out now. To "
+                                        "try it again, choose it anew: it keeps its settings.");
 
     juce::MemoryBlock saved;
     {

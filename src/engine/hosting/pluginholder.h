@@ -62,6 +62,7 @@ private:
     struct word
     {
         juce::String identifier;
+        bool isPlayersWish = false; ///< and not a preset's
         preparation shape;
         bool isNew = false;    ///< another plug-in
         bool isDue = false;    ///< another preparation
@@ -71,7 +72,7 @@ private:
     explicit pluginholder (std::function<void()> callback) : whenReplaced (std::move (callback)) {}
     ~pluginholder();
 
-    void askFor (const juce::String& identifier);
+    void askFor (const juce::String& identifier, bool isPlayersWish);
     void follow();
     void catchUp();
     void load (const word& todo);

@@ -3,6 +3,7 @@
 #include "common/decibels.h"
 #include "engine/core/enginerig.h"
 #include "engine/hosting/jcmodule3rdparty.h"
+#include "engine/hosting/loadguard.h"
 #include "engine/hosting/testplugin.h"
 
 #include <gtest/gtest.h>
@@ -204,6 +205,21 @@ TEST_F (HostedPluginInARig, KeepsTheSettingsOfAPluginThatIsMissing)
     EXPECT_TRUE (settings.isEmpty());
     EXPECT_FALSE (getHost()->getStateTree ({}).hasProperty ("identifier"));
     EXPECT_TRUE (getHost()->getPluginName().isEmpty());
+}
+
+TEST_F (HostedPluginInARig, APluginThatCrashedTheProgramWaitsForThePlayer)
+{
+    const auto preset = makePreset();
+    const auto note = loadguard::getNote (identifier());
+    EXPECT_FALSE (note.exists());
+    note.create(); // it would still be there
+    ASSERT_TRUE (engine().setPresetToEngine (preset));
+    EXPECT_TRUE (getHost()->getPluginName().isEmpty());
+    EXPECT_TRUE (runUntil ([&] { return circuits.complaints.joinIntoString ({}).contains ("left out"); }));
+
+    getHost()->setParameter ("LOAD", identifier());
+    EXPECT_NEAR (listen(), 0.25f, 1e-4f);
+    EXPECT_FALSE (note.exists());
 }
 
 TEST_F (HostedPluginInARig, LoadsWhileTheRestPlaysOn)

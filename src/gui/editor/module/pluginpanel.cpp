@@ -1,8 +1,13 @@
 #include "gui/editor/module/pluginpanel.h"
 
 #include "engine/core/optionstore.h"
+#include "engine/hosting/jknownpluginlist.h"
 #include "engine/modules/jcmodule.h"
 #include "gui/editor/module/pluginwindow.h"
+#include "gui/editor/plugins/editdonotuselist.h"
+#include "gui/editor/plugins/pluginmenu.h"
+#include "gui/editor/plugins/scanforplugins.h"
+#include "gui/editor/window/jenginegui.h"
 
 jModuleGUI3rdParty::jModuleGUI3rdParty (jcModule& m, jcEngine& e, jEngineGUI& owner, moduleviewkind kind,
                                         juce::Component* parent)
@@ -40,23 +45,42 @@ juce::var jModuleGUI3rdParty::ask (const juce::String& name, const juce::var& va
 
 void jModuleGUI3rdParty::showPluginMenu()
 {
-    constexpr int removePlugin = -2;
+    enum lines
+    {
+        scan = -1,
+        removePlugin = -2,
+        manage = -4
+    };
     juce::PopupMenu menu;
     if (const auto plugin = getModule().getPluginName(); plugin.isNotEmpty())
+    {
         menu.addItem (removePlugin, "Remove " + plugin.quoted());
+        menu.addSeparator();
+    }
+    menu.addItem (scan, "Scan system for (64 bit) VST plug-ins...");
+    menu.addItem (manage, "Manage scanned plug-ins...");
+    menu.addSeparator();
+    buildPluginMenu (menu, getArchive());
     openMenu (menu, {},
               [this] (int id)
               {
-                  if (id == removePlugin)
+                  if (id == scan)
+                      scanForPlugins (&getEditor(), "VST", loadSharedPluginList);
+                  else if (id == removePlugin)
                       choosePlugin ({});
+                  else if (id == manage)
+                      showDoNotUseListEditor (&getEditor(), getArchive());
+                  else if (const auto chosen = getChosenPluginIdentifier (id); chosen.isNotEmpty())
+                      choosePlugin (chosen);
               });
 }
 
 void jModuleGUI3rdParty::choosePlugin (const juce::String& identifier)
 {
     editorProxyPseudoModal::forgetPosition (getModule()); // it was the last plug-in's
+    const SafePointer self (this); // a plug-in may ask the player something while it is loaded
     getModule().setParameter ("LOAD", identifier);
-    if (identifier.isNotEmpty())
+    if (self != nullptr && identifier.isNotEmpty())
         startTimer (openingWindow, 500);
 }
 

@@ -1,0 +1,22 @@
+#include "engine/hosting/loadguard.h"
+
+#include "storage/sharedfolder.h"
+
+juce::File loadguard::getNote (const juce::String& identifier)
+{
+    return getSharedFile ("VST_loading_" + juce::String::toHexString (identifier.hashCode64()) + ".txt");
+}
+
+loadguard::loadguard (const juce::String& identifier, bool isPlayersWish) : note (getNote (identifier))
+{
+    const bool wasLeft = note.existsAsFile();
+    if (!wasLeft)
+        note.create();
+    safe = !(lock.tryToOwn (note) && wasLeft) || isPlayersWish;
+}
+
+loadguard::~loadguard()
+{
+    if (safe)
+        note.deleteFile();
+}

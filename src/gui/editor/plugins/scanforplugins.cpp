@@ -1,0 +1,167 @@
+#include "gui/editor/plugins/scanforplugins.h"
+
+#include "common/userdoor.h"
+#include "engine/hosting/scannerruns.h"
+#include "gui/editor/plugins/pluginsearchpathlist.h"
+#include "gui/framework/lookandfeel/lookandfeel.h"
+#include "storage/sharedfolder.h"
+
+namespace
+{
+/** The scanner at work, and the window that shows it. It belongs to itself. */
+class runningscan : private juce::Thread, private juce::DeletedAtShutdown
+{
+public:
+    runningscan (juce::Component* component, scannerruns::choice chosen, std::function<void()> whenDone)
+        : juce::Thread ("Plug-in scan"), choice (std::move (chosen)), done (std::move (whenDone))
+    {
+        window = new juce::AlertWindow (TRANS ("Scanning for plugins..."),
+                                        TRANS ("Searching for possible plugin files.") + "\n" +
+                                            TRANS ("Files that crashes or hangs will be blacklisted."),
+                                        juce::MessageBoxIconType::InfoIcon, component);
+        window->addButton ("Cancel", 0, juce::KeyPress (juce::KeyPress::escapeKey));
+        window->enterModalState (true, juce::ModalCallbackFunction::create ([runs = runs] (int) { runs->stop(); }),
+                                 true);
+        startThread();
+    }
+
+    /** The program ends: the scanner finds out by itself. */
+    ~runningscan() override
+    {
+        runs->leave();
+        stopThread (-1);
+    }
+
+private:
+    void run() override
+    {
+        // One that was cancelled may still have a plug-in to give up.
+        static juce::CriticalSection onlyOne;
+        const juce::ScopedLock lock (onlyOne);
+
+        const auto result = runs->run (choice,
+                                       [this] (const juce::String& line)
+                                       {
+                                           juce::MessageManager::callAsync (
+                                               [w = window, line]
+                                               {
+                                                   if (w != nullptr)
+                                                       w->setMessage (line);
+                                               });
+                                       });
+        if (threadShouldExit())
+            return;
+        juce::MessageManager::callAsync (
+            [this, result]
+            {
+                const std::unique_ptr<runningscan> self (this);
+                if (window != nullptr)
+                    window->exitModalState (0);
+                if (result.failed())
+                    notifyUser (result.getErrorMessage());
+                done();
+            });
+    }
+
+    const scannerruns::choice choice;
+    const std::function<void()> done;
+    const std::shared_ptr<scannerruns> runs = std::make_shared<scannerruns> (getSharedFile ("probehost"));
+    juce::Component::SafePointer<juce::AlertWindow> window;
+};
+
+/** The folders that the scanner reads, one list for each format. */
+class storedfolders
+{
+public:
+    explicit storedfolders (const juce::String& format)
+        : file (getSharedFile (format + "_folders_64bit.xml"), getOptions())
+    {
+    }
+
+    juce::FileSearchPath get() const
+    {
+        juce::FileSearchPath folders;
+        for (const auto* const key : keys)
+            folders.addPath (juce::FileSearchPath (file.getValue (key, folders.toString())));
+        return folders;
+    }
+
+    bool store (const juce::FileSearchPath& folders)
+    {
+        for (const auto* const key : keys)
+            file.setValue (key, folders.toString());
+        return file.saveIfNeeded();
+    }
+
+private:
+    static juce::PropertiesFile::Options getOptions()
+    {
+        juce::PropertiesFile::Options options;
+        options.storageFormat = juce::PropertiesFile::storeAsXML;
+        options.millisecondsBeforeSaving = 3000;
+        return options;
+    }
+
+    static constexpr const char* keys[] = { "lastPluginScanPath_VST", "lastPluginScanPath_VST3" };
+    juce::PropertiesFile file;
+};
+
+/** Asks where to look. */
+class folderwindow : public juce::AlertWindow
+{
+public:
+    enum answer
+    {
+        cancel = 0,
+        rescanAll = 1,
+        scanNew = 2
+    };
+
+    folderwindow (juce::Component* component, const juce::String& format, const juce::FileSearchPath& folders)
+        : AlertWindow (TRANS ("Select folders to scan..."), {}, juce::MessageBoxIconType::NoIcon, component),
+          list (format)
+    {
+        const auto* const look = dynamic_cast<const lookAndFeelCorvane*> (&getLookAndFeel());
+        const float scale = look != nullptr ? look->guiScale : 1.0f;
+        list.setSize (500, 300);
+        list.setTransform (juce::AffineTransform::scale (scale));
+        list.setFolders (folders);
+        frame.addAndMakeVisible (list);
+        frame.setSize ((int) (500 * scale), (int) (300 * scale));
+        addCustomComponent (&frame);
+        addButton ("Rescan all...", rescanAll);
+        addButton ("Scan new...", scanNew, juce::KeyPress (juce::KeyPress::returnKey));
+        addButton ("Cancel", cancel, juce::KeyPress (juce::KeyPress::escapeKey));
+    }
+
+    const juce::FileSearchPath& getFolders() const { return list.getFolders(); }
+
+private:
+    juce::Component frame;
+    PluginSearchPathListComponent list;
+};
+} // namespace
+
+void scanForPlugins (juce::Component* component, const juce::String& format, std::function<void()> whenDone)
+{
+    if (!format.equalsIgnoreCase ("VST"))
+        return;
+
+    auto* const window = new folderwindow (component, format, storedfolders (format).get());
+    const auto start = [place = juce::Component::SafePointer (component), format,
+                        whenDone = std::move (whenDone)] (bool clearsKnown, bool clearsBlacklist) {
+        new runningscan (place, { format, clearsKnown, clearsBlacklist }, whenDone);
+    };
+    const auto whenAnswered = [window, format, start] (int answer)
+    {
+        if (answer == folderwindow::cancel)
+            return;
+        if (!storedfolders (format).store (window->getFolders()))
+            notifyUser ("The folders could not be saved, so the scanner looks where it looked last.");
+        if (answer == folderwindow::scanNew)
+            return start (false, false);
+        askUser ({ "Corvane", "Clear blacklisted plug-ins?", { "Yes", "No" } },
+                 [start] (int button) { start (true, button == 0); });
+    };
+    window->enterModalState (true, juce::ModalCallbackFunction::create (whenAnswered), true);
+}
