@@ -171,6 +171,7 @@ TEST (StyleBanks, AllPresetsAreEquallyLoud)
             const auto out = Player (renderoptions::source::preset, preset.file, rate, {}, true).play (phrase);
             const auto loudness = measureLoudness (out, rate);
             EXPECT_LT (measurePeak (out), 1) << preset.name;
+            EXPECT_TRUE (juce::File (preset.file).getSiblingFile ("screenshot.jpg").existsAsFile()) << preset.name;
             softest = std::min (softest, loudness);
             loudest = std::max (loudest, loudness);
             all << preset.name << " " << juce::String (loudness, 1) << " dB\n";
