@@ -13,6 +13,7 @@
 
 #include <future>
 #include <gtest/gtest.h>
+#include <map>
 #include <set>
 
 namespace
@@ -334,6 +335,90 @@ TEST (StarterPedals, EveryKnobDoesSomething)
         }
         EXPECT_TRUE (dead.isEmpty()) << file.getFileName() << ": " << dead.joinIntoString (", ");
     }
+}
+
+/** Each knob and switch of an amplifier is heard in at least one of its channels. */
+static void expectLivingKnobs (const juce::File& archive)
+{
+    const auto face = jSimpleArchive (archive.getFullPathName()).loadXml ("gui_rack.xml");
+    std::map<juce::String, double> ends; // where each control goes
+    Player::Controls middle;             // and where it comes from
+    int lastChannel = 0;
+    for (const auto* part : face->getChildIterator())
+    {
+        const auto name = part->getStringAttribute ("MapName");
+        const auto from = part->getDoubleAttribute ("fMin"), to = part->getDoubleAttribute ("fMax");
+        if (name == "CHANNEL")
+            lastChannel = part->getIntAttribute ("iMax");
+        else if (part->hasAttribute ("fMax"))
+        {
+            ends[name] = from + 0.1 * (to - from);
+            middle.emplace_back (name, from + 0.7 * (to - from));
+        }
+        else if (part->hasAttribute ("iMax") && name != "MODULE_ENABLE")
+            ends[name] = part->getIntAttribute ("iMax");
+    }
+
+    Player player (renderoptions::source::module, archive.getFileNameWithoutExtension(), rate, middle);
+    const auto note = pluckString (196, 0.25, rate, 0.3f);
+    const auto play = [&]
+    {
+        player.play (note); // whatever was switched has faded, and the supply has settled
+        return player.play (note);
+    };
+    const auto switchTo = [&] (double position) // all that have no middle
+    {
+        for (const auto& [name, end] : ends)
+            if (std::none_of (middle.begin(), middle.end(), [&] (const auto& c) { return c.first == name; }))
+                player.set ({ { name, position } });
+    };
+
+    std::set<juce::String> dead;
+    for (const auto& control : ends)
+        dead.insert (control.first);
+    for (int round = 0; round < 2 * (lastChannel + 1) && !dead.empty(); ++round)
+    {
+        const int switches = round % 2;
+        if (lastChannel > 0)
+            player.set ({ { "CHANNEL", round / 2 } });
+        switchTo (switches);
+        play();
+        for (const auto& name : std::set (dead))
+        {
+            const auto before = play();
+            const auto start =
+                std::find_if (middle.begin(), middle.end(), [&] (const auto& c) { return c.first == name; });
+            const auto isSwitch = start == middle.end();
+            player.set ({ { name, isSwitch && switches > 0 ? 0 : ends[name] } });
+            const auto after = play();
+            player.set ({ { name, isSwitch ? switches : start->second } });
+            play();
+
+            // No two notes are the same: the mains hum in the supply, and a vibrato sways.
+            const auto again = play();
+            double change = 0, hum = 0, all = 0;
+            for (size_t i = 0; i < before.size(); ++i)
+            {
+                change += std::pow (before[i] - after[i], 2);
+                hum += std::pow (before[i] - again[i], 2);
+                all += std::pow (before[i], 2);
+            }
+            const auto sways = hum > 0.001 * all;
+            if (change > 0.0004 * all && (sways || change > 4 * hum))
+                dead.erase (name);
+        }
+    }
+    for (const auto& name : dead)
+        ADD_FAILURE() << archive.getFileName() << ": nobody hears " << name;
+}
+
+TEST (StarterAmplifiers, EveryKnobDoesSomething)
+{
+    std::vector<std::future<void>> modules;
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+        if (jSimpleArchive (file.getFullPathName()).loadXml ("meta.xml")->getStringAttribute ("categories") == "Amps")
+            modules.push_back (std::async (std::launch::async, expectLivingKnobs, file));
+    EXPECT_GE (modules.size(), 12u);
 }
 
 TEST (StarterModules, GainAddsOvertones)
