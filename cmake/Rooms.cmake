@@ -16,7 +16,7 @@ function(corvane_test_program TEST PREFIX LIBRARY)
     add_executable(${TEST} ${ARGN} "${CMAKE_SOURCE_DIR}/tests/main.cpp" "${folders}")
     target_include_directories(${TEST} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
     target_link_libraries(${TEST} PRIVATE ${LIBRARY} corvane_warnings GTest::gtest)
-    gtest_discover_tests(${TEST} TEST_PREFIX "${PREFIX}: " DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 600)
+    gtest_discover_tests(${TEST} TEST_PREFIX "${PREFIX}: " DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
 endfunction()
 
 # Gives a test program a screen of its own.

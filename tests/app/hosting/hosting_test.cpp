@@ -84,6 +84,7 @@ TEST_F (Hosting, GetsThroughPluginsThatCrashAndHangAndPlaysTheGoodOne)
                            {
                                if (!line.contains ("Hangs.vst3"))
                                    return;
+                               juce::Thread::sleep (500); // by now it hangs: before, the scanner would just end
                                stoppedAt = juce::Time::getMillisecondCounter();
                                first.stop();
                            })
