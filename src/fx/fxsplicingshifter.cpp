@@ -132,7 +132,8 @@ void FxSplicingShifter<T>::chooseFades (bool isStriking)
             low.fadeLength = T (shortFadesLeft > 0 ? tuning.strikingFade : tuning.fade) * low.jump;
             low.fadeStep = windowLength / low.fadeLength;
         }
-        low.fadeStep = std::clamp (low.fadeStep, settings.slowestFade / sampleRate, settings.fastestFade / sampleRate);
+        const T rate = std::min (sampleRate, T (48000)); // the window grows with any higher one
+        low.fadeStep = std::clamp (low.fadeStep, settings.slowestFade / rate, settings.fastestFade / rate);
     }
     if (isFading (high))
     {

@@ -19,6 +19,7 @@ public:
         timer.reset();
         loudness.reset();
         dry.reset();
+        note = 0;
         for (auto& voice : voices)
         {
             voice.tap.reset();

@@ -8,3 +8,10 @@ T holdKnob (T x)
 {
     return std::clamp (x, T (0), T (1));
 }
+
+/** What may go into an echo: full feedback can build up to four times full scale. */
+template <typename T>
+T holdFeedback (T x)
+{
+    return std::clamp (x, T (-4), T (4));
+}

@@ -31,6 +31,7 @@ private:
         for (auto& side : sides)
             side.line.prepare (rate, (size_t) std::lround (longestDelay * rate) + 1, 0.1f);
         lfo.setKind (FxLfo::trapezoid);
+        swingSpeed = -1; // it has to be counted anew
     }
 
     void design() override

@@ -4,6 +4,7 @@
 #include "fx/fxdrysignal.h"
 #include "fx/fxnotelistener.h"
 #include "fx/fxsplicingshifter.h"
+#include "pedals/holdknob.h"
 
 /** One side of a pedal that shifts its echoes, and feeds them back to be shifted again. */
 template <typename T>
@@ -44,7 +45,7 @@ public:
     /** The sound that is to be shifted now. */
     T getEcho (T x, T feedback)
     {
-        line.store (x + feedback * fedBack);
+        line.store (holdFeedback (x + feedback * fedBack));
         const T y = line.read (echoDelay);
         line.advance();
         return y;

@@ -106,6 +106,7 @@ private:
         lowShelf.design ({ rate, Filter::lowShelf, 120, 1, 0.70794576 });
         highPass.design ({ rate, Filter::highPass, 10 });
         lamp.design ({ rate, Filter::lowPass, 15 });
+        pulse = {};
 
         for (size_t i = 0; i < stages.size(); ++i)
         {

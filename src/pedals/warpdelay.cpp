@@ -30,6 +30,7 @@ public:
         {
             side.line.reset();
             side.tap.place = side.speed = side.lastInput = side.lastRead = side.heard = 0;
+            side.tap.end = wayEnd;
             side.steadyCut.reset();
         }
     }
@@ -59,7 +60,7 @@ private:
         auto& [line, tap, speed, lastInput, lastRead, heard, steadyCut] = side;
         const float input = 0.7f * x;
         const float fedBack = std::min (4 * speed, 1.0f) * feedback.get() * heard;
-        line.store (std::clamp (input + fedBack, -loudest, loudest));
+        line.store (holdFeedback (input + fedBack));
 
         const float missing = warp.get() - speed;
         speed += std::abs (missing) >= 0.01f ? (1 - speedPole) * missing : std::clamp (missing, -speedStep, speedStep);
@@ -83,8 +84,6 @@ private:
         return pastStep * presentStep > 0 && std::abs (pastStep - presentStep) < 0.0025f &&
                std::abs (past - present) < 0.0001f && past < side.lastInput && side.lastRead < present;
     }
-
-    static constexpr float loudest = 4; ///< that full feedback can build up
 
     static float holdDelay (float ms) { return std::clamp (ms, 100.0f, 2600.0f); }
 

@@ -1,71 +1,5 @@
 #include "allocationtrap.h"
-#include "fx/fxtests.h"
-#include "pedals/pedals.h"
-
-static constexpr FxPlayer::Register pedals[] = {
-    registerCapoDropTuneWhammySESPCircuits,
-    registerSpringReverbSESPCircuit,
-    registerBbdDelaySESPCircuit,
-    registerOctaviaSESPCircuit,
-    registerDarkDistSESPCircuit,
-    registerDOD250SESPCircuit,
-    registerBossSD1Circuit,
-    registerBossDS1Circuit,
-    registerRossCompCircuit,
-    registerBassEQCircuit,
-    registerKlonCentaurCircuit,
-    registerMorleyWahCircuit,
-    registerFeedbackGenCircuit,
-    registerNimbusModfilterSESPCircuit,
-    registerNimbusAutowahSESPCircuit,
-    registerStonePhaserSESPCircuit,
-    registerNimbusReverbSESPCircuit,
-    registerFeedbackGenCircuit,
-    registerMutronPhaserSESPCircuit,
-    registerUnivibePhaserSESPCircuit,
-    registerRotarySESPCircuit,
-    registerMXRDistPlusCircuit,
-    registerWhiteBoostCircuit,
-    registerDcDistortionCircuit,
-    registerTriFuzzCircuit,
-    registerRoundFuzzCircuit,
-    registerAutoSwellCircuit,
-    registerVoxWahCircuit,
-    registerShimmerSESPCircuit,
-    registerReverseSESPCircuit,
-    registerGateCircuit,
-    registerVolumeCircuit,
-    registerGraphicEQCircuit,
-    registerGonkRingmodCircuit,
-    registerWarpDelaySESPCircuit,
-    registerVibratoSESPCircuit,
-    registerStDoublerCircuit,
-    registerPannerSESPCircuit,
-    registerAcousticSimulatorCircuit,
-    registerNimbusVibratoSESPCircuit,
-    registerNimbusFlangerSESPCircuit,
-    registerFulltoneOCDCircuit,
-    registerFulltoneOCDV2Circuit,
-    registerDynIIICOMPCircuit,
-    registerReverb11SESPCircuit,
-    registerDynDelaySESPCircuit,
-    registerParaEQSESPCircuit,
-    registerNoiseFilterCircuit,
-    registerTapeDelaySESPCircuit,
-    registerSideCompCircuit,
-    registerDODEnvFilterCircuit,
-    registerCrybabyWahCircuit,
-    registerFlangerSESPCircuit,
-    registerMultiChorusSESPCircuit,
-    registerNimbusDelaySESPCircuit,
-    registerHarmonyCircuit,
-    registerChordWhammycircuit,
-    registerPitchDelaycircuit,
-    registerOctavesUpCircuit,
-    registerOctavesCircuit,
-    registerSmartHarmSESPCircuit,
-    registerDetuneSESPCircuit,
-};
+#include "pedals/allpedals.h"
 
 TEST (Pedals, AllocateNothingWhileTheirKnobsTurn)
 {
@@ -75,7 +9,7 @@ TEST (Pedals, AllocateNothingWhileTheirKnobsTurn)
     allocationtrap::isSet = false;
     ASSERT_GT (allocationtrap::allocations, 0) << "the trap is set";
 #endif
-    for (const auto registerTypes : pedals)
+    for (const auto registerTypes : allPedals)
     {
         circuitTypeRegistry registry;
         registerTypes (registry);

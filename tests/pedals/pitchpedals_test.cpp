@@ -69,6 +69,14 @@ TEST (TuningPedals, MoveNotesByTheirInterval)
         }
 }
 
+TEST (TuningPedals, StayInTuneAtTheHighestRate)
+{
+    FxPlayer player (pitchPedals, "capoSESP_circuit", 192000);
+    const auto out = player.set ("iCapoKind", 4).set ("fMix", 1).playSine (440, 1);
+    const double expected = 440 * std::exp2 (5.0 / 12);
+    EXPECT_NEAR (getCents (measurePitch (getEnd (out), 192000, 0.9 * expected, 1.1 * expected), expected), 0, 5);
+}
+
 TEST (TuningPedals, WhatWasSetInMonoHoldsInStereo)
 {
     const struct

@@ -102,6 +102,20 @@ TEST (ShiftedEchoes, TakeAnotherIntervalWithoutAClick)
     }
 }
 
+TEST (ShiftedEchoes, NeverRunAway)
+{
+    const std::pair<FxPlayer::Register, const char*> pedals[] = { { registerChordWhammycircuit, "ChordWhammycircuit" },
+                                                                  { registerPitchDelaycircuit, "PitchDelaycircuit" } };
+    for (const auto& [registerTypes, type] : pedals)
+    {
+        FxPlayer player (registerTypes, type, rate);
+        player.set ("iMode", 13).set ("fPitch", 0.5).set ("fOffset", 0.5); // where they don't shift
+        player.set ("fDelay", 1).set ("fFdbk", 1).set ("fMix", 1).playSine (110, 10);
+        const auto out = player.playSine (165, 10);
+        EXPECT_LT (*std::max_element (out.begin(), out.end()), 6) << type;
+    }
+}
+
 TEST (ChordWhammy, BendsWithItsTreadle)
 {
     FxPlayer player (registerChordWhammycircuit, "ChordWhammycircuit", rate);
