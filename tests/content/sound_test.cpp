@@ -454,6 +454,8 @@ TEST (StarterModules, GainAddsOvertones)
         { "tq47+", "GAIN_PRIMARY", 1, 0.005 },
         { "Magnolia 22", "GAIN_PRIMARY", -1, 0.1 },
         { "Verdell", "DRIVE", -1, 0.02 },
+        { "Warden", "DRIVE", -1, 0.02 },
+        { "Nettle", "DRIVE", -1, 0.02 },
         { "RAT", "DRIVE", -1, 0.02 },
         { "Ridgeford", "DRIVE", -1, 0.02 },
     };
