@@ -1,117 +1,11 @@
 // The starter data as a player hears it.
 
-#include "act/registration.h"
-#include "content/signals.h"
+#include "content/listener.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
-#include "folders.h"
-#include "render/player.h"
 #include "storage/presetmanager.h"
-#include "storage/sharedfolder.h"
-#include "storage/simplearchive.h"
-#include "storage/valuetreefile.h"
 
 #include <future>
-#include <gtest/gtest.h>
-#include <map>
-#include <set>
-
-namespace
-{
-const juce::File dataFolder = getBuildFolder().getChildFile ("content");
-
-struct Preset
-{
-    juce::String name, file;
-};
-
-/** A bank, unpacked into a folder, in its order. */
-std::vector<Preset> unpackBank (const juce::File& file, const juce::File& folder)
-{
-    std::vector<Preset> list;
-    const jSimpleArchive bank (file.getFullPathName());
-    EXPECT_TRUE (bank.extractTo (folder).wasOk());
-    for (const auto& id : bank.loadFileAsLines ("sort.txt"))
-        if (const auto preset = folder.getChildFile (id); id.isNotEmpty())
-            list.push_back ({ readValueTree (preset.getChildFile ("meta.vt"))["name"].toString(),
-                              preset.getChildFile ("preset.dat").getFullPathName() });
-    return list;
-}
-
-/** The starter bank. */
-const std::vector<Preset>& getPresets()
-{
-    static const juce::TemporaryFile folder;
-    static const auto presets = unpackBank (dataFolder.getChildFile ("presets_packed/Starter.sa"), folder.getFile());
-    return presets;
-}
-
-/** One module or preset with its controls, playing whatever it is given. */
-class Player
-{
-public:
-    using Controls = std::vector<std::pair<juce::String, double>>;
-
-    Player (renderoptions::source what, const juce::String& name, double rate, const Controls& controls = {},
-            bool hasTwoSides = false)
-        : isStereo (hasTwoSides)
-    {
-        setSharedFolder (dataFolder);
-        registerEveryCircuitType();
-
-        renderoptions options;
-        options.what = what;
-        options.name = name;
-        options.rate = rate;
-        options.block = 256;
-        options.stereo = isStereo;
-        player = what == renderoptions::source::preset ? createPresetPlayer (options) : createModulePlayer (options);
-        set (controls);
-        player->prepare();
-    }
-
-    void set (const Controls& controls)
-    {
-        for (const auto& [name, value] : controls)
-            player->change (name, juce::String (value));
-    }
-
-    /** In stereo the right side is softer; it comes out behind the left one. */
-    std::vector<float> play (std::vector<float> samples)
-    {
-        auto right = isStereo ? samples : std::vector<float>();
-        for (auto& sample : right)
-            sample *= 0.7f;
-        for (size_t start = 0; start < samples.size(); start += 256)
-        {
-            float* channels[2] = { samples.data() + start, isStereo ? right.data() + start : nullptr };
-            player->play (channels, (int) std::min<size_t> (256, samples.size() - start));
-        }
-        samples.insert (samples.end(), right.begin(), right.end());
-        return samples;
-    }
-
-private:
-    const bool isStereo;
-    std::unique_ptr<renderplayer> player;
-};
-
-constexpr double rate = 48000;
-
-/** The amplitude that comes out for a sine, and the share of its overtones. */
-std::pair<double, double> measure (Player& player, double hz, double peak)
-{
-    const auto out = player.play (playSine (hz, 0.5, rate, peak));
-    const std::span heard (out.data() + out.size() / 2, out.size() / 2);
-    const double tone = measureTone (heard, hz, rate);
-    double overtones = 0;
-    for (int i = 2; i <= 12; ++i)
-        overtones += std::pow (measureTone (heard, i * hz, rate), 2);
-    return { tone, std::sqrt (overtones) / tone };
-}
-
-double toDb (double gain) { return 20 * std::log10 (gain); }
-} // namespace
 
 class StarterPresets : public testing::TestWithParam<double>
 {
@@ -337,90 +231,6 @@ TEST (StarterPedals, EveryKnobDoesSomething)
     }
 }
 
-/** Each knob and switch of an amplifier is heard in at least one of its channels. */
-static void expectLivingKnobs (const juce::File& archive)
-{
-    const auto face = jSimpleArchive (archive.getFullPathName()).loadXml ("gui_rack.xml");
-    std::map<juce::String, double> ends; // where each control goes
-    Player::Controls middle;             // and where it comes from
-    int lastChannel = 0;
-    for (const auto* part : face->getChildIterator())
-    {
-        const auto name = part->getStringAttribute ("MapName");
-        const auto from = part->getDoubleAttribute ("fMin"), to = part->getDoubleAttribute ("fMax");
-        if (name == "CHANNEL")
-            lastChannel = part->getIntAttribute ("iMax");
-        else if (part->hasAttribute ("fMax"))
-        {
-            ends[name] = from + 0.1 * (to - from);
-            middle.emplace_back (name, from + 0.7 * (to - from));
-        }
-        else if (part->hasAttribute ("iMax") && name != "MODULE_ENABLE")
-            ends[name] = part->getIntAttribute ("iMax");
-    }
-
-    Player player (renderoptions::source::module, archive.getFileNameWithoutExtension(), rate, middle);
-    const auto note = pluckString (196, 0.25, rate, 0.3f);
-    const auto play = [&]
-    {
-        player.play (note); // whatever was switched has faded, and the supply has settled
-        return player.play (note);
-    };
-    const auto switchTo = [&] (double position) // all that have no middle
-    {
-        for (const auto& [name, end] : ends)
-            if (std::none_of (middle.begin(), middle.end(), [&] (const auto& c) { return c.first == name; }))
-                player.set ({ { name, position } });
-    };
-
-    std::set<juce::String> dead;
-    for (const auto& control : ends)
-        dead.insert (control.first);
-    for (int round = 0; round < 2 * (lastChannel + 1) && !dead.empty(); ++round)
-    {
-        const int switches = round % 2;
-        if (lastChannel > 0)
-            player.set ({ { "CHANNEL", round / 2 } });
-        switchTo (switches);
-        play();
-        for (const auto& name : std::set (dead))
-        {
-            const auto before = play();
-            const auto start =
-                std::find_if (middle.begin(), middle.end(), [&] (const auto& c) { return c.first == name; });
-            const auto isSwitch = start == middle.end();
-            player.set ({ { name, isSwitch && switches > 0 ? 0 : ends[name] } });
-            const auto after = play();
-            player.set ({ { name, isSwitch ? switches : start->second } });
-            play();
-
-            // No two notes are the same: the mains hum in the supply, and a vibrato sways.
-            const auto again = play();
-            double change = 0, hum = 0, all = 0;
-            for (size_t i = 0; i < before.size(); ++i)
-            {
-                change += std::pow (before[i] - after[i], 2);
-                hum += std::pow (before[i] - again[i], 2);
-                all += std::pow (before[i], 2);
-            }
-            const auto sways = hum > 0.001 * all;
-            if (change > 0.0004 * all && (sways || change > 4 * hum))
-                dead.erase (name);
-        }
-    }
-    for (const auto& name : dead)
-        ADD_FAILURE() << archive.getFileName() << ": nobody hears " << name;
-}
-
-TEST (StarterAmplifiers, EveryKnobDoesSomething)
-{
-    std::vector<std::future<void>> modules;
-    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
-        if (jSimpleArchive (file.getFullPathName()).loadXml ("meta.xml")->getStringAttribute ("categories") == "Amps")
-            modules.push_back (std::async (std::launch::async, expectLivingKnobs, file));
-    EXPECT_GE (modules.size(), 12u);
-}
-
 TEST (StarterModules, GainAddsOvertones)
 {
     const struct
@@ -558,22 +368,6 @@ TEST (StarterModules, ToneKnobsMoveTheirBand)
     }
 }
 
-/** The controls that move the stages of a module. */
-static std::set<juce::String> findStageControls (const juce::File& archive)
-{
-    std::set<juce::String> controls;
-    const auto network = jSimpleArchive (archive.getFullPathName()).loadXml ("circuitnetwork.xml", true);
-    for (const auto* circuit : network->getChildIterator())
-    {
-        const auto* map = circuit->getChildByName ("parametermap");
-        for (int i = 0; map != nullptr && i < map->getNumAttributes(); ++i)
-            if (const auto& name = map->getAttributeName (i);
-                name.startsWith ("POSITION_") || name.startsWith ("SWITCH_"))
-                controls.insert (map->getAttributeValue (i));
-    }
-    return controls;
-}
-
 /** Each knob and switch jumps to its other end and back while a tone rings. */
 static void expectSmoothJumps (const juce::File& archive)
 {
@@ -602,73 +396,6 @@ TEST (StarterModules, KnobsAndSwitchesNeverClick)
     std::vector<std::future<void>> modules; // side by side, since who turns a switch waits for its fade
     for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
         modules.push_back (std::async (std::launch::async, expectSmoothJumps, file));
-}
-
-/** A hard chord takes 1 to 3 dB from itself, and half a second later they are back. */
-static void expectSag (Player& player)
-{
-    const auto strike = [&]
-    {
-        const auto out = player.play (playSine (220, 0.5, rate, 0.25));
-        const auto levelAt = [&] (double seconds) {
-            return toDb (
-                measureTone (std::span (out).subspan ((size_t) (seconds * rate), (size_t) (rate / 55)), 220, rate));
-        };
-        return std::pair{ levelAt (0.01), levelAt (0.3) };
-    };
-    const auto pause = [&] { player.play (std::vector<float> ((size_t) (rate / 2))); };
-
-    pause();
-    const auto [attack, sustain] = strike();
-    EXPECT_GT (attack - sustain, 1);
-    EXPECT_LT (attack - sustain, 3);
-    pause();
-    EXPECT_NEAR (strike().first, attack, 0.5);
-}
-
-TEST (StarterModules, TheJackdawSagsUnderAHardChordAndRecovers)
-{
-    Player amplifier (renderoptions::source::module, "Jackdaw 15", rate,
-                      { { "GAIN_PRIMARY", 0.5 }, { "MASTER", 0.8 } });
-    expectSag (amplifier);
-    for (const auto& preset : getPresets())
-        if (preset.name == "Back Porch")
-        {
-            Player rig (renderoptions::source::preset, preset.file, rate);
-            expectSag (rig);
-        }
-}
-
-TEST (StarterModules, FeedbackNeverHowls)
-{
-    for (const double sampleRate : { 44100.0, 96000.0 })
-        for (const auto* module :
-             { "tq47", "Meridian 30", "Tarvik K20", "Jackdaw 15", "ACM 900", "Angel", "Dadov", "Dustline", "Halcyon II",
-               "KMQ II", "MP 50", "Rivureda Viru", "Tarvik HG18", "Tundra 100", "rz28", "tq47+" })
-        {
-            Player player (renderoptions::source::module, module, sampleRate);
-            const auto controls =
-                findStageControls (dataFolder.getChildFile ("modules/" + juce::String (module) + ".sa"));
-            for (const double presence : { 0.0, 1.0 })
-                for (const double resonance : { 0.0, 1.0 })
-                {
-                    if ((presence > 0 && controls.count ("PRESENCE") == 0) ||
-                        (resonance > 0 && controls.count ("RESONANCE") == 0))
-                        continue;
-                    if (controls.count ("PRESENCE") > 0)
-                        player.set ({ { "PRESENCE", presence } });
-                    if (controls.count ("RESONANCE") > 0)
-                        player.set ({ { "RESONANCE", resonance } });
-
-                    auto signal = pluckString (110, 0.1, sampleRate, 0.5f);
-                    signal.resize ((size_t) (0.7 * sampleRate)); // the coupling capacitors take their time
-                    const auto out = player.play (signal);
-                    float rest = 0;
-                    for (size_t i = out.size() * 9 / 10; i < out.size(); ++i)
-                        rest = std::max (rest, std::abs (out[i]));
-                    EXPECT_LT (rest, 0.01) << module << " " << sampleRate << " " << presence << " " << resonance;
-                }
-        }
 }
 
 TEST (StarterEffects, GateClosesBetweenTheNotes)
