@@ -14,7 +14,8 @@ TEST (Pedals, KeepNothingOfAnotherRate)
                 FxPlayer used (registerTypes, type.typeName, before), fresh (registerTypes, type.typeName, now);
                 const auto tree = fresh.getCircuit().getParameterTree().createCopy();
                 for (int i = 0; i < tree.getNumProperties(); ++i)
-                    if (const auto name = tree.getPropertyName (i).toString(); name[0] == 'f' && double (tree[name]) == 0)
+                    if (const auto name = tree.getPropertyName (i).toString();
+                        name[0] == 'f' && double (tree[name]) == 0)
                         for (auto* player : { &used, &fresh })
                             player->set (name, 0.5);
                 used.playSine (220, 0.3);
