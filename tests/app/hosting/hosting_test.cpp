@@ -84,7 +84,10 @@ TEST_F (Hosting, GetsThroughPluginsThatCrashAndHangAndPlaysTheGoodOne)
                            {
                                if (!line.contains ("Hangs.vst3"))
                                    return;
-                               juce::Thread::sleep (500); // by now it hangs: before, the scanner would just end
+                               // The scanner may still end politely until it loads the plug-in.
+                               const auto loading = getSharedFile ("VST_crashed_64bit.txt");
+                               while (!loading.loadFileAsString().contains ("Hangs"))
+                                   juce::Thread::sleep (10);
                                stoppedAt = juce::Time::getMillisecondCounter();
                                first.stop();
                            })
