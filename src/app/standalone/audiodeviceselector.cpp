@@ -57,8 +57,8 @@ void jAudioDeviceSelectorComponent::comboBoxChanged (juce::ComboBox*)
 
 void jAudioDeviceSelectorComponent::updateAllControls()
 {
-    types.setText (devices.getCurrentAudioDeviceType(), juce::dontSendNotification);
-    auto* const type = devices.getCurrentDeviceTypeObject();
+    auto* const type = devices.getCurrentDeviceTypeObject(); // the first one while none is chosen
+    types.setText (type != nullptr ? type->getTypeName() : juce::String(), juce::dontSendNotification);
     if (settings != nullptr && &settings->getType() != type)
         settings = nullptr;
     if (settings == nullptr && type != nullptr)

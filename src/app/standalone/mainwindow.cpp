@@ -189,7 +189,7 @@ void theWindow::refreshGigSlots()
 
 void theWindow::loadGig()
 {
-    gigFiles.browse (gig.get(), "Load gig-file", ".xml", "*.xml", false, getGigFolder(),
+    gigFiles.browse (editor, "Load gig-file", ".xml", "*.xml", false, getGigFolder(),
                      [this] (const juce::String& path)
                      {
                          const auto xml = parseForeignXml (juce::File (path));
@@ -202,7 +202,7 @@ void theWindow::loadGig()
 
 void theWindow::saveGig()
 {
-    gigFiles.browse (gig.get(), "Save gig-file", ".xml", "*.xml", true, getGigFolder(),
+    gigFiles.browse (editor, "Save gig-file", ".xml", "*.xml", true, getGigFolder(),
                      [this] (const juce::String& path)
                      {
                          juce::XmlElement::TextFormat format;

@@ -15,9 +15,10 @@ void ticklist::setNames (const juce::StringArray& newNames)
     repaint();
 }
 
-void ticklist::paint (juce::Graphics& g)
+/** Not before: the list's view covers whatever lies below it. */
+void ticklist::paintOverChildren (juce::Graphics& g)
 {
-    ListBox::paint (g);
+    ListBox::paintOverChildren (g);
     if (!names.isEmpty())
         return;
     g.setColour (juce::Colours::grey);

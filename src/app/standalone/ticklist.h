@@ -6,7 +6,7 @@
 class ticklist : public juce::ListBox, private juce::ListBoxModel
 {
 public:
-    void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
 
 protected:
     explicit ticklist (const juce::String& textWhenEmpty);

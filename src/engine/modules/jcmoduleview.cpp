@@ -93,12 +93,12 @@ void jcModule::showRealtimeMessage (const juce::String& id, const juce::String& 
 void jcModule::chooseUserImpulses()
 {
     tellEditor (
-        [this] (engineeditor&)
+        [this] (engineeditor& editor)
         {
             impulseChooser = std::make_unique<juce::FileChooser> (
                 "Select IRs to Import (*.wav, *.ogg, *.opus)",
                 juce::File::getSpecialLocation (juce::File::userDocumentsDirectory), "*.wav;*.ogg;*.opus", true, false,
-                getGuiParentComponent());
+                &editor.getComponent());
             impulseChooser->launchAsync (
                 juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles |
                     juce::FileBrowserComponent::canSelectMultipleItems,

@@ -71,6 +71,15 @@ TEST_F (Devices, AreChosenAndGrowTheDialog)
     auto& outputs = findBelow<juce::ComboBox> ("Output:");
     EXPECT_EQ (outputs.getText(), "<< none >>");
 
+    // Its lines, or that there are none.
+    auto& midiInputs = findBelow<ticklist> ("Midi inputs:");
+    const auto picture = midiInputs.createComponentSnapshot (midiInputs.getLocalBounds());
+    float brightest = 0;
+    for (int x = 0; x < picture.getWidth(); ++x)
+        for (int y = 0; y < picture.getHeight(); ++y)
+            brightest = std::max (brightest, picture.getPixelAt (x, y).getBrightness());
+    EXPECT_GT (brightest, 0.4f);
+
     outputs.setSelectedId (1);
     wait (100);
     ASSERT_NE (devices.getCurrentAudioDevice(), nullptr);

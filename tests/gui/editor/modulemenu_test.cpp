@@ -85,6 +85,14 @@ TEST_F (ModuleMenu, PresetsAreReplacedOnlyWhenThePlayerAgrees)
         press (answer);
     };
     pedal.setParameter ("DRIVE", 0.25);
+    choose (pedal, { "Module presets...", "Save..." });
+    auto* const chooser = findComponent<juce::FileChooserDialogBox> ([] (auto&) { return true; });
+    ASSERT_NE (chooser, nullptr);
+    const auto area = editor->getLocalArea (chooser, chooser->getLocalBounds());
+    EXPECT_TRUE (editor->getLocalBounds().contains (area)) << area.toString();
+    EXPECT_GT (area.getWidth(), editor->getWidth() * 3 / 4) << "it has the size of everything else";
+    press ("Cancel");
+
     save ("Cancel");
     EXPECT_EQ (preset.loadFileAsString(), "precious");
     save ("Replace");

@@ -23,6 +23,16 @@
 #include "gui/framework/lookandfeel/lookandfeel.h"
 #include "storage/sharedfolder.h"
 
+namespace
+{
+void setGuiScalingOfAll (juce::Component& component, double scale)
+{
+    setGuiScaling (component, scale);
+    for (auto* const child : component.getChildren())
+        setGuiScalingOfAll (*child, scale);
+}
+} // namespace
+
 void installEngineEditor()
 {
     registerEveryCircuitType();
@@ -167,6 +177,27 @@ void jEngineGUI::handleCommandMessage (int commandId)
         deleteView (kind);
         layoutChainView();
     }
+}
+
+/** JUCE's file choosers know nothing of the GUI scale: they are enlarged as a whole, as far as there is room. */
+void jEngineGUI::childrenChanged()
+{
+    for (auto* const child : getChildren())
+        if (dynamic_cast<juce::FileChooserDialogBox*> (child) != nullptr && !child->isTransformed())
+        {
+            constexpr double width = 620, height = 520; // with a little air around it
+            const auto scale = std::min ({ getGuiScaling (this), getWidth() / width, getHeight() / height });
+            const auto centre = getLocalBounds().getCentre();
+            setGuiScalingOfAll (*child, 1.0);
+            child->setTransform (juce::AffineTransform::scale ((float) scale, (float) scale, (float) centre.x,
+                                                               (float) centre.y));
+            juce::MessageManager::callAsync ( // JUCE gives it its size and place after this
+                [chooser = SafePointer (child), centre]
+                {
+                    if (chooser != nullptr)
+                        chooser->setCentrePosition (centre);
+                });
+        }
 }
 
 void jEngineGUI::timerCallback (int timerId)

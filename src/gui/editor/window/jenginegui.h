@@ -100,6 +100,7 @@ public:
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
     void handleCommandMessage (int commandId) override;
+    void childrenChanged() override;
 
 private:
     enum commands
