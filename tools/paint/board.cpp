@@ -4,7 +4,8 @@
 
 namespace
 {
-// The board lies on a floor as high as the view of the tallest window; pedals of 288 stand 105 below its upper edge, cables have their place above.
+// The board lies on a floor as high as the view of the tallest window; pedals of 288 stand 105 below its upper edge,
+// cables have their place above.
 constexpr float boardHeight = 500, railTop = 16, railBottom = 22, endWidth = 62, inset = 16;
 constexpr float tileWidth = 240, lowerTile = 70, seam = 30;
 
@@ -176,7 +177,8 @@ void paintLight (Gallery& gallery)
         [&] (float x, float y) { return 0.30f * spot ((x - 360) / 360, (y - 130) / 290); }, colour ("fff1dc"));
     shade (
         "rug-highlight.png", 680, 300,
-        [&] (float x, float y) { return 0.13f * spot ((x - 340) / 340, (y - 110) / 190); }, colour ("fff4e4"));
+        [&] (float x, float y) { return 0.13f * spot ((x - 340) / 340, (y - 110) / (y < 110 ? 110 : 190)); },
+        colour ("fff4e4")); // reaches no edge of the picture, which would be seen
 }
 
 /** A strip of white tape with a word to the crew. */

@@ -49,7 +49,8 @@ void jComponentWithPedalBackground::resized()
 {
     const auto centred = (viewport.getWidth() - addButton.getWidth()) / 2;
     const auto isRoomLeft = pedalRowEnd < viewport.getWidth() / 4 - addButton.getWidth() / 2;
-    addButton.setTopLeftPosition (isRoomLeft ? centred : pedalRowEnd + (int) (150 * scale), (areaHeight - addButton.getHeight()) / 2);
+    addButton.setTopLeftPosition (isRoomLeft ? centred : pedalRowEnd + (int) (150 * scale),
+                                  (areaHeight - addButton.getHeight()) / 2);
 }
 
 void jComponentWithPedalBackground::renderBoard()

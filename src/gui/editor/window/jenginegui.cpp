@@ -189,8 +189,8 @@ void jEngineGUI::childrenChanged()
             const auto scale = std::min ({ getGuiScaling (this), getWidth() / width, getHeight() / height });
             const auto centre = getLocalBounds().getCentre();
             setGuiScalingOfAll (*child, 1.0);
-            child->setTransform (juce::AffineTransform::scale ((float) scale, (float) scale, (float) centre.x,
-                                                               (float) centre.y));
+            child->setTransform (
+                juce::AffineTransform::scale ((float) scale, (float) scale, (float) centre.x, (float) centre.y));
             juce::MessageManager::callAsync ( // JUCE gives it its size and place after this
                 [chooser = SafePointer (child), centre]
                 {
