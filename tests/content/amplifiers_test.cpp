@@ -84,8 +84,13 @@ TEST (StarterAmplifiers, EveryKnobDoesSomething)
 {
     std::vector<std::future<void>> modules;
     for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
-        if (jSimpleArchive (file.getFullPathName()).loadXml ("meta.xml")->getStringAttribute ("categories") == "Amps")
+    {
+        const jSimpleArchive archive (file.getFullPathName());
+        // The knobs of a module that plays clones wait for a clone.
+        const auto isClone = archive.loadFileAsString ("circuitnetwork.xml").contains ("act_profiler");
+        if (archive.loadXml ("meta.xml")->getStringAttribute ("categories") == "Amps" && !isClone)
             modules.push_back (std::async (std::launch::async, expectLivingKnobs, file));
+    }
     EXPECT_GE (modules.size(), 12u);
 }
 
