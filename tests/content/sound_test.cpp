@@ -205,6 +205,8 @@ TEST (StarterPedals, EveryKnobDoesSomething)
         const int circuits = archive.loadXml ("circuitnetwork.xml")->getNumChildElements();
         if (!archive.fileExists ("gui_pedal.xml") || circuits > 3 || circuits == 0)
             continue; // an amplifier, or something as large; or the place for a plug-in, which is empty
+        if (file.getFileNameWithoutExtension() == "Tone Match")
+            continue; // first it has to learn
         const auto play = [&] (const Player::Controls& controls)
         {
             const auto name = file.getFileNameWithoutExtension();

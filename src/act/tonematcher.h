@@ -1,0 +1,85 @@
+#pragma once
+
+#include "act/spectrumfetch.h"
+#include "common/glide.h"
+#include "engine/matching/frequencymatcher.h"
+#include <juce_gui_basics/juce_gui_basics.h>
+
+class II_circuit;
+
+/** Makes one sound like another. It learns the tone of a source and that of a target, each while it plays or from a
+    recording, and plays the correction between them once the player switches it on. */
+class tonematcher : private juce::Timer
+{
+public:
+    explicit tonematcher (II_circuit& owner);
+    ~tonematcher() override;
+
+    // The circuit's own part. Any thread but the audio thread.
+    void declareParameters();
+    void applyParameters();
+    void initFromParameters();
+    void parameterChanged (const juce::String& name, const juce::var& value);
+    /** Void for names that are no read-outs. */
+    juce::var getReadOut (const juce::String& name);
+    bool hasState() const;
+    void getState (juce::MemoryBlock& destination);
+    void setState (const juce::MemoryBlock& source);
+
+    // The audio thread
+    /** Once for each sample, before the channels. Returns the level for them. */
+    float listen (float mono)
+    {
+        if (recording != nullptr && recording->getProgress() < 1.0)
+            recording->addSample (mono);
+        return level.next();
+    }
+    float process (float x, int channel) { return matcher.processSample (x, channel); }
+
+private:
+    /** As "iMode" has it. */
+    enum mode
+    {
+        learningSource = 0,
+        matching = 1,
+        learningTarget = 2
+    };
+    using profile = frequencymatcher::profile;
+
+    void setMode (int newMode, bool isForced, bool keepsTransform);
+    bool canListen();
+    void finishWhenComplete();
+    void computeTransform();
+    void setTransformEnabled (bool shouldMatch);
+    bool isTransformEnabled() const { return matcher.isMatchingActive(); }
+    bool hasTransform() const;
+    void updateLevel (bool glides);
+    void setLearned (profile newProfile, bool isTarget);
+    profile getLearned (bool isTarget) const;
+    profile getListening() const;
+    void loadProfile (bool isTarget);
+    void saveProfile (bool isTarget);
+    void chooseFile (bool isSaving, std::function<void (const juce::File&)> whenChosen);
+    void nameModule (const juce::String& name);
+    juce::String describe() const;
+    juce::CriticalSection* getAudioLock() const;
+    void timerCallback() override;
+
+    II_circuit& circuit;
+    frequencymatcher matcher{ "coract_rack" };
+    juce::CriticalSection modeLock; ///< comes before all others
+    std::atomic<int> current{ matching };
+    spectrumfetch sourceFetch, targetFetch;
+    int fetchedTransform = nextInstanceNumber();
+    std::unique_ptr<juce::FileChooser> chooser;
+
+    // Of a preset, until the sample rate is known
+    juce::MemoryBlock storedState;
+    double storedRate = 0.0;
+
+    // Under the audio lock
+    profile recording;
+    glide<float> level{ 1.0f };
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (tonematcher)
+};
