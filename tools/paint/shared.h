@@ -17,3 +17,4 @@ Paintings paintPedalboard();
 Paintings paintTitleBar();
 Paintings paintBrowser();
 Paintings paintSplash();
+Paintings paintWizard();

@@ -8,6 +8,7 @@
 #include "gui/act/act_description_entry.h"
 #include "gui/act/input_act_reset_ir.h"
 #include "gui/act/profilingprogress.h"
+#include "gui/act/wizardpages.h"
 #include "gui/editor/browser/presetmanager.h"
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/title/jtitlegui.h"
@@ -36,6 +37,7 @@ void setGuiScalingOfAll (juce::Component& component, double scale)
 void installEngineEditor()
 {
     registerEveryCircuitType();
+    installWizardPages();
     setEngineEditorCreator ([] (jcEngine& engine, jAudioProcessor& processor)
                             { return new jEngineGUI (engine, processor); });
     setActBrowserOpener ([] (const actbrowserrequest& r)

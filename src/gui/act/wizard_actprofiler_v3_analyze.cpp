@@ -1,0 +1,195 @@
+#include "gui/act/wizard_actprofiler_v3_analyze.h"
+
+#include "common/userdoor.h"
+#include "gui/act/jcontrolanywhere.h"
+#include "storage/sharedfolder.h"
+
+namespace
+{
+constexpr auto demoOption = "AC_demo", lastStep = "actprofiler_demo_software";
+const juce::Rectangle<int> statusArea{ 384, 262, 320, 40 };
+
+/** How a circuit tells its dialog of its work. */
+enum command
+{
+    dialogShown = 50,
+    progressMade = 52,
+    messageLeft = 53
+};
+
+constexpr auto graphElement =
+    R"(  <jGraph x="129" y="253" cx="320" cy="152" MapName="RESPONSE" bToggle="1"
+              bFader="0" iMomentaryButtonValue="1" fMin="0" fMax="1" fLog="0"
+              bFloatTooltipIsLog="1" fTipMin="0" fTipMax="0" bg="standard"
+              bgscale="100" colLabel="bc0d0a1e" fLabelSize="11" typeface=""
+              fLabelSizeHorizScale="1" fAmount="1" fAmount2="1" tipformat=""
+              tipformat_integer="" bCentreText="0" bGlassyHighlight="204" bUseInfo1="1"
+              bUseInfo2="1" bUseInfo3="0" bUseInfo4="0" iCondition1="0" bForceSiblingRefresh="0"/>)";
+} // namespace
+
+wizard_actprofiler_v3_analyze::wizard_actprofiler_v3_analyze (clonecircuit& cloner, genericlistener* wizard)
+    : wizardComponentAdvanced (cloner, wizard, analyze),
+      graph (
+          add (std::make_unique<jControlAnywhere> (this, cloner.getCircuit().getUserData()), { 384, 104, 320, 152 })),
+      status (addText ({}, statusArea)),
+      cancel (addButton ("CANCEL", { 288, 352, 150, 24 }, [this] { goTo ("done"); })),
+      back (addButton ("BACK", { 104, 352, 150, 24 }, [this] { goTo ("start"); })),
+      guitar (addButton ("GUITAR", { 64, 304, 104, 24 }, [this] { saveTestTone (false); })),
+      bass (addButton ("BASS", { 188, 304, 104, 24 }, [this] { saveTestTone (true); })),
+      load (addButton ("LOAD CLIP", { 472, 308, 150, 24 }, [this] { loadClip(); })),
+      next (addButton ("FINALIZE...", { 472, 352, 150, 24 }, [this] { goTo ("finalize"); }))
+{
+    graph.load (graphElement);
+
+    using side = juce::Justification;
+    addText ("CREATE TARGET TEST CLIP", { 24, 72, 200, 24 }, side::centredLeft, true);
+    addText ("Rig Mirror will need a recorded clip of the amp you wish to clone.\n\nLive amps benefit from Rig Mirrors "
+             "generated test tone. Load it into your favourite DAW. Route the test tone to output of the DAW, and plug "
+             "it into the target amp. At the same time, record the output of the amp with a Mic. \nThe recorded clip "
+             "can then be loaded into the next step, \"LOAD CLIP\".",
+             { 24, 102, 320, 186 }, side::topLeft);
+    addText ("DOWNLOAD TEST TONE CLIP:", { 80, 280, 215, 24 });
+    addText ("LOAD TARGET CLIP", { 376, 72, 150, 24 }, side::centredLeft, true);
+
+    auto& demo = add (std::make_unique<juce::ToggleButton> ("Demo"), { 636, 308, 72, 24 });
+    demo.setTooltip ("Play a demonstration of the result when done.");
+    demo.setToggleState (readOptionFlag (demoOption, true), juce::dontSendNotification);
+    demo.onClick = [&demo] { writeOptionFlag (demoOption, demo.getToggleState()); };
+
+    cloner.getCircuit().attachRealtimeDialog (this);
+    updateButtons();
+    show();
+    startTimer (100);
+}
+
+wizard_actprofiler_v3_analyze::~wizard_actprofiler_v3_analyze()
+{
+    stopTimer();
+    if (auto* const cloner = getCloner())
+    {
+        cloner->getCircuit().attachRealtimeDialog (nullptr);
+        cloner->cancelAnalysis();
+    }
+}
+
+void wizard_actprofiler_v3_analyze::updateButtons()
+{
+    const bool isFree = analysisDone || !analysisRunning;
+    const bool isBass = (int) getModuleValue ("CHARACTER") == bassCharacter;
+    for (auto* const always : { &cancel, &back, &load })
+        always->setEnabled (isFree);
+    guitar.setEnabled (isFree && !isBass);
+    bass.setEnabled (isFree && isBass);
+    next.setEnabled (analysisDone);
+}
+
+//==== Clips ====
+void wizard_actprofiler_v3_analyze::loadClip()
+{
+    auto* const cloner = getCloner();
+    if (cloner == nullptr)
+        return;
+    cloner->chooseRecordedClips (
+        [page = SafePointer<wizard_actprofiler_v3_analyze> (this)] (bool isRunning, const juce::String& reason)
+        {
+            if (page == nullptr)
+                return;
+            page->status.setText (reason, juce::dontSendNotification);
+            if (!isRunning)
+                return;
+            page->analysisRunning = true;
+            page->analysisDone = false;
+            page->updateButtons();
+        });
+}
+
+void wizard_actprofiler_v3_analyze::saveTestTone (bool forBass)
+{
+    if (auto* const cloner = getCloner())
+        cloner->saveTestTone (forBass,
+                              [] (bool wasSaved)
+                              {
+                                  if (wasSaved)
+                                      notifyUser ("At which time the recorded amp clip is available, you may continue "
+                                                  "with \"LOAD CLIP\".\nIf you need to close this wizard, please "
+                                                  "return here at a later time.");
+                              });
+}
+
+//==== The analysis ====
+void wizard_actprofiler_v3_analyze::timerCallback()
+{
+    auto* const cloner = getCloner();
+    if (!analysisRunning || cloner == nullptr)
+        return;
+    if (!analysisDone && !cloner->isAnalysing()) // it was given up
+    {
+        analysisRunning = false;
+        updateButtons();
+    }
+    graph.setValue ("RESPONSE", cloner->getCircuit().getParameterRaw ("FETCH_TARGET"));
+    repaint();
+}
+
+void wizard_actprofiler_v3_analyze::handleCommandMessage (int commandId)
+{
+    if (commandId == dialogShown)
+        progress = {};
+    else if (commandId == progressMade && getCloner() != nullptr)
+        progress = getCloner()->getCircuit().getRealtimeDialogState();
+    else if (commandId == messageLeft)
+        return takeMessage();
+    else
+        return;
+    repaint();
+}
+
+/** The end of a step: the circuit goes on from here, on the message thread. */
+void wizard_actprofiler_v3_analyze::takeMessage()
+{
+    auto* const cloner = getCloner();
+    juce::String name, text;
+    if (cloner == nullptr)
+        return;
+    const SafePointer stillHere (this);
+    if (cloner->getCircuit().takeRealtimeMessage (name, text))
+        cloner->getCircuit().parameterChanged (name, text);
+    if (stillHere == nullptr)
+        return;
+    if (name.equalsIgnoreCase (lastStep))
+    {
+        analysisDone = true;
+        updateButtons();
+    }
+    progress.text.clear();
+    progress.value = progress.from;
+    repaint();
+}
+
+void wizard_actprofiler_v3_analyze::paint (juce::Graphics& g)
+{
+    if (!analysisRunning || analysisDone)
+        return;
+    g.addTransform (juce::AffineTransform::scale ((float) scale));
+    g.setFont (15.0f);
+    const auto text = juce::StringArray::fromLines (progress.text)[0];
+    g.setColour (juce::Colours::white);
+    g.drawFittedText (text, statusArea.withTrimmedBottom (6), juce::Justification::centredTop, 1);
+
+    const auto bar = statusArea.withHeight (20).withY (statusArea.getY() +
+                                                       (text.isNotEmpty() ? 20 : statusArea.getHeight() / 2 - 10));
+    const juce::Colour colour (0x665577ff);
+    const double share = juce::jlimit (0.0, 1.0, progress.value / 100.0);
+    g.setColour (colour.withMultipliedAlpha (0.125f));
+    g.fillRect (bar);
+    g.setColour (colour);
+    g.fillRect (bar.withWidth ((int) (bar.getWidth() * share)));
+    g.setColour (juce::Colours::black);
+    g.drawRect (bar);
+    if (progress.value <= 0.0)
+        return;
+    g.setColour (juce::Colours::white);
+    g.drawText (progress.unit == "%" ? juce::String ((int) (100 * share)) + "%"
+                                     : juce::String (progress.value, 1) + " " + progress.unit,
+                bar, juce::Justification::centred);
+}

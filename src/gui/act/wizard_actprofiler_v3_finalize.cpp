@@ -1,0 +1,51 @@
+#include "gui/act/wizard_actprofiler_v3_finalize.h"
+
+#include "gui/framework/dialogs/coloureditor.h"
+
+wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (clonecircuit& cloner, genericlistener* wizard)
+    : wizardComponentAdvanced (cloner, wizard, finalize)
+{
+    using side = juce::Justification;
+    addText ("FINALIZE", { 24, 72, 150, 24 }, side::centredLeft, true);
+    addText (
+        "Now, name your new ACT amp clone and save it. If you like, you can also skin your new amp clone with your "
+        "own graphic. Once saved, you will be able to load and play your new amp clone in both this app and the "
+        "ACT Lumetra player in Corvane. You can also tweak your amp clone with the ACT Rig Mirror standard "
+        "controls and advanced EQ controls.",
+        { 24, 102, 320, 186 }, side::topLeft);
+
+    addText ("AMP CLONE NAME", { 380, 96, 123, 24 });
+    auto& name = add (std::make_unique<juce::TextEditor>(), { 512, 96, 190, 24 });
+    name.setText (getModuleValue ("MODULE_FRIENDLY_NAME").toString());
+
+    add (std::make_unique<juce::GroupComponent> (juce::String(), "CUSTOMIZATIONS"), { 384, 144, 318, 128 });
+    addText ("Background skin:", { 394, 168, 140, 24 }, side::centredRight);
+    addText ("Text Color:", { 394, 200, 136, 24 }, side::centredRight);
+    auto& colour = add (std::make_unique<ColourEditorComponent>(), { 548, 200, 140, 24 });
+    colour.setEditedColour (juce::Colours::black);
+
+    const auto addChooser = [this] (const char* text, juce::Rectangle<int> place, void (II_circuit::*openChooser) (int))
+    {
+        addButton (text, place,
+                   [this, openChooser]
+                   {
+                       if (auto* const circuit = getCloner())
+                           (circuit->getCircuit().*openChooser) (0);
+                   });
+    };
+    addChooser ("BROWSE...", { 548, 168, 140, 24 }, &II_circuit::customiseBackground);
+    addChooser ("KNOB GRAPHICS...", { 396, 232, 140, 24 }, &II_circuit::customiseControls);
+    addChooser ("KNOB BACK...", { 548, 232, 140, 24 }, &II_circuit::customiseSkin);
+
+    addButton ("BACK", { 128, 352, 150, 24 }, [this] { goTo ("analyze"); });
+    addButton ("DONE", { 472, 296, 150, 24 },
+               [this, &name, &colour]
+               {
+                   if (auto* const circuit = getCloner())
+                       circuit->getCircuit().setTextAndVectorColour (colour.getEditedColour().getARGB());
+                   if (name.getText().isNotEmpty())
+                       setModuleValue ("MODULE_FRIENDLY_NAME", name.getText());
+                   goTo ("done");
+               });
+    show();
+}
