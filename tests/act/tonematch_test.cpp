@@ -1,6 +1,6 @@
 // The tone match of a module, and the analyser.
 
-#include "act/registration.h"
+#include "act/matchingcircuits.h"
 #include "circuit/circuitregistry.h"
 #include "common/decibels.h"
 #include "dsp/genfilter.h"
@@ -23,7 +23,7 @@ protected:
     {
         static const bool isRegistered = []
         {
-            registerActProfilerCircuits (circuitTypeRegistry::getInstance());
+            registerMatchingCircuits (circuitTypeRegistry::getInstance());
             return true;
         }();
         juce::ignoreUnused (isRegistered);

@@ -66,11 +66,21 @@ void paintStrip (Gallery& gallery, const KnobLook& look, int width)
     look.paint (thumbnail, centre, knobRadius (width), 0.62f);
     gallery.picture (name + "_jcontrolfilmstrip_thumbnail.png", thumbnail, false);
 }
+
+/** The one that chooses what kind of amplifier is cloned. */
+void paintWizardKnob (Gallery& gallery)
+{
+    constexpr int width = 100;
+    gallery.strip ("rz28 2larger wider brighter_E.r.filmstrip", width, width, 51,
+                   [] (Canvas& canvas, float place) {
+                       findKnobLook ("Teal").paint (canvas, { width / 2, width / 2 }, knobRadius (width), place);
+                   });
+}
 } // namespace
 
 Paintings paintKnobs()
 {
-    Paintings result;
+    Paintings result{ { "shared", "knob of the wizard", paintWizardKnob } };
     for (const auto width : widths)
     {
         for (const auto& look : knobLooks())

@@ -17,4 +17,3 @@ Paintings paintPedalboard();
 Paintings paintTitleBar();
 Paintings paintBrowser();
 Paintings paintSplash();
-Paintings paintWizard();

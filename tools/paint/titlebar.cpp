@@ -33,6 +33,15 @@ void paintGround (Gallery& gallery)
     gallery.photo ("TitleBar/ground.png", canvas, juce::Colour (0xff13131c));
 }
 
+/** The name at the top of the cloning wizard, on black. The first 40 pixels lie beyond the edge of the page. */
+void paintWizardTitle (Gallery& gallery)
+{
+    Canvas canvas (301, 44);
+    const auto name = placeLine (setLine ("rig mirror", "LeagueSpartan-Bold", 27), 56, 30, 0);
+    canvas.ink (canvas.shape (name), colour ("f1ede4"));
+    gallery.picture ("wizard_title.png", canvas);
+}
+
 enum class State
 {
     off,
@@ -128,6 +137,7 @@ void paintAddDevice (Gallery& gallery)
 Paintings paintTitleBar()
 {
     Paintings result{ { "shared", "title bar", paintGround },
+                      { "shared", "title of the wizard", paintWizardTitle },
                       { "shared", "add button", paintAddButton },
                       { "shared", "add device", paintAddDevice } };
     for (const auto* name : { "Stomps", "Amps", "Effects" })

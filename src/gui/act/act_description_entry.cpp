@@ -9,16 +9,10 @@ act_description_entry::act_description_entry (juce::Component* parent, genericli
         label->setFont (15.0f);
     for (juce::Component* const child : std::initializer_list<juce::Component*>{ &message, &name, &nameLabel })
         addAndMakeVisible (child);
-    setSize (600, 1000);
-    fitToContent (true, false);
-}
-
-void act_description_entry::resized()
-{
-    jpseudomodaldialog::resized();
     message.setBounds (8, 24, 544, 40);
-    name.setBounds (24, 107, 512, 24);
     nameLabel.setBounds (24, 83, 360, 24);
+    name.setBounds (24, 107, 512, 24);
+    fitToContent (true, true);
 }
 
 void act_description_entry::beforeClose (const juce::String&, const juce::var&, const juce::var&, const juce::var&)

@@ -9,7 +9,6 @@ class act_description_entry : public jpseudomodaldialog
 public:
     act_description_entry (juce::Component* parent, genericlistener* listener, const jSimpleArchive* archive);
 
-    void resized() override;
     void beforeClose (const juce::String&, const juce::var&, const juce::var&, const juce::var&) override;
 
 private:

@@ -27,19 +27,14 @@ input_act_reset_ir::input_act_reset_ir (juce::Component* parent, genericlistener
     askAgain.setToggleState ((int) listener->ask (askSetting) == 1, juce::dontSendNotification);
     askAgain.onClick = [this] { askAgainChanged(); };
     record.onClick = [this] { closeWithResult ("pickupprofilenow"); };
-    setSize (600, 1000);
-    fitToContent (true, false);
-}
 
-void input_act_reset_ir::resized()
-{
-    jpseudomodaldialog::resized();
     message.setBounds (24, 24, 544, 48);
-    record.setBounds (304, 143, 206, 24);
-    profiles.setBounds (64, 143, 216, 24);
     listLabel.setBounds (96, 121, 150, 24);
     recordLabel.setBounds (328, 121, 150, 24);
+    profiles.setBounds (64, 143, 216, 24);
+    record.setBounds (304, 143, 206, 24);
     askAgain.setBounds (200, 186, 184, 24);
+    fitToContent (true, true);
 }
 
 void input_act_reset_ir::askAgainChanged()

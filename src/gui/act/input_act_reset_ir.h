@@ -12,7 +12,6 @@ public:
     /** Needs a listener. */
     input_act_reset_ir (juce::Component* parent, genericlistener* listener, const jSimpleArchive* archive);
 
-    void resized() override;
     /** The list. */
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2 = {},
               const juce::var& value3 = {}) override;

@@ -1,23 +1,10 @@
 #include "gui/act/wizardcomponentadvanced.h"
 
 #include "gui/act/jcontrolanywhere.h"
-#include "gui/framework/control/guiscale.h"
-
-#include <juce_audio_processors/juce_audio_processors.h>
-
-namespace
-{
-/** The module's panel may be smaller than a page, and is made anew while the clone is analysed. */
-juce::Component* findWindow (II_circuit& circuit)
-{
-    auto* const panel = circuit.getGuiComponent();
-    auto* const editor = panel != nullptr ? panel->findParentComponentOfClass<juce::AudioProcessorEditor>() : nullptr;
-    return editor != nullptr ? editor : panel;
-}
-} // namespace
 
 wizardComponentAdvanced::wizardComponentAdvanced (clonecircuit& circuit, genericlistener* wizard, step shownStep)
-    : jpseudomodaldialog (findWindow (circuit.getCircuit()), wizard, circuit.getCircuit().getUserData(), {}, {}, true),
+    : jpseudomodaldialog (circuit.getCircuit().getGuiComponent(), wizard, circuit.getCircuit().getUserData(), {}, {},
+                          true),
       scale (getGuiScaling (this)), owner (&circuit)
 {
     add (std::make_unique<wizard_actprofiler_v3_header> (circuit.getCircuit().getUserData(), shownStep),

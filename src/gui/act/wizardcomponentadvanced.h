@@ -3,6 +3,7 @@
 #include "act/clonecircuit.h"
 #include "gui/act/wizard_actprofiler_v3_header.h"
 #include "gui/framework/dialogs/jpseudomodaldialog.h"
+#include "gui/framework/skin/jcontrolpanel.h"
 
 /** A page of the cloning wizard. It covers the editor, has no title bar and no buttons but its own, and names the page
     that follows when it closes. The circuit may go while it is open. */
@@ -22,6 +23,8 @@ protected:
     Part& add (std::unique_ptr<Part> part, juce::Rectangle<int> place)
     {
         auto& added = *part;
+        if constexpr (!std::is_base_of_v<jControlPanel, Part>)
+            setGuiScaling (added, 1.0);
         added.setBounds (place);
         addAndMakeVisible (added);
         parts.push_back (std::move (part));

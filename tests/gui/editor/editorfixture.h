@@ -35,6 +35,9 @@ inline const juce::File& getDataFolder()
                     name != "modules" && name != "presets" &&
                         name != "profiles") // other tests, which play from there, share the latter two
                     entry.createSymbolicLink (path.getChildFile (name), true);
+            path.getChildFile ("profiles").createDirectory();
+            installed.getChildFile ("profiles/coract_templates")
+                .createSymbolicLink (path.getChildFile ("profiles/coract_templates"), true);
             const auto wire = moduleworld::network ({ "moduleinput:MODULEINPUT=in", "moduleoutput:MODULEOUTPUT=in" });
             addMarker (modules, "Fork [1]", wire);
             addMarker (modules, "Fork [2]", wire);
@@ -197,6 +200,8 @@ protected:
         auto* const browser = find();
         browser->setRoot (file.getParentDirectory());
         browser->setFileName (file.getFileName());
+        wait (100);
+        browser->getDisplayComponent()->setSelectedFile (file); // where several may be chosen, nobody types a name
         wait (50);
         press (browser->getActionVerb());
     }

@@ -21,7 +21,8 @@ protected:
     ~Mixers() override
     {
         close();
-        getDataFolder().getChildFile ("profiles").deleteRecursively();
+        for (const auto* const own : { "profiles/input", "profiles/input_options" })
+            getDataFolder().getChildFile (own).deleteRecursively();
     }
 
     /** Plays broad noise for half a second. */

@@ -114,6 +114,8 @@ void jModuleGUI::applyFoldedHeight()
 }
 
 //==== Values ====
+juce::Component* jModuleGUI::getOuterComponent() { return &editor; }
+
 void jModuleGUI::refreshControls()
 {
     isStale = !isVisible() || getParentComponent() == nullptr;

@@ -63,7 +63,8 @@ public:
 
     //==== moduleview ====
     juce::Component& getComponent() override { return *this; }
-    juce::Component* getOuterComponent() override { return getParentComponent(); }
+    /** The dialogs of circuits open over the whole window: a panel may be small, or out of sight. */
+    juce::Component* getOuterComponent() override;
     /** A panel that nobody sees waits with it until it is shown. */
     void refreshControls() override;
     bool needsReload() override { return chooseViewFile() != viewFileName; }
