@@ -16,7 +16,7 @@ packages=(
     fonts-havana fonts-kaushanscript fonts-le-murmure fonts-league-spartan fonts-leckerli-one fonts-lobstertwo
     fonts-roboto-slab fonts-routed-gothic fonts-solide-mirage fonts-train fonts-ubuntu-title fonts-urw-base35
     fonts-yanone-kaffeesatz fonts-yusei-magic
-    libgtest-dev libbenchmark-dev libfftw3-dev libzita-convolver-dev xvfb xauth groff)
+    libgtest-dev libbenchmark-dev libfftw3-dev libzita-convolver-dev xvfb xauth groff opus-tools espeak-ng)
 
 install_packages() {
     local missing=() package

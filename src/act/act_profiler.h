@@ -1,0 +1,57 @@
+#pragma once
+
+#include "act/amplifiercloner.h"
+#include "circuit/standard_digital.h"
+
+/** Clones a real amplifier on the simulated one of its module, and plays the clone. */
+template <typename T, knobfitting::rules generation>
+class profilercircuit : public standard_digital<T>, public clonerowner
+{
+public:
+    explicit profilercircuit (const circuitSetup& setup) : standard_digital<T> (setup)
+    {
+        this->nameInputs ({ "In" });
+        this->nameOutputs ({ "Out" });
+    }
+
+    void declareParameters() override { cloner.declareParameters(); }
+    void applyParameters() override { cloner.applyParameters(); }
+    void initFromParameters() override { cloner.initFromParameters(); }
+    bool parameterChanged (const juce::String& name, const juce::var& value) override
+    {
+        cloner.parameterChanged (name, value);
+        return false;
+    }
+
+    juce::var getParameterRaw (const juce::String& name) override
+    {
+        const auto readOut = cloner.getReadOut (name);
+        return readOut.isVoid() ? standard_digital<T>::getParameterRaw (name) : readOut;
+    }
+
+    /** To the stages behind it, a measurement is a guitar. */
+    juce::var getOutputProperty (int, const juce::String& property) override
+    {
+        return property.equalsIgnoreCase ("outz") ? juce::var (guitarImpedance) : juce::var();
+    }
+
+    bool hasState() const override { return cloner.hasState(); }
+    void getState (juce::MemoryBlock& destination) override { cloner.getState (destination); }
+    void setState (const juce::MemoryBlock& source) override { cloner.setState (source); }
+
+    void processMono() override { this->out (0).set (static_cast<T> (cloner.processSample ((float) this->in (0).left))); }
+    void processStereo() override { processMono(); }
+
+    clonecircuit& getCloner() override { return cloner; }
+
+private:
+    static constexpr double guitarImpedance = 25000.0;
+
+    amplifiercloner cloner{ *this, generation };
+};
+
+template <typename T>
+using act_profiler = profilercircuit<T, knobfitting::rules::first>;
+/** The one with the wizard. */
+template <typename T>
+using act_profiler_v3 = profilercircuit<T, knobfitting::rules::third>;

@@ -1,0 +1,399 @@
+// What a cloning circuit is asked for by name, and the player's commands.
+
+#include "act/amplifiercloner.h"
+
+#include "act/cliptools.h"
+#include "act/testtone.h"
+#include "common/safepaths.h"
+#include "common/userdoor.h"
+#include "storage/sharedfolder.h"
+
+namespace
+{
+constexpr auto instrumentOption = "ActComboPersistentProfile", useInstrumentOption = "ActComboPersistentProfileUse";
+constexpr auto unknownRate = "The target sample rate is unknown so the sequence can't start.";
+
+/** Buttons of the front panel. They come back up by themselves, so that a saved preset presses none. */
+const juce::StringArray& getCommands (knobfitting::rules generation)
+{
+    static const juce::StringArray first{ "iInitiateStaticTest", "iInitiateStaticTestRefine", "iInitiateLiveTest",
+                                          "iConcludeLiveTest" };
+    static const juce::StringArray third{ "iOpenCloningWizard",
+                                          "getFilesAndProcess",
+                                          "createAndSaveLiveWavefileGuitar",
+                                          "createAndSaveLiveWavefileBass",
+                                          "iInitiateLiveTest",
+                                          "iConcludeLiveTest",
+                                          "iInitiateStaticTestRefine" };
+    return generation == knobfitting::rules::first ? first : third;
+}
+
+void tellPlayer (const juce::String& problem)
+{
+    if (problem.isNotEmpty())
+        notifyUser (problem);
+}
+} // namespace
+
+class amplifiercloner::wizard : public circuitwizardcallback
+{
+public:
+    explicit wizard (amplifiercloner& c) : circuitwizardcallback (c), cloner (c) {}
+    void wizardEnded() override { cloner.circuit.refreshModulePanel(); }
+
+private:
+    amplifiercloner& cloner;
+};
+
+amplifiercloner::amplifiercloner (II_circuit& owner, rules generationOfCircuit)
+    : circuit (owner), generation (generationOfCircuit), player (owner)
+{
+    circuit.getModule()->setNotifiesAlways (true);
+}
+
+amplifiercloner::~amplifiercloner()
+{
+    running = false;
+    stopTimer();
+    pages.reset();
+}
+
+// Parameters
+
+void amplifiercloner::declareParameters()
+{
+    circuit.declareParameter ("fZpeakHz", 115.0, false);
+    circuit.declareParameter ("fZpeakDb", 12.0, false);
+    circuit.declareParameter ("fZpeakQ", 2.0, false);
+    for (const auto* control : { "iPrimaryGainEngaged", "iSecondaryGainEngaged", "iMasterEngaged", "iNoisegateEngaged",
+                                 "iBassEngaged", "iMidEngaged", "iTrebleEngaged" })
+        circuit.declareParameter (control, 0, false);
+    for (const auto& command : getCommands (generation))
+        circuit.declareParameter (command, 0, true);
+
+    // A new profiler goes on with the instrument that was chosen last, in any module.
+    circuit.declareParameter ("cGuitarProfile", readOptionString (instrumentOption, {}), true);
+    circuit.declareParameter ("bUsesGuitarProfile", readOptionFlag (useInstrumentOption, false) ? 1 : 0, true);
+}
+
+bool amplifiercloner::hasSecondaryGain() const
+{
+    const int channel = getChannel();
+    return channel == 2 || channel == (isThird() ? 4 : 3);
+}
+
+bool amplifiercloner::isReadyToBegin() const
+{
+    return isEngaged ("iPrimaryGainEngaged") || isEngaged ("iMasterEngaged") ||
+           (isEngaged ("iSecondaryGainEngaged") && hasSecondaryGain());
+}
+
+juce::var amplifiercloner::getReadOut (const juce::String& name)
+{
+    const auto is = [&] (const char* wanted) { return name.equalsIgnoreCase (wanted); };
+    if (is ("ACT_IS_ENABLED_AND_RUNNING"))
+        return player.matcher.isMatchingActive() && player.getPhase() == phase::clone ? 1 : 0;
+    if (is ("IS_READY_TO_BEGIN"))
+        return isReadyToBegin() ? 1 : 0;
+    if (is ("ENABLE_SEC_ENG_BUTTON"))
+        return getChannel() == 2 || (isThird() && getChannel() == 4) ? 1 : 0;
+    if (is ("ENABLE_NOISEGATE_BUTTON"))
+        return getChannel() == 2 ? 1 : 0;
+    if (is ("iCanRefineStatic"))
+        return iterationClipPath.isNotEmpty() ? 1 : 0;
+    if (isThird() && is ("FETCH_TARGET"))
+        return targetFetch.fetch (player.matcher.getLoadedProfile().get(), circuit.sampleRate);
+
+    // Which controls of the panel have a say on the present channel
+    if (is ("ENABLE_GAIN_PRIMARY") || is ("ENABLE_MASTER"))
+        return 1;
+    if (is ("ENABLE_GAIN_SECONDARY"))
+        return isEngaged ("iSecondaryGainEngaged") && hasSecondaryGain() ? 1 : 0;
+    if (is ("ENABLE_NOISEGATE"))
+        return isEngaged ("iNoisegateEngaged") && (getChannel() == 2 || (!isThird() && getChannel() == 3)) ? 1 : 0;
+    return {};
+}
+
+void amplifiercloner::parameterChanged (const juce::String& name, const juce::var& value)
+{
+    const int command = getCommands (generation).indexOf (name, true);
+    const bool isStep = name.startsWith ("actprofiler_") || name == "act_profiler_demo_playback" ||
+                        name == "iInitiateStaticTest_2";
+    const bool isInstrument = name.equalsIgnoreCase ("cGuitarProfile") || name.equalsIgnoreCase ("bUsesGuitarProfile");
+    if (command < 0 && !isStep && !isInstrument)
+        return;
+
+    const auto act = [this, name, value, command, isStep]
+    {
+        if (command >= 0)
+            runCommand (getCommands (generation)[command], value);
+        else if (isStep)
+            finishStep (name, value.toString());
+        else
+            rememberInstrument (name, value);
+    };
+    // A pedal board presses buttons too, on a thread of its own.
+    if (auto* const messages = juce::MessageManager::getInstanceWithoutCreating();
+        messages == nullptr || messages->isThisTheMessageThread())
+        act();
+    else
+        juce::MessageManager::callAsync (
+            [cloner = juce::WeakReference<clonecircuit> (this), act]
+            {
+                if (cloner != nullptr)
+                    act();
+            });
+}
+
+void amplifiercloner::runCommand (const juce::String& command, const juce::var& value)
+{
+    circuit.declareParameter (command, 0, true);
+    if ((int) value != 1)
+        return;
+
+    const auto report = [] (bool, const juce::String& reason) { tellPlayer (reason); };
+    if (command == "iOpenCloningWizard")
+    {
+        if (pages == nullptr)
+            pages = std::make_unique<wizard> (*this);
+        pages->openWizard();
+    }
+    else if (command == "getFilesAndProcess")
+        chooseRecordedClips (report);
+    else if (command == "iInitiateLiveTest" || command.startsWith ("createAndSaveLiveWavefile"))
+        saveTestTone (command.endsWith ("Bass"), {});
+    else if (command == "iConcludeLiveTest")
+        chooseTestRecording();
+    else if (command == "iInitiateStaticTest")
+        startStaticTest();
+    else if (command == "iInitiateStaticTestRefine")
+        refineLastClip();
+}
+
+void amplifiercloner::startStaticTest()
+{
+    if (isReadyToBegin())
+        return chooseRecordedClips ([] (bool, const juce::String& reason) { tellPlayer (reason); });
+
+    circuit.showRealtimeDialog (
+        { .id = "iInitiateStaticTest_2",
+          .text = "You have not set any of the GAIN, VOLUME or MASTER controls.\n\nTo increase the quality of the "
+                  "profile, please engage & set the controls to match the sound of the recording. The positions need "
+                  "only be approximate.",
+          .button1 = "Cancel",
+          .button2 = "Continue like this" });
+}
+
+void amplifiercloner::refineLastClip()
+{
+    if (iterationClipPath.isEmpty() || running)
+        return;
+    refining = true;
+    clipFiles = juce::StringArray (iterationClipPath);
+    clipBatchCount = 1;
+    tellPlayer (importNextClip());
+}
+
+// Files
+
+void amplifiercloner::chooseFile (const juce::String& title, const juce::String& folderKey, int flags,
+                                  std::function<void (const juce::Array<juce::File>&)> whenChosen)
+{
+    const auto documents = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory);
+    const auto stored = readOptionString (folderKey, documents.getFullPathName());
+    const bool isSaving = (flags & juce::FileBrowserComponent::saveMode) != 0;
+    auto* const window = getCloneWindow();
+    const std::shared_ptr<juce::FilePreviewComponent> preview (
+        window != nullptr && !isSaving ? window->createAuditionPreview (circuit.getEngineListener()) : nullptr);
+
+    chooser = std::make_unique<juce::FileChooser> (
+        title, juce::File::isAbsolutePath (stored) ? juce::File (stored) : documents,
+        isSaving ? "*.wav" : "*.wav;*.ogg;*.opus", false, false, circuit.getGuiComponent());
+    chooser->launchAsync (flags | juce::FileBrowserComponent::canSelectFiles,
+                          [cloner = juce::WeakReference<clonecircuit> (this), folderKey, whenChosen,
+                           preview] (const juce::FileChooser& closed)
+                          {
+                              const auto files = closed.getResults();
+                              if (cloner == nullptr)
+                                  return;
+                              if (!files.isEmpty())
+                                  writeOptionString (folderKey, files[0].getParentDirectory().getFullPathName());
+                              whenChosen (files);
+                          },
+                          preview.get());
+}
+
+/** The question about an older file is asked for the name that is really written. */
+void amplifiercloner::chooseWavToSave (const juce::String& title, const juce::String& folderKey,
+                                       std::function<void (const juce::File&)> whenChosen)
+{
+    chooseFile (title, folderKey, juce::FileBrowserComponent::saveMode,
+                [cloner = juce::WeakReference<clonecircuit> (this), whenChosen] (const juce::Array<juce::File>& files)
+                {
+                    if (files.isEmpty())
+                        return whenChosen ({});
+                    const auto file = files[0].withFileExtension ("wav");
+                    if (!file.exists())
+                        return whenChosen (file);
+                    askUser ({ "Corvane", file.getFileName() + " exists already. Replace it?", { "Replace", "Cancel" } },
+                             [=] (int button)
+                             {
+                                 if (cloner != nullptr)
+                                     whenChosen (button == 0 ? file : juce::File());
+                             });
+                });
+}
+
+void amplifiercloner::saveTestTone (bool forBass, std::function<void (bool)> whenDone)
+{
+    notifyUser ("An audio file containing various test tones will be saved. Please play this file (using your favourite "
+                "DAW) through the amp to be tested. At the same time, record the output of the amp with a mic of your "
+                "choice. When done, please import the recorded file to proceed with software amp modeling.");
+    chooseWavToSave ("Save wave clip (*.wav)", "coract_save_live_clip",
+                     [forBass, whenDone] (const juce::File& file)
+                     {
+                         bool wasSaved = false;
+                         if (file != juce::File())
+                         {
+                             const auto clip = testtone::make (forBass);
+                             const auto written =
+                                 clip.length() > 0 ? cliptools::writeWav (file, clip, testtone::sampleRate, 24)
+                                                   : juce::Result::fail ("The data folder holds no test recordings.");
+                             wasSaved = written.wasOk();
+                             if (!wasSaved)
+                                 notifyUser ("The test tones could not be saved. " + written.getErrorMessage());
+                         }
+                         if (whenDone)
+                             whenDone (wasSaved);
+                     });
+}
+
+void amplifiercloner::chooseRecordedClips (decision whenDecided)
+{
+    if (!(circuit.sampleRate > 0.0))
+        return whenDecided (false, unknownRate);
+
+    chooseFile (isThird() ? "Load audio file containing the desired amp sound."
+                          : "Load audio file containing only the desired amp sound.",
+                "coract_import_folder",
+                juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectMultipleItems,
+                [this, whenDecided] (const juce::Array<juce::File>& files)
+                {
+                    juce::StringArray paths;
+                    for (const auto& file : files)
+                        paths.add (file.getFullPathName());
+                    analyseClips (paths, whenDecided);
+                });
+}
+
+void amplifiercloner::analyseClips (const juce::StringArray& paths, decision whenDecided)
+{
+    endSequence();
+    refining = false;
+    iterationClipPath.clear();
+    clipFiles = paths;
+    clipBatchCount = paths.size();
+    if (paths.isEmpty())
+        return whenDecided (false, {});
+    const auto problem = importNextClip();
+    whenDecided (problem.isEmpty(), problem);
+}
+
+void amplifiercloner::chooseTestRecording()
+{
+    if (!(circuit.sampleRate > 0.0))
+        return notifyUser ("Unknown sample rate. Please make sure audio is running.");
+
+    const auto choose = [this]
+    {
+        chooseFile ("Load wave clip (*.wav)", "coract_load_live_clip", juce::FileBrowserComponent::openMode,
+                    [this] (const juce::Array<juce::File>& files)
+                    {
+                        if (files.isEmpty())
+                            return;
+                        endSequence();
+                        refining = false;
+                        iterationClipPath.clear();
+                        clipFiles.clear();
+                        clipBatchCount = 0;
+                        tellPlayer (importTestRecording (
+                            cliptools::load (files[0].getFullPathName(), circuit.sampleRate),
+                            files[0].getFileNameWithoutExtension(), true));
+                    });
+    };
+    askUser ({ "Corvane",
+               "When importing a recording that is based on the test tones created by this module, the best results are "
+               "usually achieved when mimicing the various Gain & Tone controls between the hardware and corACT amp "
+               "front panel.\n\nContinue with the controls at current settings?",
+               { "Yes", "No" } },
+             [cloner = juce::WeakReference<clonecircuit> (this), choose] (int button)
+             {
+                 if (cloner != nullptr && button == 0)
+                     choose();
+             });
+}
+
+// The player's instrument
+
+void amplifiercloner::rememberInstrument (const juce::String& name, const juce::var& value)
+{
+    if (name.equalsIgnoreCase ("cGuitarProfile"))
+        writeOptionString (instrumentOption, value.toString());
+    else
+        writeOptionFlag (useInstrumentOption, (int) value == 1);
+    getTestToneFile (true);
+}
+
+/** What the simulation plays for a recording of unknown music. */
+juce::File amplifiercloner::getTestToneFile (bool isNew)
+{
+    const auto standard = cliptools::getTemplateFile (isThird() && getChannel() == 3 ? "basstest.opus" : "test.opus");
+    if (!isEngaged ("bUsesGuitarProfile"))
+        return standard;
+
+    const auto name = circuit.getParameterRaw ("cGuitarProfile").toString();
+    const bool isName = name.isNotEmpty() && !name.startsWithChar ('<') && !name.containsChar ('|') &&
+                        safeName (name) == name;
+    const auto profile =
+        isName ? getSharedFile ("profiles/input_options").getChildFile (name + ".actprofile") : juce::File();
+    if (!profile.existsAsFile())
+    {
+        if (isName)
+            circuit.declareParameter ("bUsesGuitarProfile", 0, true);
+        circuit.declareParameter ("cGuitarProfile", "", true);
+        return standard;
+    }
+
+    const auto filtered = standard.getSiblingFile (standard.getFileName() + "." + name + ".wav");
+    if ((isNew || !filtered.existsAsFile()) && !renderForInstrument (standard, profile, filtered))
+        return standard;
+    return filtered;
+}
+
+/** Makes the guitar of a template sound like the player's. */
+bool amplifiercloner::renderForInstrument (const juce::File& source, const juce::File& profile,
+                                           const juce::File& target)
+{
+    constexpr double rate = 96000.0;
+    auto samples = cliptools::load (source.getFullPathName(), rate);
+    if (samples.length() == 0)
+        return false;
+
+    frequencymatcher matcher ("coract_rack");
+    matcher.beginRecordedProfile (rate, 10.0, -120.0);
+    for (const float x : samples)
+        matcher.getRecordedProfile()->addSample (x);
+    matcher.beginLoadedProfile (rate, profile.getFullPathName());
+    matcher.computeMatch (1.0, 0.0, rate, nullptr, true);
+    const auto filter = matcher.getMatchingFilter();
+    if (filter == nullptr || !filter->isLoaded())
+        return false;
+    for (auto& x : samples)
+        x = filter->processSample (x, 0);
+    samples.normaliseToPeak (1.0f);
+
+    const auto written = cliptools::writeWav (target, samples, rate, 24);
+    if (written.failed())
+        notifyUser ("The test recording for your instrument could not be saved. " + written.getErrorMessage());
+    return written.wasOk();
+}

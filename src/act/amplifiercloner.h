@@ -1,0 +1,140 @@
+#pragma once
+
+#include "act/circuitwizardcallback.h"
+#include "act/cloneplayer.h"
+#include "act/knobfitting.h"
+#include "act/sectionanalysis.h"
+#include "act/spectrumfetch.h"
+
+/** Clones a real amplifier on the simulated one of its module. It plays the test recording through the simulation again
+    and again, and turns the gain until both answer the playing alike; then it corrects the tone. Everything but
+    processSample() belongs to the message thread, which hears of the end of each run. */
+class amplifiercloner : public clonecircuit, private juce::Timer
+{
+public:
+    using rules = knobfitting::rules;
+
+    amplifiercloner (II_circuit& owner, rules generationOfCircuit);
+    ~amplifiercloner() override;
+
+    // The circuit's own part
+    void declareParameters();
+    void applyParameters();
+    void initFromParameters();
+    void parameterChanged (const juce::String& name, const juce::var& value);
+    /** Void for names that are no read-outs. */
+    juce::var getReadOut (const juce::String& name);
+    bool hasState() const { return player.matcher.isMatchingActive(); }
+    void getState (juce::MemoryBlock& destination);
+    void setState (const juce::MemoryBlock& source);
+    float processSample (float x) { return player.process (x); }
+
+    // As the wizard and tools see it
+    II_circuit& getCircuit() override { return circuit; }
+    void chooseRecordedClips (decision whenDecided) override;
+    void analyseClips (const juce::StringArray& paths, decision whenDecided) override;
+    void saveTestTone (bool forBass, std::function<void (bool)> whenDone) override;
+    bool isAnalysing() const override { return running; }
+    void cancelAnalysis() override;
+    const std::vector<pass>& getPasses() const override { return passes; }
+
+private:
+    using phase = cloneplayer::phase;
+    class wizard;
+
+    // Commands
+    void runCommand (const juce::String& command, const juce::var& value);
+    void startStaticTest();
+    void refineLastClip();
+    void chooseTestRecording();
+    void rememberInstrument (const juce::String& name, const juce::var& value);
+
+    // Recordings. These return why it didn't work, or nothing.
+    juce::String importNextClip();
+    juce::String importTestRecording (alignedbuffer<float> clip, const juce::String& name, bool isRequired);
+    juce::String importOtherRecording (alignedbuffer<float> clip, const juce::File& file);
+    static juce::String fillProfile (frequencyprofile& profile, const alignedbuffer<float>& clip, double fallbackLevel);
+    void findSpeakerResonance();
+    juce::File getTestToneFile (bool isNew);
+    static bool renderForInstrument (const juce::File& source, const juce::File& profile, const juce::File& target);
+
+    // The sequence
+    struct material
+    {
+        alignedbuffer<float> response, dynamics, demo;
+        juce::String profileName;
+        double thresholdDb = -36.0;
+        bool needsStreaming = false;
+    };
+    juce::String startSequence (material played);
+    void endSequence();
+    void finishStep (const juce::String& id, const juce::String& result);
+    void startRun (phase run, const juce::String& text);
+    void judgeDynamics();
+    void startResponse();
+    void matchTone();
+    void finishDemo();
+    void askAboutComparison (const juce::String& text);
+    void answerAboutComparison (const juce::String& answer);
+    void playComparison();
+    void saveComparison();
+    void continueBatch();
+    juce::Result writeComparison();
+    void setRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal);
+    void sendSpeakerImpedance();
+    void timerCallback() override;
+
+    // The gain
+    struct measurement
+    {
+        double factor = 1.0; ///< of the gain
+        double distanceDb = 0.0;
+    };
+    /** Nothing when the recording doesn't tell, or no longer. */
+    std::optional<measurement> measureGain();
+    std::optional<measurement> compareWithTestRecording();
+    std::optional<measurement> compareWithOtherRecording();
+    knobfitting::knobs readKnobs() const;
+    void setKnobs (const knobfitting::knobs& positions);
+
+    int getChannel() const { return circuit.getParameter ("CHANNEL"); }
+    bool isEngaged (const char* control) const { return (int) circuit.getParameterRaw (control) == 1; }
+    bool isThird() const { return generation == rules::third; }
+    bool isReadyToBegin() const;
+    bool hasSecondaryGain() const;
+    bool isCleanOrBass() const;
+    void chooseFile (const juce::String& title, const juce::String& folderKey, int flags,
+                     std::function<void (const juce::Array<juce::File>&)> whenChosen);
+    void chooseWavToSave (const juce::String& title, const juce::String& folderKey,
+                          std::function<void (const juce::File&)> whenChosen);
+
+    II_circuit& circuit;
+    const rules generation;
+    cloneplayer player;
+    spectrumfetch targetFetch;
+    std::unique_ptr<circuitwizardcallback> pages;
+    std::unique_ptr<juce::FileChooser> chooser;
+
+    // Recordings that wait, from the end, and what is known of the present one
+    juce::StringArray clipFiles;
+    int clipBatchCount = 0;
+    juce::String iterationClipPath, batchProfileName;
+    bool refining = false, clipHasMarkers = false;
+    alignedbuffer<float> loadedClip, recordedDynamics, recordedDemo;
+
+    // The sequence
+    bool running = false;
+    juce::Component::SafePointer<juce::Component> editor;
+    bool hasEditor = false;
+    std::unique_ptr<sectionanalysis> recordedAnalysis;
+    bool coarseGainSteps = true;
+    double previousGainStep = -1.0;
+    std::vector<pass> passes;
+    int bestPass = -1;
+    std::vector<knobfitting::knobs> passKnobs;
+    juce::File comparisonFile;
+
+    // Of a preset, until the sample rate is known
+    juce::MemoryBlock storedState;
+    double storedRate = 0.0;
+};

@@ -1,0 +1,89 @@
+#include "act/cliptools.h"
+
+#include "audio/audiofile.h"
+#include "common/atomicfile.h"
+#include "common/decibels.h"
+#include "storage/sharedfolder.h"
+#include <juce_audio_formats/juce_audio_formats.h>
+
+namespace cliptools
+{
+alignedbuffer<float> load (const juce::String& path, double sampleRate, bool reportFailure)
+{
+    alignedbuffer<float> samples, unused;
+    if (loadAudioFileToBuffers (path, samples, unused, sampleRate, true, 0, nullptr, reportFailure, true) == 0)
+        return {};
+    return samples;
+}
+
+juce::File getTemplateFile (const juce::String& name) { return getSharedFile ("profiles/coract_templates/" + name); }
+
+alignedbuffer<float> loadTemplate (const juce::String& name, double sampleRate)
+{
+    const auto file = getTemplateFile (name);
+    if (!file.existsAsFile())
+        return {};
+    auto samples = load (file.getFullPathName(), sampleRate);
+    samples.normaliseToPeak (1.0f);
+    return samples;
+}
+
+alignedbuffer<float> cut (const alignedbuffer<float>& source, int start, int length)
+{
+    start = std::clamp (start, 0, source.length());
+    alignedbuffer<float> part (std::clamp (length, 0, source.length() - start));
+    std::copy_n (source.begin() + start, part.length(), part.begin());
+    return part;
+}
+
+alignedbuffer<float> trimSilence (const alignedbuffer<float>& source, int margin)
+{
+    const int count = source.length();
+    const auto isSound = [&] (int i) { return std::abs (source[i]) > silenceLevel; };
+    int first = 0, last = count - 1;
+    while (first < count && !isSound (first))
+        ++first;
+    while (last > first && !isSound (last))
+        --last;
+    if (first == count)
+        return {};
+
+    first = std::max (0, first - margin);
+    return cut (source, first, std::min (count - 1, last + margin) - first + 1);
+}
+
+void append (alignedbuffer<float>& destination, const alignedbuffer<float>& source, int fadeIn, int fadeOut)
+{
+    const int start = destination.length(), count = source.length();
+    destination.resize (start + count);
+    for (int i = 0; i < count; ++i)
+    {
+        const float in = fadeIn > 0 ? std::min (1.0f, (float) i / (float) fadeIn) : 1.0f;
+        const float out = fadeOut > 0 ? std::min (1.0f, (float) (count - 1 - i) / (float) fadeOut) : 1.0f;
+        destination[start + i] = source[i] * in * out;
+    }
+}
+
+void normaliseToRms (alignedbuffer<float>& buffer, double rms)
+{
+    double squares = 0.0;
+    for (const double x : buffer)
+        squares += x * x;
+    if (squares > 0.0)
+        for (auto& x : buffer)
+            x *= (float) (rms / std::sqrt (squares / buffer.length()));
+}
+
+juce::Result writeWav (const juce::File& file, const alignedbuffer<float>& buffer, double sampleRate, int bits)
+{
+    juce::MemoryBlock wave;
+    {
+        const std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (
+            new juce::MemoryOutputStream (wave, false), sampleRate, 1, bits, {}, 0));
+        const float* const channel = buffer.data();
+        if (writer == nullptr || !writer->writeFromFloatArrays (&channel, 1, buffer.length()))
+            return juce::Result::fail ("A WAV file can't hold this recording.");
+    }
+    return writeFileAtomically (file, wave);
+}
+} // namespace cliptools

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "dsp/alignedbuffer.h"
+#include <juce_core/juce_core.h>
+
+/** What cloning does with recordings: mono, one buffer each. */
+namespace cliptools
+{
+/** Below this level a recording counts as silent: -36 dB. */
+constexpr float silenceLevel = 0.0156237185f;
+
+/** The whole recording at that sample rate; empty after a failure. */
+alignedbuffer<float> load (const juce::String& path, double sampleRate, bool reportFailure = true);
+/** A template of the data folder, with a peak of 1. Empty, without a word, when it isn't installed. */
+alignedbuffer<float> loadTemplate (const juce::String& name, double sampleRate);
+juce::File getTemplateFile (const juce::String& name);
+
+alignedbuffer<float> cut (const alignedbuffer<float>& source, int start, int length);
+/** From `margin` samples before the first sound to as many behind the last one. */
+alignedbuffer<float> trimSilence (const alignedbuffer<float>& source, int margin);
+void append (alignedbuffer<float>& destination, const alignedbuffer<float>& source, int fadeIn = 0, int fadeOut = 0);
+/** Silence stays silence. */
+void normaliseToRms (alignedbuffer<float>& buffer, double rms);
+
+/** Replaces the file as a whole. */
+juce::Result writeWav (const juce::File& file, const alignedbuffer<float>& buffer, double sampleRate, int bits);
+} // namespace cliptools

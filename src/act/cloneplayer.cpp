@@ -1,0 +1,110 @@
+#include "act/cloneplayer.h"
+
+#include "act/cliptools.h"
+#include "circuit/circuitinterface.h"
+
+cloneplayer::cloneplayer (II_circuit& owner) : circuit (owner) {}
+
+const char* cloneplayer::getDialogId (phase run)
+{
+    switch (run)
+    {
+        case phase::dynamics: return "actprofiler_warble_software";
+        case phase::response: return "actprofiler_test_software";
+        case phase::demo: return "actprofiler_demo_software";
+        case phase::playback: return "act_profiler_demo_playback";
+        case phase::clone:
+        case phase::silent: break;
+    }
+    return "";
+}
+
+void cloneplayer::start (phase newPhase)
+{
+    const optionallock audio (circuit.getModule()->getEngineAudioLock());
+    position = 0;
+    current = newPhase;
+}
+
+void cloneplayer::prepare (double newSampleRate)
+{
+    sampleRate = newSampleRate;
+    progressInterval = (int) (sampleRate * 0.05);
+    bandLimit.setup (6, sampleRate, 17000.0, 0.01, 0.0);
+    cabinet.reset();
+}
+
+void cloneplayer::loadCabinet (double newSampleRate)
+{
+    const auto file = cliptools::getTemplateFile ("generic_cab.opus");
+    if (file.existsAsFile())
+        cabinet.loadFile (file.getFullPathName(), newSampleRate, true, 0, nullptr, 1024, true);
+}
+
+float cloneplayer::process (float x)
+{
+    switch (current.load (std::memory_order_relaxed))
+    {
+        case phase::clone: return playClone (x);
+        case phase::silent: return 0.0f;
+        case phase::dynamics: return record (dynamics, x, 0.0);
+        case phase::demo: return record (demo, playClone (x), 50.0);
+
+        case phase::response:
+        {
+            const double progress = matcher.getRecordingProgress();
+            circuit.updateRealtimeProgress (getDialogId (phase::response), progress * 100.0, progressInterval);
+            if (progress >= 1.0 || responseSignal.length() == 0)
+            {
+                finish();
+                return x;
+            }
+            matcher.record (&x, nullptr, 1);
+            const float y = responseSignal[position] * playingLevel;
+            position = position + 1 < responseSignal.length() ? position + 1 : 0;
+            return y;
+        }
+
+        case phase::playback:
+        {
+            if (position >= comparison.length())
+            {
+                finish();
+                return 0.0f;
+            }
+            circuit.updateRealtimeProgress (getDialogId (phase::playback), position / sampleRate, progressInterval);
+            return comparison[position++];
+        }
+    }
+    return x;
+}
+
+float cloneplayer::playClone (float x)
+{
+    if (!matcher.isMatchingActive())
+        return cabinet.processSample (x, 0);
+    float y = matcher.processSample (x, 0);
+    bandLimit.processChannel (1, &y);
+    return y;
+}
+
+float cloneplayer::record (passage& run, float x, double progressFrom)
+{
+    const int length = run.played.length();
+    if (position >= length)
+    {
+        finish();
+        return 0.0f;
+    }
+    run.answer[position] = x;
+    const float y = run.played[position++] * playingLevel;
+    circuit.updateRealtimeProgress (getDialogId (current),
+                                    progressFrom + (100.0 - progressFrom) * position / length, progressInterval);
+    return y;
+}
+
+void cloneplayer::finish()
+{
+    const auto ended = current.exchange (phase::silent);
+    circuit.showRealtimeMessage (getDialogId (ended), "Next");
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "audio/irconvolutionengine.h"
+#include "dsp/filterdesign.h"
+#include "engine/matching/frequencymatcher.h"
+
+class II_circuit;
+
+/** What a cloning circuit does sample by sample. While it measures, its output is played into the simulated amplifier,
+    and its input is what comes back. At other times it stands behind the amplifier and turns its sound into that of the
+    real one. */
+class cloneplayer
+{
+public:
+    enum class phase
+    {
+        clone, ///< before there is one, a plain cabinet
+        silent,
+        dynamics, ///< records how the amplifier answers the playing
+        response, ///< records its tone
+        demo,     ///< records what the clone makes of the demonstration
+        playback  ///< lets the player compare
+    };
+
+    explicit cloneplayer (II_circuit& owner);
+
+    /** While a phase runs, the next one is already decided on the message thread, so the end of a run is told there: the
+        dialog of the run closes with "Next". */
+    float process (float x);
+
+    /** Starts at its beginning. Any thread but the audio thread. */
+    void start (phase newPhase);
+    phase getPhase() const { return current; }
+    void prepare (double newSampleRate);
+    void loadCabinet (double sampleRate);
+
+    /** The identifier of the dialog that shows a run. */
+    static const char* getDialogId (phase run);
+
+    struct passage
+    {
+        alignedbuffer<float> played, answer;
+    };
+
+    // Change only while silent.
+    passage dynamics, demo;
+    alignedbuffer<float> responseSignal, comparison;
+    frequencymatcher matcher{ "amp_profiler" };
+
+private:
+    float record (passage& run, float x, double progressFrom);
+    void finish();
+    float playClone (float x);
+
+    /** The recordings that are played have a peak of 1; a guitar has this. */
+    static constexpr float playingLevel = 0.125f;
+
+    II_circuit& circuit;
+    std::atomic<phase> current{ phase::clone };
+    int position = 0;
+    double sampleRate = 44100.0;
+    int progressInterval = 2205;
+    irConvolutionEngine cabinet;
+    monoEllipticLowPassFilter bandLimit;
+};

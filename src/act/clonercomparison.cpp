@@ -1,0 +1,126 @@
+// The demonstration that follows an analysis: the real amplifier and its clone, one after the other.
+
+#include "act/amplifiercloner.h"
+#include "act/cliptools.h"
+#include "common/userdoor.h"
+#include "engine/core/optionstore.h"
+#include "storage/sharedfolder.h"
+
+void amplifiercloner::finishDemo()
+{
+    player.start (phase::silent);
+    circuit.stopFreeRunning();
+    const auto written = writeComparison();
+    if (written.failed())
+        notifyUser ("The A/B demo clip could not be written. " + written.getErrorMessage());
+
+    const bool isWanted = isThird() ? readOptionFlag ("AC_demo", true) : getAllowActComboAbDemo();
+    if (clipBatchCount < 2 && isWanted && written.wasOk() && hasEditor)
+        askAboutComparison (
+            "An A/B demo clip was created for you to compare the original with the simulation. Do you wish to play it "
+            "now? You may want to connect your monitors or headphones.\n" +
+            juce::String (isThird() ? "The most common differences are due to gain. If you are not happy with the "
+                                      "result, most likely you need only adjust the gain & volume before analysis."
+                                    : "The most common differences are due to gain. If you are not happy with the "
+                                      "simulation, most likely you need only adjust the gain & volume of the "
+                                      "simulation."));
+    else
+        continueBatch();
+}
+
+void amplifiercloner::continueBatch()
+{
+    endSequence();
+    if (batchProfileName.isNotEmpty())
+        circuit.createFolderModule (std::exchange (batchProfileName, {}));
+    while (!clipFiles.isEmpty() && !running)
+        if (const auto problem = importNextClip(); problem.isNotEmpty())
+            notifyUser (problem);
+}
+
+void amplifiercloner::askAboutComparison (const juce::String& text)
+{
+    player.start (phase::silent);
+    circuit.showRealtimeDialog ({ .id = "actprofiler_play_demo",
+                                  .text = text.isNotEmpty() ? text : "Do you wish to play or save this demo clip?",
+                                  .button1 = "Skip",
+                                  .button2 = "Save...",
+                                  .button3 = "Play" });
+}
+
+void amplifiercloner::answerAboutComparison (const juce::String& answer)
+{
+    if (answer == "Play")
+        playComparison();
+    else if (answer == "Save...")
+        saveComparison();
+    else
+        continueBatch();
+}
+
+void amplifiercloner::playComparison()
+{
+    auto clip = cliptools::load (comparisonFile.getFullPathName(), circuit.sampleRate);
+    if (clip.length() == 0)
+        return continueBatch();
+
+    const double seconds = clip.length() / circuit.sampleRate;
+    {
+        const engineHold hold (circuit.getModule());
+        player.comparison = std::move (clip);
+    }
+    const juce::String id = cloneplayer::getDialogId (phase::playback);
+    circuit.showRealtimeDialog (
+        { .id = id, .text = "A/B comparison between original and simulated amp", .button1 = "Done" });
+    circuit.setRealtimeProgress (id, "Playback position", 0.0, seconds, "s");
+    setRouting (false, false, false);
+    player.start (phase::playback);
+}
+
+void amplifiercloner::saveComparison()
+{
+    // The rig needn't be silent while the player looks for a folder.
+    const auto source = comparisonFile;
+    continueBatch();
+    chooseWavToSave ("Save A/B demo audio clip (*.wav)", "coract_democlip_folder",
+                     [source] (const juce::File& file)
+                     {
+                         if (file != juce::File() && !source.moveFileTo (file))
+                             notifyUser ("The A/B demo clip could not be saved as " + file.getFullPathName() + ".");
+                     });
+}
+
+juce::Result amplifiercloner::writeComparison()
+{
+    const double rate = circuit.sampleRate;
+    const auto seconds = [rate] (double length) { return (int) (length * rate); };
+    const auto say = [rate] (const char* name) { return cliptools::loadTemplate (name, rate); };
+
+    const auto& recording = clipHasMarkers && isThird() ? recordedDemo : loadedClip;
+    const bool isLong = recording.length() > seconds (10.0), hasRecording = recording.length() > 0;
+    alignedbuffer<float> original;
+    cliptools::append (original, cliptools::cut (recording, 0, seconds (10.0)), 0, isLong ? seconds (1.0) : 0);
+    if (!hasRecording)
+        original = recordedDemo;
+
+    struct part
+    {
+        alignedbuffer<float> sound;
+        double fadeIn = 0.01;
+    };
+    part parts[] = { { say (hasRecording ? "say_original_recording.opus" : "say_source_amp.opus") },
+                     { std::move (original), hasRecording ? 0.01 : 0.1 },
+                     { say ("say_modeled_amp.opus") },
+                     { player.demo.answer } };
+    alignedbuffer<float> clip;
+    for (auto& [sound, fadeIn] : parts)
+    {
+        cliptools::normaliseToRms (sound, 1.0);
+        cliptools::append (clip, sound, seconds (fadeIn), seconds (0.1));
+    }
+    clip.normaliseToPeak (0.9f);
+
+    comparisonFile = juce::File::getSpecialLocation (juce::File::tempDirectory)
+                         .getChildFile ("act_profiler_" + juce::String (passes.size()) + ".wav");
+    return cliptools::writeWav (comparisonFile, clip, rate, 16);
+}

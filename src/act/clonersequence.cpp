@@ -1,0 +1,287 @@
+// The analysis: the gain in passes, then the tone, then a demonstration. Each run ends on the audio thread; what follows
+// it is decided here.
+
+#include "act/amplifiercloner.h"
+#include "common/decibels.h"
+#include "common/numbers.h"
+#include "common/userdoor.h"
+
+namespace
+{
+constexpr int mostPasses = 15;
+constexpr double closeEnoughDb = 0.5;
+
+juce::String describePass (int number)
+{
+    static const juce::StringArray first{ "1st", "2nd", "3rd" };
+    return number <= first.size() ? first[number - 1] : juce::String (number) + "th";
+}
+} // namespace
+
+juce::String amplifiercloner::startSequence (material played)
+{
+    endSequence();
+    const double rate = circuit.sampleRate;
+    if (!(rate > 0.0))
+        return "The target sample rate is unknown so the sequence can't start.";
+    if (played.needsStreaming && !circuit.getModule()->isAudioStreaming())
+        return "To initiate a test sequence, the audio must stream through Corvane. Please enable the sound card or the "
+               "DAW routing through Corvane.";
+    if (played.response.length() == 0 || played.dynamics.length() == 0 || played.demo.length() == 0)
+        return "The data folder holds no test recordings, so the sequence can't start.";
+
+    {
+        const engineHold hold (circuit.getModule());
+        player.start (phase::silent);
+        player.responseSignal = std::move (played.response);
+        for (auto& [passage, signal] : { std::pair (&player.dynamics, &played.dynamics), { &player.demo, &played.demo } })
+        {
+            passage->played = std::move (*signal);
+            passage->answer.allocate (passage->played.length());
+        }
+    }
+    player.matcher.beginRecordedProfile (rate, 10.0, -120.0, played.profileName);
+    const auto& name = played.profileName.isNotEmpty() ? played.profileName : player.matcher.getName();
+    player.matcher.setLoadedProfile (std::make_shared<frequencyprofile> (name, rate, 10.0, played.thresholdDb));
+    player.matcher.setThirdProfile (std::make_shared<frequencyprofile> (player.matcher.getName(), rate, 3.0, -200.0));
+
+    if (!refining)
+        for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR", "MASTER_COMPENSATOR" })
+            circuit.setModuleParameter (control, 1.0, false, false);
+    recordedAnalysis.reset();
+    coarseGainSteps = true;
+    previousGainStep = -1.0;
+    passes.clear();
+    passKnobs.clear();
+
+    setRouting (true, false, false);
+    circuit.startFreeRunning();
+    circuit.setSolo (true);
+    running = true;
+
+    // Its dialogs lead from step to step. When they go with their window, nobody would end the silence.
+    auto* const parent = circuit.getGuiComponent();
+    auto* const window = parent != nullptr ? parent->getTopLevelComponent() : nullptr;
+    editor = window;
+    hasEditor = window != nullptr;
+    startTimer (250);
+    return {};
+}
+
+void amplifiercloner::timerCallback()
+{
+    if (hasEditor && editor == nullptr)
+        cancelAnalysis();
+}
+
+void amplifiercloner::cancelAnalysis()
+{
+    clipFiles.clear();
+    endSequence();
+}
+
+void amplifiercloner::endSequence()
+{
+    stopTimer();
+    if (!std::exchange (running, false))
+        return;
+    loadedClip = {};
+    circuit.stopFreeRunning();
+    setRouting (false, false, true);
+    player.start (phase::clone);
+    circuit.setSolo (false);
+}
+
+/** Between the module's ends and the cloner stands the simulated amplifier. For a measurement the two are wired in a
+    ring, and nothing gets in or out. */
+void amplifiercloner::setRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal)
+{
+    const std::pair<const char*, int> switches[] = { { "MODULE_OUTPUT_GAIN", muted ? 0 : 1 },
+                                                     { "ACT_INPUT_EXTERNAL", clonerInputExternal ? 1 : 0 },
+                                                     { "MODULE_INPUT_EXTERNAL", moduleInputExternal ? 1 : 0 } };
+    // A relay that is told to stay where it is makes the stages behind it measure their source anew.
+    for (const auto& [name, value] : switches)
+        if (const auto now = circuit.getModuleParameter (name); !now.isVoid() && (double) now != value)
+            circuit.setModuleParameter (name, value, false, false);
+}
+
+void amplifiercloner::sendSpeakerImpedance()
+{
+    const auto get = [this] (const char* name) { return juce::String ((double) circuit.getParameter (name), 1); };
+    circuit.getModule()->broadcastToCircuits ("SpeakerImpedanceGen2", "t=eq f=" + get ("fZpeakHz") +
+                                                                          " db=" + get ("fZpeakDb") + " q=" +
+                                                                          get ("fZpeakQ") +
+                                                                          ", t=hs f=1600 q=0.5 db=10.0");
+}
+
+// From step to step
+
+void amplifiercloner::startRun (phase run, const juce::String& text)
+{
+    const juce::String id = cloneplayer::getDialogId (run);
+    circuit.showRealtimeDialog ({ .id = id, .text = text, .button1 = "Cancel" });
+    circuit.setRealtimeProgress (id, "Progress", 0.0, 100.0, "%");
+    setRouting (true, false, false);
+    player.start (run);
+}
+
+/** The result of a run's dialog, or the answer to a question. What comes after the end of a sequence is out of date. */
+void amplifiercloner::finishStep (const juce::String& id, const juce::String& result)
+{
+    if (id == "iInitiateStaticTest_2")
+    {
+        if (result.isNotEmpty() && !result.equalsIgnoreCase ("Cancel") && !result.equalsIgnoreCase ("Done"))
+            chooseRecordedClips (
+                [] (bool, const juce::String& reason)
+                {
+                    if (reason.isNotEmpty())
+                        notifyUser (reason);
+                });
+        return;
+    }
+    if (!running)
+        return;
+
+    const bool isNext = result.equalsIgnoreCase ("Next");
+    if (id == "actprofiler_demo_software")
+        finishDemo();
+    else if (id == "actprofiler_play_demo")
+        answerAboutComparison (result);
+    else if (id == "act_profiler_demo_playback")
+        askAboutComparison (isThird() ? "Do you wish to play or save this demo clip?" : juce::String());
+    else if (!isNext)
+        cancelAnalysis();
+    else if (id == "actprofiler_warble_software")
+        judgeDynamics();
+    else if (id == "actprofiler_test_software")
+        matchTone();
+}
+
+void amplifiercloner::judgeDynamics()
+{
+    player.start (phase::silent);
+    const auto current = readKnobs();
+    const auto measured = measureGain();
+    const auto findBest = [this]
+    {
+        return std::min_element (passes.begin(), passes.end(), [] (const pass& a, const pass& b)
+                                 { return std::abs (a.distanceDb) < std::abs (b.distanceDb); }) -
+               passes.begin();
+    };
+    const auto finish = [&]
+    {
+        if (!passes.empty())
+            setKnobs (passKnobs[(size_t) findBest()]);
+        startResponse();
+    };
+    if (!measured)
+        return finish();
+
+    passKnobs.push_back (current);
+    passes.push_back ({ decibels::fromGain (current.getProduct() / passKnobs.front().getProduct()),
+                        measured->distanceDb });
+    if (std::abs (decibels::fromGain (measured->factor)) < closeEnoughDb || (int) passes.size() >= mostPasses)
+        return finish();
+
+    const auto getWeight = [this] (const char* name) { return (double) circuit.getParameter (name); };
+    const auto factors = knobfitting::shareFactor (
+        generation, getChannel(), measured->factor,
+        { getWeight ("fPrimaryGain"), getWeight ("fSecondaryGain"), getWeight ("fMaster") });
+    const auto next = knobfitting::turn (current, factors);
+    if (next == current || knobfitting::areAtLimit (current, factors))
+        return finish();
+
+    setKnobs (next);
+    startRun (phase::dynamics, "Tweaking amp dynamics (" + describePass ((int) passes.size() + 1) +
+                                   " pass)...\n\nThe gain is adjusted " +
+                                   juce::String (decibels::fromGain (next.getProduct() / current.getProduct()), 1) +
+                                   " dB");
+}
+
+void amplifiercloner::startResponse()
+{
+    // The master of the loud channels colours the tone more than a room would.
+    if (!isThird() && !refining && getChannel() >= 2)
+        setKnobs (knobfitting::turn (readKnobs(), { 1.0, 1.0, 0.5 }));
+    startRun (phase::response, "Applying amp response...");
+}
+
+void amplifiercloner::matchTone()
+{
+    player.start (phase::silent);
+    auto* const audioLock = circuit.getModule()->getEngineAudioLock();
+    player.matcher.computeMatch (1.0, 0.0, circuit.sampleRate, audioLock, true);
+    player.matcher.setEnabled (true, audioLock);
+    startRun (phase::demo, clipBatchCount < 2 ? "Post analysis (2/2)" : "Post analysis...");
+}
+
+// The gain
+
+std::optional<amplifiercloner::measurement> amplifiercloner::measureGain()
+{
+    auto measured = clipHasMarkers ? compareWithTestRecording() : compareWithOtherRecording();
+    // A recording that is nearly silent tells nothing.
+    if (measured && !(std::isfinite (measured->factor) && measured->factor > 0.0 && std::isfinite (measured->distanceDb)))
+        return {};
+    return measured;
+}
+
+/** Both played the same, so the simulation has more dips when it is driven less. */
+std::optional<amplifiercloner::measurement> amplifiercloner::compareWithTestRecording()
+{
+    constexpr double topHz = 1000.0;
+    if (recordedAnalysis == nullptr)
+        recordedAnalysis = std::make_unique<sectionanalysis> (recordedDynamics, circuit.sampleRate, topHz);
+    const sectionanalysis software (player.dynamics.answer, circuit.sampleRate, topHz);
+    const double ratio = software.getMeanDipRatio() / recordedAnalysis->getMeanDipRatio();
+
+    double step = std::pow (ratio, coarseGainSteps ? 6.0 : 3.0);
+    if (coarseGainSteps && previousGainStep >= 0.0 && (step > 1.0) != (previousGainStep > 1.0))
+    {
+        coarseGainSteps = false;
+        step = std::pow (ratio, 3.0);
+    }
+    previousGainStep = step;
+    return measurement{ step, decibels::fromGain (ratio) };
+}
+
+std::optional<amplifiercloner::measurement> amplifiercloner::compareWithOtherRecording()
+{
+    constexpr double topHz = 6000.0;
+    const int channel = getChannel(), number = (int) passes.size() + 1;
+    if (isThird() ? isCleanOrBass() || (channel == 1 && number >= 4) : channel == 0 || number >= 3)
+        return {};
+
+    if (recordedAnalysis == nullptr)
+        recordedAnalysis = std::make_unique<sectionanalysis> (loadedClip, circuit.sampleRate, topHz);
+    const sectionanalysis software (player.dynamics.answer, circuit.sampleRate, topHz);
+    const double ratio = software.getMeanVariation() / recordedAnalysis->getMeanVariation();
+    return measurement{ coarseGainSteps ? ratio : std::sqrt (ratio), decibels::fromGain (ratio) };
+}
+
+bool amplifiercloner::isCleanOrBass() const { return getChannel() == 0 || getChannel() == 3; }
+
+knobfitting::knobs amplifiercloner::readKnobs() const
+{
+    const auto read = [this] (const char* name)
+    {
+        const auto value = circuit.getModuleParameter (name);
+        const bool isNumber = value.isDouble() || value.isInt() || value.isInt64();
+        return isNumber && !becomesNonFinite (value) ? (double) value : 0.5;
+    };
+    return { read ("GAIN_PRIMARY"), read ("GAIN_SECONDARY"), read ("MASTER") };
+}
+
+void amplifiercloner::setKnobs (const knobfitting::knobs& positions)
+{
+    const auto current = readKnobs();
+    const engineHold hold (circuit.getModule());
+    const auto set = [this] (const char* name, double now, double wanted)
+    {
+        if (now != wanted)
+            circuit.setModuleParameter (name, wanted, true, false);
+    };
+    set ("GAIN_PRIMARY", current.primary, positions.primary);
+    set ("GAIN_SECONDARY", current.secondary, positions.secondary);
+    set ("MASTER", current.master, positions.master);
+}

@@ -1,0 +1,52 @@
+#include "act/knobfitting.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace knobfitting
+{
+knobs shareFactor (rules rule, int channel, double factor, knobs weights)
+{
+    const bool isThird = rule == rules::third;
+    if (channel < 0 || channel > (isThird ? 5 : 3))
+        return {};
+
+    // Channels with a second gain in front of the volume.
+    const bool hasThreeGains = isThird ? channel == 2 || channel == 4 : channel >= 2;
+    double sum = weights.primary + weights.master + (hasThreeGains ? weights.secondary : 0.0);
+    if (sum == 0.0)
+    {
+        weights = { 0.5, hasThreeGains ? 0.5 : weights.secondary, 0.5 };
+        sum = hasThreeGains ? 1.5 : 1.0;
+    }
+
+    const double step = sum > 0.0 ? std::pow (factor, 1.0 / sum) : 1.0;
+    const knobs shares{ std::pow (step, weights.primary), std::pow (step, weights.secondary),
+                        std::pow (step, weights.master) };
+
+    const bool movesTogether = hasThreeGains || (isThird && channel == 3);
+    const double mean = std::cbrt (shares.getProduct());
+    if (isThird)
+        return movesTogether ? knobs{ mean, std::pow (mean, 0.75), std::pow (mean, 0.125) }
+                             : knobs{ shares.primary, 1.0, std::pow (shares.master, 0.125) };
+    return movesTogether ? knobs{ mean, mean, mean } : knobs{ shares.primary, 1.0, shares.master };
+}
+
+knobs turn (const knobs& positions, const knobs& factors)
+{
+    const auto move = [] (double position, double factor) { return std::clamp (position * factor, 0.005, 1.0); };
+    return { move (positions.primary, factors.primary), move (positions.secondary, factors.secondary),
+             move (positions.master, factors.master) };
+}
+
+bool areAtLimit (const knobs& positions, const knobs& factors)
+{
+    const bool hasSecondary = std::abs (factors.secondary - 1.0) >= 0.001;
+    const auto areAll = [&] (auto isThere)
+    {
+        return isThere (positions.primary) && isThere (positions.master) &&
+               (!hasSecondary || isThere (positions.secondary));
+    };
+    return areAll ([] (double x) { return x >= 0.99; }) || areAll ([] (double x) { return x < 0.01; });
+}
+} // namespace knobfitting

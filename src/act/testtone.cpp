@@ -1,0 +1,45 @@
+#include "act/testtone.h"
+
+#include "act/cliptools.h"
+#include <numbers>
+
+namespace testtone
+{
+alignedbuffer<float> makeMarker (double hz)
+{
+    constexpr int length = (int) sampleRate;
+    alignedbuffer<float> marker (2 * length);
+    for (int i = 0; i < length; ++i)
+    {
+        const double window = (1.0 - std::cos (2.0 * std::numbers::pi * i / (length - 1))) / 64.0;
+        marker[length / 2 + i] = (float) (window * std::sin (2.0 * std::numbers::pi * hz * i / sampleRate));
+    }
+    return marker;
+}
+
+alignedbuffer<float> loadGuitarPart (double rate) { return cliptools::loadTemplate ("lp_both_pu_short.opus", rate); }
+
+alignedbuffer<float> loadDemo (bool forBass, double rate)
+{
+    return cliptools::trimSilence (cliptools::loadTemplate (forBass ? "basstest.opus" : "dist_demo.opus", rate),
+                                   (int) (0.2 * rate));
+}
+
+alignedbuffer<float> make (bool forBass)
+{
+    const auto part = loadGuitarPart (sampleRate), demo = loadDemo (forBass, sampleRate);
+    if (part.length() == 0 || demo.length() == 0)
+        return {};
+
+    const alignedbuffer<float> silence ((int) (3.0 * sampleRate));
+    alignedbuffer<float> clip;
+    const alignedbuffer<float>* const passages[] = { &silence, &part, &part, &demo, nullptr };
+    for (size_t i = 0; i < std::size (passages); ++i)
+    {
+        cliptools::append (clip, makeMarker (markerHz[i]));
+        if (passages[i] != nullptr)
+            cliptools::append (clip, *passages[i]);
+    }
+    return clip;
+}
+} // namespace testtone

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "dsp/alignedbuffer.h"
+
+/** The recording that a player sends through a real amplifier, so that it can be cloned. Five marker tones separate its
+    passages: silence, where the amplifier's noise is heard, two times a short guitar part, and a demonstration. */
+namespace testtone
+{
+constexpr double sampleRate = 48000.0;
+
+/** In the order in which they stand in the recording. */
+constexpr double markerHz[] = { 1100.0, 1500.0, 1900.0, 2700.0, 2300.0 };
+
+/** Two seconds, of which the middle one sounds. */
+alignedbuffer<float> makeMarker (double hz);
+
+/** What the recording holds between its markers, with a peak of 1. Empty when the templates aren't installed. */
+alignedbuffer<float> loadGuitarPart (double rate);
+alignedbuffer<float> loadDemo (bool forBass, double rate);
+
+/** Empty when the templates aren't installed. */
+alignedbuffer<float> make (bool forBass);
+} // namespace testtone

@@ -1,0 +1,209 @@
+// Clones an amplifier from a recording, as the wizard does, without a window or a sound card.
+
+#include "act/clonecircuit.h"
+#include "act/cliptools.h"
+#include "act/registration.h"
+#include "act/testtone.h"
+#include "common/userdoor.h"
+#include "engine/core/audioprocessor.h"
+#include "engine/core/engine.h"
+#include "engine/modules/modulecatalogue.h"
+#include "storage/sharedfolder.h"
+#include <cstdio>
+#include <iostream>
+#include <juce_gui_basics/juce_gui_basics.h>
+#include <stdexcept>
+
+namespace
+{
+constexpr double rate = 48000.0;
+constexpr auto usage = R"(
+clone --clip guitar|bass --out CLIP.wav [--shared FOLDER]
+clone --take TAKE.wav --character bass|clean|crunch|heavy|british|hot
+      --in PLAYING.wav --out CLONE.wav [--shared FOLDER]
+
+The first line makes the clip that is played through the amplifier, at the level of a guitar: a peak of 0.125 V. The
+second clones the amplifier that was recorded with it, or in any other recording, and lets the clone play.)";
+
+struct clonerror : std::runtime_error
+{
+    explicit clonerror (const juce::String& text) : std::runtime_error (text.toStdString()) {}
+};
+
+/** What the system would tell the player stands on the terminal. */
+struct terminaldoor : userdoor
+{
+    void notify (const juce::String&, const juce::String& text) override { std::cerr << text << std::endl; }
+    void ask (const userquestion& question, answer whenAnswered) override
+    {
+        notify (question.title, question.text);
+        if (whenAnswered)
+            whenAnswered (-1);
+    }
+};
+
+/** The part of the wizard's page that leads from step to step. */
+struct progresspage : juce::Component
+{
+    explicit progresspage (II_circuit& c) : circuit (c) { circuit.attachRealtimeDialog (this); }
+    ~progresspage() override { circuit.attachRealtimeDialog (nullptr); }
+
+    void handleCommandMessage (int) override
+    {
+        juce::String step, result;
+        if (circuit.takeRealtimeMessage (step, result))
+            circuit.parameterChanged (step, result);
+    }
+
+    II_circuit& circuit;
+};
+
+juce::File getFile (const juce::String& path) { return juce::File::getCurrentWorkingDirectory().getChildFile (path); }
+
+void write (const juce::String& path, const alignedbuffer<float>& sound, int bits)
+{
+    if (const auto written = cliptools::writeWav (getFile (path), sound, rate, bits); written.failed())
+        throw clonerror (written.getErrorMessage());
+}
+
+alignedbuffer<float> read (const juce::String& path)
+{
+    auto sound = cliptools::load (getFile (path).getFullPathName(), rate);
+    if (sound.length() == 0)
+        throw clonerror ("Can't read " + path);
+    return sound;
+}
+
+class rig
+{
+public:
+    rig()
+    {
+        scanModuleCatalogue();
+        const auto* const entry = moduleCatalogue::getInstance().findByName ("Rig Mirror");
+        if (entry == nullptr)
+            throw clonerror ("The data folder has no module Rig Mirror: name another one with --shared");
+        processor.setPlayConfigDetails (2, 2, rate, blockLength);
+        processor.prepareToPlay (rate, blockLength);
+        module = processor.getEngine().insertModule (entry->uuid, 0, 1);
+        if (module == nullptr)
+            throw clonerror ("Rig Mirror can't be loaded");
+    }
+
+    void clone (const juce::String& take, int character)
+    {
+        module->setParameter ("CHARACTER", character);
+        clonecircuit* cloner = nullptr;
+        for (auto* circuit : module->getCircuits())
+            if (auto* const found = clonecircuit::find (*circuit))
+                cloner = found;
+        if (cloner == nullptr)
+            throw clonerror ("Rig Mirror can't clone");
+
+        const progresspage page (cloner->getCircuit());
+        cloner->analyseClips ({ getFile (take).getFullPathName() },
+                              [] (bool isRunning, const juce::String& reason)
+                              {
+                                  if (!isRunning)
+                                      throw clonerror (reason);
+                              });
+        while (cloner->isAnalysing())
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+
+        int number = 0;
+        for (const auto& pass : cloner->getPasses())
+            std::printf ("pass %d: gain %+.1f dB, difference %+.2f dB\n", ++number, pass.gain, pass.distanceDb);
+        if (!cloner->getCircuit().hasState())
+            throw clonerror ("The tone could not be matched");
+    }
+
+    void play (alignedbuffer<float>& sound)
+    {
+        module->restart();
+        for (int start = 0; start < sound.length(); start += blockLength)
+        {
+            const int count = std::min (blockLength, sound.length() - start);
+            stereobuffer block;
+            block.left.referTo (sound.data() + start, count);
+            block.channelsInUse = 1;
+            module->processBlock (block, nullptr, nullptr, nullptr, nullptr, count, 1, true);
+        }
+    }
+
+private:
+    static constexpr int blockLength = 512;
+    jAudioProcessor processor;
+    jcModule* module = nullptr;
+};
+
+void run (const juce::StringArray& words)
+{
+    static const juce::StringArray known{ "--clip", "--take", "--character", "--in", "--out", "--shared" };
+    juce::StringPairArray options (false);
+    for (int i = 0; i < words.size(); i += 2)
+    {
+        if (!known.contains (words[i]) || i + 1 == words.size())
+            throw clonerror ("What is " + words[i] + "?");
+        options.set (words[i], words[i + 1]);
+    }
+    const auto get = [&] (const char* option)
+    {
+        if (!options.containsKey (option))
+            throw clonerror (juce::String (option) + " is missing");
+        return options[option];
+    };
+    if (options.containsKey ("--shared"))
+    {
+        const auto folder = getFile (get ("--shared"));
+        if (!folder.isDirectory())
+            throw clonerror ("There is no folder " + folder.getFullPathName());
+        setSharedFolder (folder);
+    }
+    else
+        locateSharedFolder();
+
+    if (options.containsKey ("--clip"))
+    {
+        const auto kind = get ("--clip");
+        if (kind != "guitar" && kind != "bass")
+            throw clonerror ("There is a clip for guitar and one for bass, but none for " + kind);
+        const auto clip = testtone::make (kind == "bass");
+        if (clip.length() == 0)
+            throw clonerror ("The data folder holds no test recordings");
+        return write (get ("--out"), clip, 24);
+    }
+
+    const auto take = get ("--take"), target = get ("--out");
+    const int character =
+        juce::StringArray{ "clean", "crunch", "heavy", "bass", "british", "hot" }.indexOf (get ("--character"));
+    if (character < 0)
+        throw clonerror ("There is no character " + get ("--character"));
+    auto playing = read (get ("--in"));
+
+    registerEveryCircuitType();
+    rig clone;
+    clone.clone (take, character);
+    clone.play (playing);
+    write (target, playing, 32);
+}
+} // namespace
+
+int main (int argc, char** argv)
+{
+    unsetenv ("DISPLAY"); // nothing is drawn here, and losing a display would end the program
+    const juce::ScopedJuceInitialiser_GUI juceIsUp;
+    setUserDoor (std::make_unique<terminaldoor>());
+    try
+    {
+        juce::StringArray words;
+        for (int i = 1; i < argc; ++i)
+            words.add (juce::String::fromUTF8 (argv[i]));
+        run (words);
+        return 0;
+    }
+    catch (const clonerror& error)
+    {
+        std::cerr << error.what() << "\n" << usage << std::endl;
+        return 1;
+    }
+}
