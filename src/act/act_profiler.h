@@ -39,7 +39,10 @@ public:
     void getState (juce::MemoryBlock& destination) override { cloner.getState (destination); }
     void setState (const juce::MemoryBlock& source) override { cloner.setState (source); }
 
-    void processMono() override { this->out (0).set (static_cast<T> (cloner.processSample ((float) this->in (0).left))); }
+    void processMono() override
+    {
+        this->out (0).set (static_cast<T> (cloner.processSample ((float) this->in (0).left)));
+    }
     void processStereo() override { processMono(); }
 
     clonecircuit& getCloner() override { return cloner; }

@@ -18,13 +18,10 @@ const juce::StringArray& getCommands (knobfitting::rules generation)
 {
     static const juce::StringArray first{ "iInitiateStaticTest", "iInitiateStaticTestRefine", "iInitiateLiveTest",
                                           "iConcludeLiveTest" };
-    static const juce::StringArray third{ "iOpenCloningWizard",
-                                          "getFilesAndProcess",
-                                          "createAndSaveLiveWavefileGuitar",
-                                          "createAndSaveLiveWavefileBass",
-                                          "iInitiateLiveTest",
-                                          "iConcludeLiveTest",
-                                          "iInitiateStaticTestRefine" };
+    static const juce::StringArray third{
+        "iOpenCloningWizard", "getFilesAndProcess", "createAndSaveLiveWavefileGuitar", "createAndSaveLiveWavefileBass",
+        "iInitiateLiveTest",  "iConcludeLiveTest",  "iInitiateStaticTestRefine"
+    };
     return generation == knobfitting::rules::first ? first : third;
 }
 
@@ -117,8 +114,8 @@ juce::var amplifiercloner::getReadOut (const juce::String& name)
 void amplifiercloner::parameterChanged (const juce::String& name, const juce::var& value)
 {
     const int command = getCommands (generation).indexOf (name, true);
-    const bool isStep = name.startsWith ("actprofiler_") || name == "act_profiler_demo_playback" ||
-                        name == "iInitiateStaticTest_2";
+    const bool isStep =
+        name.startsWith ("actprofiler_") || name == "act_profiler_demo_playback" || name == "iInitiateStaticTest_2";
     const bool isInstrument = name.equalsIgnoreCase ("cGuitarProfile") || name.equalsIgnoreCase ("bUsesGuitarProfile");
     if (command < 0 && !isStep && !isInstrument)
         return;
@@ -209,18 +206,19 @@ void amplifiercloner::chooseFile (const juce::String& title, const juce::String&
     chooser = std::make_unique<juce::FileChooser> (
         title, juce::File::isAbsolutePath (stored) ? juce::File (stored) : documents,
         isSaving ? "*.wav" : "*.wav;*.ogg;*.opus", false, false, circuit.getGuiComponent());
-    chooser->launchAsync (flags | juce::FileBrowserComponent::canSelectFiles,
-                          [cloner = juce::WeakReference<clonecircuit> (this), folderKey, whenChosen,
-                           preview] (const juce::FileChooser& closed)
-                          {
-                              const auto files = closed.getResults();
-                              if (cloner == nullptr)
-                                  return;
-                              if (!files.isEmpty())
-                                  writeOptionString (folderKey, files[0].getParentDirectory().getFullPathName());
-                              whenChosen (files);
-                          },
-                          preview.get());
+    chooser->launchAsync (
+        flags | juce::FileBrowserComponent::canSelectFiles,
+        [cloner = juce::WeakReference<clonecircuit> (this), folderKey, whenChosen,
+         preview] (const juce::FileChooser& closed)
+        {
+            const auto files = closed.getResults();
+            if (cloner == nullptr)
+                return;
+            if (!files.isEmpty())
+                writeOptionString (folderKey, files[0].getParentDirectory().getFullPathName());
+            whenChosen (files);
+        },
+        preview.get());
 }
 
 /** The question about an older file is asked for the name that is really written. */
@@ -235,20 +233,22 @@ void amplifiercloner::chooseWavToSave (const juce::String& title, const juce::St
                     const auto file = files[0].withFileExtension ("wav");
                     if (!file.exists())
                         return whenChosen (file);
-                    askUser ({ "Corvane", file.getFileName() + " exists already. Replace it?", { "Replace", "Cancel" } },
-                             [=] (int button)
-                             {
-                                 if (cloner != nullptr)
-                                     whenChosen (button == 0 ? file : juce::File());
-                             });
+                    askUser (
+                        { "Corvane", file.getFileName() + " exists already. Replace it?", { "Replace", "Cancel" } },
+                        [=] (int button)
+                        {
+                            if (cloner != nullptr)
+                                whenChosen (button == 0 ? file : juce::File());
+                        });
                 });
 }
 
 void amplifiercloner::saveTestTone (bool forBass, std::function<void (bool)> whenDone)
 {
-    notifyUser ("An audio file containing various test tones will be saved. Please play this file (using your favourite "
-                "DAW) through the amp to be tested. At the same time, record the output of the amp with a mic of your "
-                "choice. When done, please import the recorded file to proceed with software amp modeling.");
+    notifyUser (
+        "An audio file containing various test tones will be saved. Please play this file (using your favourite "
+        "DAW) through the amp to be tested. At the same time, record the output of the amp with a mic of your "
+        "choice. When done, please import the recorded file to proceed with software amp modeling.");
     chooseWavToSave ("Save wave clip (*.wav)", "coract_save_live_clip",
                      [forBass, whenDone] (const juce::File& file)
                      {
@@ -316,21 +316,22 @@ void amplifiercloner::chooseTestRecording()
                         iterationClipPath.clear();
                         clipFiles.clear();
                         clipBatchCount = 0;
-                        tellPlayer (importTestRecording (
-                            cliptools::load (files[0].getFullPathName(), circuit.sampleRate),
-                            files[0].getFileNameWithoutExtension(), true));
+                        tellPlayer (
+                            importTestRecording (cliptools::load (files[0].getFullPathName(), circuit.sampleRate),
+                                                 files[0].getFileNameWithoutExtension(), true));
                     });
     };
-    askUser ({ "Corvane",
-               "When importing a recording that is based on the test tones created by this module, the best results are "
-               "usually achieved when mimicing the various Gain & Tone controls between the hardware and corACT amp "
-               "front panel.\n\nContinue with the controls at current settings?",
-               { "Yes", "No" } },
-             [cloner = juce::WeakReference<clonecircuit> (this), choose] (int button)
-             {
-                 if (cloner != nullptr && button == 0)
-                     choose();
-             });
+    askUser (
+        { "Corvane",
+          "When importing a recording that is based on the test tones created by this module, the best results are "
+          "usually achieved when mimicing the various Gain & Tone controls between the hardware and corACT amp "
+          "front panel.\n\nContinue with the controls at current settings?",
+          { "Yes", "No" } },
+        [cloner = juce::WeakReference<clonecircuit> (this), choose] (int button)
+        {
+            if (cloner != nullptr && button == 0)
+                choose();
+        });
 }
 
 // The player's instrument
@@ -352,8 +353,8 @@ juce::File amplifiercloner::getTestToneFile (bool isNew)
         return standard;
 
     const auto name = circuit.getParameterRaw ("cGuitarProfile").toString();
-    const bool isName = name.isNotEmpty() && !name.startsWithChar ('<') && !name.containsChar ('|') &&
-                        safeName (name) == name;
+    const bool isName =
+        name.isNotEmpty() && !name.startsWithChar ('<') && !name.containsChar ('|') && safeName (name) == name;
     const auto profile =
         isName ? getSharedFile ("profiles/input_options").getChildFile (name + ".actprofile") : juce::File();
     if (!profile.existsAsFile())

@@ -17,6 +17,7 @@ struct markertable
 {
     int frameLength = 0;
     std::array<std::vector<float>, markerCount> levels;
+    std::vector<float> below; ///< what a tone has to exceed
 };
 
 /** The level that has to be exceeded by a tone for it to count. */
@@ -62,6 +63,7 @@ markertable measure (const alignedbuffer<float>& clip, double sampleRate, backgr
             below *= 2.0f / (float) count;
         }
 
+        table.below.push_back (below);
         for (size_t i = 0; i < markerCount; ++i)
         {
             const int bin = findBin (testtone::markerHz[i]);
@@ -77,8 +79,9 @@ struct framerange
     int first = 0, last = -1;
 };
 
-/** The longest time for which a tone is loud, and from there on both sides as long as anything of it is left. */
-framerange findLoudSection (const std::vector<float>& levels)
+/** The times for which a tone is loud, each as long as anything of it is left. The one with the longest loud part comes
+    first; of the others only those count where hardly anything else is heard. */
+std::vector<framerange> findLoudSections (const std::vector<float>& levels, const std::vector<float>& below)
 {
     const int count = (int) levels.size();
     float sum = 0.0f, loudest = 0.0f;
@@ -89,31 +92,52 @@ framerange findLoudSection (const std::vector<float>& levels)
     }
     const float threshold = 0.75f * sum / (float) std::max (1, count) + 0.25f * loudest;
 
-    int longest = 0, centre = -1;
+    struct run
+    {
+        int length, end;
+    };
+    std::vector<run> runs;
     for (int i = 0, length = 0; i < count; ++i)
         if (levels[(size_t) i] > threshold)
             ++length;
-        else
-        {
-            if (length > longest)
-            {
-                longest = length;
-                centre = i - length / 2;
-            }
-            length = 0;
-        }
-    if (centre < 0)
-        return {};
+        else if (length > 0)
+            runs.push_back ({ std::exchange (length, 0), i });
+    std::stable_sort (runs.begin(), runs.end(), [] (const run& x, const run& y) { return x.length > y.length; });
 
     const auto isOver = [&] (int i) { return levels[(size_t) i] < 0.1f * threshold; };
-    framerange found{ centre, centre };
-    while (found.first > 0 && !isOver (found.first))
-        --found.first;
-    while (found.last < count && !isOver (found.last))
-        ++found.last;
-    if (found.last == count)
-        return {};
-    return { std::max (0, found.first - 1), std::min (found.last + 1, count - 1) };
+    std::vector<framerange> sections;
+    for (const auto& [length, end] : runs)
+    {
+        const int centre = end - length / 2;
+        if (!sections.empty() && levels[(size_t) centre] < 5.0f * below[(size_t) centre])
+            continue;
+        int first = centre, last = centre;
+        while (first > 0 && !isOver (first))
+            --first;
+        while (last < count && !isOver (last))
+            ++last;
+        if (last < count)
+            sections.push_back ({ std::max (0, first - 1), std::min (last + 1, count - 1) });
+    }
+    return sections;
+}
+
+using markerplaces = std::array<framerange, markerCount>;
+
+/** Music may hold the tone of a marker for longer than the marker does, so the next best place is tried where the order
+    doesn't fit. */
+bool placeMarkers (const std::array<std::vector<framerange>, markerCount>& candidates, size_t next,
+                   markerplaces& places)
+{
+    if (next == markerCount)
+        return true;
+    for (const auto& candidate : candidates[next])
+    {
+        places[next] = candidate;
+        if ((next == 0 || candidate.last > places[next - 1].last) && placeMarkers (candidates, next + 1, places))
+            return true;
+    }
+    return false;
 }
 } // namespace
 
@@ -122,16 +146,22 @@ std::optional<clipsections> findClipMarkers (const alignedbuffer<float>& clip, d
     const auto table = measure (clip, sampleRate, background::mean);
     const int size = table.frameLength, halfSecond = (int) (sampleRate / size * 0.5);
 
-    std::array<framerange, markerCount> markers;
+    std::array<std::vector<framerange>, markerCount> candidates;
     for (size_t i = 0; i < markerCount; ++i)
     {
-        markers[i] = findLoudSection (table.levels[i]);
-        const int length = markers[i].last - markers[i].first;
-        if (length <= halfSecond || length >= 4 * halfSecond)
-            return {};
-        if (i > 0 && markers[i].last <= markers[i - 1].last)
-            return {};
+        candidates[i] = findLoudSections (table.levels[i], table.below);
+        std::erase_if (candidates[i],
+                       [&] (const framerange& range)
+                       {
+                           const int length = range.last - range.first;
+                           return length <= halfSecond || length >= 4 * halfSecond;
+                       });
+        // A few are enough: a marker is among the longest.
+        candidates[i].resize (std::min (candidates[i].size(), (size_t) 4));
     }
+    markerplaces markers;
+    if (!placeMarkers (candidates, 0, markers))
+        return {};
 
     const auto getPassageAfter = [&] (size_t i)
     {
@@ -157,7 +187,8 @@ std::optional<clipsections> findLoudestMarkers (const alignedbuffer<float>& clip
     }
 
     const int guard = (int) (0.75 * sampleRate);
-    const auto getPassageAfter = [&] (size_t i)
-    { return clipsection{ places[i] + guard, std::max (0, places[i + 1] - places[i] - 2 * guard) }; };
+    const auto getPassageAfter = [&] (size_t i) {
+        return clipsection{ places[i] + guard, std::max (0, places[i + 1] - places[i] - 2 * guard) };
+    };
     return clipsections{ getPassageAfter (0), {}, {}, getPassageAfter (3) };
 }

@@ -4,8 +4,8 @@
 #include <functional>
 #include <vector>
 
-/** A circuit that clones the sound of a real amplifier, as the pages of the cloning wizard see it. The rest of what they
-    want goes by name through II_circuit. Message thread only. */
+/** A circuit that clones the sound of a real amplifier, as the pages of the cloning wizard see it. The rest of what
+   they want goes by name through II_circuit. Message thread only. */
 class clonecircuit
 {
 public:

@@ -9,12 +9,17 @@ const char* cloneplayer::getDialogId (phase run)
 {
     switch (run)
     {
-        case phase::dynamics: return "actprofiler_warble_software";
-        case phase::response: return "actprofiler_test_software";
-        case phase::demo: return "actprofiler_demo_software";
-        case phase::playback: return "act_profiler_demo_playback";
+        case phase::dynamics:
+            return "actprofiler_warble_software";
+        case phase::response:
+            return "actprofiler_test_software";
+        case phase::demo:
+            return "actprofiler_demo_software";
+        case phase::playback:
+            return "act_profiler_demo_playback";
         case phase::clone:
-        case phase::silent: break;
+        case phase::silent:
+            break;
     }
     return "";
 }
@@ -45,10 +50,14 @@ float cloneplayer::process (float x)
 {
     switch (current.load (std::memory_order_relaxed))
     {
-        case phase::clone: return playClone (x);
-        case phase::silent: return 0.0f;
-        case phase::dynamics: return record (dynamics, x, 0.0);
-        case phase::demo: return record (demo, playClone (x), 50.0);
+        case phase::clone:
+            return playClone (x);
+        case phase::silent:
+            return 0.0f;
+        case phase::dynamics:
+            return record (dynamics, x, 0.0);
+        case phase::demo:
+            return record (demo, playClone (x), 50.0);
 
         case phase::response:
         {
@@ -98,8 +107,8 @@ float cloneplayer::record (passage& run, float x, double progressFrom)
     }
     run.answer[position] = x;
     const float y = run.played[position++] * playingLevel;
-    circuit.updateRealtimeProgress (getDialogId (current),
-                                    progressFrom + (100.0 - progressFrom) * position / length, progressInterval);
+    circuit.updateRealtimeProgress (getDialogId (current), progressFrom + (100.0 - progressFrom) * position / length,
+                                    progressInterval);
     return y;
 }
 

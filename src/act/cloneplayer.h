@@ -24,8 +24,8 @@ public:
 
     explicit cloneplayer (II_circuit& owner);
 
-    /** While a phase runs, the next one is already decided on the message thread, so the end of a run is told there: the
-        dialog of the run closes with "Next". */
+    /** While a phase runs, the next one is already decided on the message thread, so the end of a run is told there:
+       the dialog of the run closes with "Next". */
     float process (float x);
 
     /** Starts at its beginning. Any thread but the audio thread. */

@@ -1,5 +1,5 @@
-// The analysis: the gain in passes, then the tone, then a demonstration. Each run ends on the audio thread; what follows
-// it is decided here.
+// The analysis: the gain in passes, then the tone, then a demonstration. Each run ends on the audio thread; what
+// follows it is decided here.
 
 #include "act/amplifiercloner.h"
 #include "common/decibels.h"
@@ -25,7 +25,8 @@ juce::String amplifiercloner::startSequence (material played)
     if (!(rate > 0.0))
         return "The target sample rate is unknown so the sequence can't start.";
     if (played.needsStreaming && !circuit.getModule()->isAudioStreaming())
-        return "To initiate a test sequence, the audio must stream through Corvane. Please enable the sound card or the "
+        return "To initiate a test sequence, the audio must stream through Corvane. Please enable the sound card or "
+               "the "
                "DAW routing through Corvane.";
     if (played.response.length() == 0 || played.dynamics.length() == 0 || played.demo.length() == 0)
         return "The data folder holds no test recordings, so the sequence can't start.";
@@ -34,7 +35,8 @@ juce::String amplifiercloner::startSequence (material played)
         const engineHold hold (circuit.getModule());
         player.start (phase::silent);
         player.responseSignal = std::move (played.response);
-        for (auto& [passage, signal] : { std::pair (&player.dynamics, &played.dynamics), { &player.demo, &played.demo } })
+        for (auto& [passage, signal] :
+             { std::pair (&player.dynamics, &played.dynamics), { &player.demo, &played.demo } })
         {
             passage->played = std::move (*signal);
             passage->answer.allocate (passage->played.length());
@@ -108,10 +110,9 @@ void amplifiercloner::setRouting (bool muted, bool clonerInputExternal, bool mod
 void amplifiercloner::sendSpeakerImpedance()
 {
     const auto get = [this] (const char* name) { return juce::String ((double) circuit.getParameter (name), 1); };
-    circuit.getModule()->broadcastToCircuits ("SpeakerImpedanceGen2", "t=eq f=" + get ("fZpeakHz") +
-                                                                          " db=" + get ("fZpeakDb") + " q=" +
-                                                                          get ("fZpeakQ") +
-                                                                          ", t=hs f=1600 q=0.5 db=10.0");
+    circuit.getModule()->broadcastToCircuits ("SpeakerImpedanceGen2",
+                                              "t=eq f=" + get ("fZpeakHz") + " db=" + get ("fZpeakDb") +
+                                                  " q=" + get ("fZpeakQ") + ", t=hs f=1600 q=0.5 db=10.0");
 }
 
 // From step to step
@@ -164,7 +165,8 @@ void amplifiercloner::judgeDynamics()
     const auto measured = measureGain();
     const auto findBest = [this]
     {
-        return std::min_element (passes.begin(), passes.end(), [] (const pass& a, const pass& b)
+        return std::min_element (passes.begin(), passes.end(),
+                                 [] (const pass& a, const pass& b)
                                  { return std::abs (a.distanceDb) < std::abs (b.distanceDb); }) -
                passes.begin();
     };
@@ -178,15 +180,15 @@ void amplifiercloner::judgeDynamics()
         return finish();
 
     passKnobs.push_back (current);
-    passes.push_back ({ decibels::fromGain (current.getProduct() / passKnobs.front().getProduct()),
-                        measured->distanceDb });
+    passes.push_back (
+        { decibels::fromGain (current.getProduct() / passKnobs.front().getProduct()), measured->distanceDb });
     if (std::abs (decibels::fromGain (measured->factor)) < closeEnoughDb || (int) passes.size() >= mostPasses)
         return finish();
 
     const auto getWeight = [this] (const char* name) { return (double) circuit.getParameter (name); };
-    const auto factors = knobfitting::shareFactor (
-        generation, getChannel(), measured->factor,
-        { getWeight ("fPrimaryGain"), getWeight ("fSecondaryGain"), getWeight ("fMaster") });
+    const auto factors =
+        knobfitting::shareFactor (generation, getChannel(), measured->factor,
+                                  { getWeight ("fPrimaryGain"), getWeight ("fSecondaryGain"), getWeight ("fMaster") });
     const auto next = knobfitting::turn (current, factors);
     if (next == current || knobfitting::areAtLimit (current, factors))
         return finish();
@@ -221,7 +223,8 @@ std::optional<amplifiercloner::measurement> amplifiercloner::measureGain()
 {
     auto measured = clipHasMarkers ? compareWithTestRecording() : compareWithOtherRecording();
     // A recording that is nearly silent tells nothing.
-    if (measured && !(std::isfinite (measured->factor) && measured->factor > 0.0 && std::isfinite (measured->distanceDb)))
+    if (measured &&
+        !(std::isfinite (measured->factor) && measured->factor > 0.0 && std::isfinite (measured->distanceDb)))
         return {};
     return measured;
 }

@@ -10,7 +10,8 @@ void amplifiercloner::applyParameters()
     if (const auto stored = std::exchange (storedState, {}); !stored.isEmpty())
     {
         auto filter = std::make_shared<matchingfilter> (storedRate, stored, juce::String(), player.matcher.getName());
-        player.matcher.setMatchingFilter (rate != storedRate ? filter->resampled (rate) : std::move (filter), audioLock);
+        player.matcher.setMatchingFilter (rate != storedRate ? filter->resampled (rate) : std::move (filter),
+                                          audioLock);
     }
     else
         player.matcher.resampleMatchingFilter (rate, audioLock);
@@ -39,8 +40,8 @@ void amplifiercloner::setState (const juce::MemoryBlock& source)
 {
     const double rate = circuit.getParameterRaw ("StoredIRSR");
     const double samples = (double) source.getSize() / sizeof (float);
-    const bool isSound = rate >= 1000.0 && rate <= 1000000.0 && source.getSize() % sizeof (float) == 0 &&
-                         samples <= 10.0 * rate;
+    const bool isSound =
+        rate >= 1000.0 && rate <= 1000000.0 && source.getSize() % sizeof (float) == 0 && samples <= 10.0 * rate;
     storedState = isSound ? source : juce::MemoryBlock();
     storedRate = rate;
 }

@@ -9,9 +9,9 @@ class clonewindow
 public:
     virtual ~clonewindow() = default;
 
-    /** Shows the page "start", "analyze" or "finalize" of the cloning wizard, in any case, over the circuit's panel. Null
-        for any other name. A page leaves with say ("jControl", name of the next page) to the listener, and deletes itself
-        afterwards; the circuit deletes it earlier when it goes itself. */
+    /** Shows the page "start", "analyze" or "finalize" of the cloning wizard, in any case, over the circuit's panel.
+       Null for any other name. A page leaves with say ("jControl", name of the next page) to the listener, and deletes
+       itself afterwards; the circuit deletes it earlier when it goes itself. */
     virtual juce::Component* openWizardPage (const juce::String& name, clonecircuit& circuit,
                                              genericlistener& listener) = 0;
 

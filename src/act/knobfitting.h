@@ -18,8 +18,8 @@ struct knobs
     bool operator== (const knobs&) const = default;
 };
 
-/** Shares a factor of the gain among the knobs. The weights say how much each of them takes part; when none does, all do.
-    A channel without a rule keeps its knobs. */
+/** Shares a factor of the gain among the knobs. The weights say how much each of them takes part; when none does, all
+   do. A channel without a rule keeps its knobs. */
 knobs shareFactor (rules rule, int channel, double factor, knobs weights);
 
 /** The new positions, within what a knob can do. */

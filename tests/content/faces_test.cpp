@@ -84,6 +84,7 @@ private:
     std::map<juce::String, Area> bodies;
 };
 
+/** What the panel moves. A second map of a circuit is for controls that have no place there. */
 std::set<juce::String> getParameterMap (const jSimpleArchive& module)
 {
     std::set<juce::String> names;

@@ -1,7 +1,7 @@
 // Clones an amplifier from a recording, as the wizard does, without a window or a sound card.
 
-#include "act/clonecircuit.h"
 #include "act/cliptools.h"
+#include "act/clonecircuit.h"
 #include "act/registration.h"
 #include "act/testtone.h"
 #include "common/userdoor.h"

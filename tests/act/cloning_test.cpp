@@ -1,0 +1,170 @@
+// What cloning finds out about recordings, and what it makes of it.
+
+#include "act/act_profiler.h"
+#include "act/clipmarkers.h"
+#include "act/cliptools.h"
+#include "act/registration.h"
+#include "act/testtone.h"
+#include "circuit/circuitregistry.h"
+#include "common/smallrandom.h"
+#include "storage/sharedfolder.h"
+
+#include <gtest/gtest.h>
+#include <numbers>
+
+namespace
+{
+alignedbuffer<float> makeTone (double hz, double seconds, float peak)
+{
+    alignedbuffer<float> tone ((int) (seconds * testtone::sampleRate));
+    for (int i = 0; i < tone.length(); ++i)
+        tone[i] = peak * (float) std::sin (2.0 * std::numbers::pi * hz * i / testtone::sampleRate);
+    return tone;
+}
+
+/** Five markers with silence and three passages between them. */
+alignedbuffer<float> makeTestRecording (std::initializer_list<double> markers)
+{
+    const alignedbuffer<float> passages[] = { alignedbuffer<float> (144000), makeTone (200, 4, 0.5f),
+                                              makeTone (200, 4, 0.5f), makeTone (200, 6, 0.5f) };
+    alignedbuffer<float> clip;
+    size_t next = 0;
+    for (const double hz : markers)
+    {
+        cliptools::append (clip, testtone::makeMarker (hz));
+        if (next < std::size (passages))
+            cliptools::append (clip, passages[next++]);
+    }
+    return clip;
+}
+} // namespace
+
+TEST (ClipMarkers, SeparateThePassagesOfATestRecording)
+{
+    auto clip = makeTestRecording ({ 1100, 1500, 1900, 2700, 2300 });
+    const auto found = findClipMarkers (clip, testtone::sampleRate);
+    ASSERT_TRUE (found);
+    EXPECT_EQ (found->noise.start, 77824);
+    EXPECT_EQ (found->noise.length, 180224);
+    for (const auto& [section, seconds] :
+         { std::pair (found->wobble, 4.0), { found->response, 4.0 }, { found->demo, 6.0 } })
+        EXPECT_NEAR (section.length, seconds * testtone::sampleRate + 48000, 4 * 4096);
+
+    const auto loudest = findLoudestMarkers (clip, testtone::sampleRate);
+    ASSERT_TRUE (loudest);
+    EXPECT_NEAR (loudest->demo.length, 6.5 * testtone::sampleRate, 2 * 4096);
+
+    // A demonstration that holds the tone of a marker for longer than the marker
+    auto held = clip;
+    const auto note = makeTone (1100, 1.4, 0.06f), bass = makeTone (300, 1.4, 0.5f);
+    for (int i = 0; i < note.length(); ++i)
+        held[found->demo.start + 48000 + i] = note[i] + bass[i];
+    const auto foundAgain = findClipMarkers (held, testtone::sampleRate);
+    ASSERT_TRUE (foundAgain);
+    EXPECT_EQ (foundAgain->noise.start, 77824);
+
+    // A recorder that starts late, and one that was started in the middle
+    const auto late = cliptools::cut (clip, 20000, clip.length());
+    ASSERT_TRUE (findClipMarkers (late, testtone::sampleRate));
+    EXPECT_FALSE (findClipMarkers (cliptools::cut (clip, 200000, clip.length()), testtone::sampleRate));
+
+    const auto swapped = makeTestRecording ({ 1100, 1500, 1900, 2300, 2700 });
+    EXPECT_FALSE (findClipMarkers (swapped, testtone::sampleRate));
+    EXPECT_FALSE (findLoudestMarkers (swapped, testtone::sampleRate));
+    for (const auto& other : { alignedbuffer<float>(), alignedbuffer<float> (480000), makeTone (1100, 10, 0.5f) })
+        EXPECT_FALSE (findClipMarkers (other, testtone::sampleRate));
+}
+
+TEST (KnobFitting, SharesTheGainAmongTheKnobs)
+{
+    using namespace knobfitting;
+    const knobs middle{ 0.5, 0.5, 0.5 };
+    struct Case
+    {
+        rules rule;
+        int channel;
+        double factor;
+        knobs weights, expected;
+    };
+    const Case cases[] = {
+        { rules::first, 1, 2.0, { 1.0, 0.0, 0.5 }, { 0.794, 0.5, 0.630 } },
+        { rules::third, 1, 2.0, { 1.0, 0.0, 0.5 }, { 0.794, 0.5, 0.515 } },
+        { rules::first, 0, 2.0, { 0.0, 0.0, 0.0 }, { 0.707, 0.5, 0.707 } }, // no weights: all take part
+        { rules::first, 2, 8.0, { 1.0, 1.0, 1.0 }, { 1.0, 1.0, 1.0 } },
+        { rules::third, 3, 8.0, { 1.0, 0.0, 0.0 }, { 1.0, 0.841, 0.545 } },
+        { rules::first, 4, 8.0, { 1.0, 1.0, 1.0 }, { 0.5, 0.5, 0.5 } }, // a channel without a rule
+        { rules::third, 5, 0.001, { 1.0, 0.0, 0.0 }, { 0.005, 0.5, 0.5 } },
+    };
+    for (const auto& c : cases)
+    {
+        const auto turned = turn (middle, shareFactor (c.rule, c.channel, c.factor, c.weights));
+        EXPECT_NEAR (turned.primary, c.expected.primary, 0.001) << c.channel;
+        EXPECT_NEAR (turned.secondary, c.expected.secondary, 0.001) << c.channel;
+        EXPECT_NEAR (turned.master, c.expected.master, 0.001) << c.channel;
+    }
+
+    EXPECT_TRUE (areAtLimit ({ 1.0, 0.5, 1.0 }, { 1.2, 1.0, 1.2 })) << "the second gain doesn't take part";
+    EXPECT_FALSE (areAtLimit ({ 1.0, 0.5, 1.0 }, { 1.2, 1.1, 1.2 }));
+    EXPECT_TRUE (areAtLimit ({ 0.005, 0.005, 0.005 }, { 0.5, 0.5, 0.5 }));
+}
+
+TEST (SectionAnalysis, HearsHowHardAnAmplifierIsDriven)
+{
+    // Notes that die away; an amplifier that clips holds them up.
+    const auto play = [] (float drive)
+    {
+        alignedbuffer<float> sound (6 * 48000);
+        smallrandom random;
+        for (int i = 0; i < sound.length(); ++i)
+        {
+            const float decay = std::exp (-3.0f * (float) (i % 48000) / 48000.0f);
+            const float noise = (float) (random.next() * 2.0 / smallrandom::largest - 1.0);
+            sound[i] = std::tanh (drive * decay * noise);
+        }
+        return sectionanalysis (sound, testtone::sampleRate, 1000.0);
+    };
+    const auto soft = play (0.5f), hard = play (20.0f);
+    EXPECT_GT (soft.getMeanDipRatio(), 1.05f * hard.getMeanDipRatio());
+    EXPECT_GT (soft.getMeanVariation(), 1.05f * hard.getMeanVariation());
+
+    const sectionanalysis silence (alignedbuffer<float> (48000), testtone::sampleRate, 1000.0);
+    EXPECT_EQ (silence.getMeanDipRatio() + silence.getMeanVariation(), 0.0f);
+}
+
+TEST (Profiler, KeepsACloneButNoDamagedOne)
+{
+    registerEveryCircuitType();
+    const juce::TemporaryFile folder;
+    folder.getFile().createDirectory();
+    setSharedFolder (folder.getFile());
+    for (const auto* type : { "act_profiler", "act_profiler_v3" })
+    {
+        const auto restore = [type] (const juce::MemoryBlock& state, const juce::var& rate)
+        {
+            circuitSetup setup;
+            setup.typeName = type;
+            setup.parameters = juce::ValueTree ("circuit");
+            auto circuit = createCircuitFloat (setup);
+            circuit->declareParameter ("StoredIRSR", rate, true);
+            circuit->setState (state);
+            circuit->sampleRate = 48000.0;
+            circuit->applyParameters();
+            circuit->initFromParameters();
+            return circuit;
+        };
+
+        const float impulse[] = { 0.5f, 0.25f, 0.0f, 0.125f };
+        const juce::MemoryBlock good (impulse, sizeof (impulse));
+        const auto restored = restore (good, 48000.0);
+        ASSERT_TRUE (restored->hasState()) << type;
+        EXPECT_EQ ((int) restored->getParameterRaw ("ACT_IS_ENABLED_AND_RUNNING"), 1);
+        juce::MemoryBlock saved;
+        restored->getState (saved);
+        EXPECT_EQ (saved, good) << type;
+
+        EXPECT_FALSE (restore (good, 0)->hasState());
+        EXPECT_FALSE (restore (good, juce::var())->hasState());
+        EXPECT_FALSE (restore (juce::MemoryBlock (impulse, 15), 48000.0)->hasState());
+        EXPECT_FALSE (restore (juce::MemoryBlock (4 * 480001, true), 48000.0)->hasState());
+    }
+}
