@@ -1,18 +1,14 @@
 // Clones an amplifier from a recording, as the wizard does, without a window or a sound card.
 
 #include "act/cliptools.h"
-#include "act/clonecircuit.h"
 #include "act/registration.h"
 #include "act/testtone.h"
+#include "clone/clonerig.h"
 #include "common/userdoor.h"
-#include "engine/core/audioprocessor.h"
-#include "engine/core/engine.h"
-#include "engine/modules/modulecatalogue.h"
 #include "storage/sharedfolder.h"
 #include <cstdio>
 #include <iostream>
 #include <juce_gui_basics/juce_gui_basics.h>
-#include <stdexcept>
 
 namespace
 {
@@ -25,11 +21,6 @@ clone --take TAKE.wav --character bass|clean|crunch|heavy|british|hot
 The first line makes the clip that is played through the amplifier, at the level of a guitar: a peak of 0.125 V. The
 second clones the amplifier that was recorded with it, or in any other recording, and lets the clone play.)";
 
-struct clonerror : std::runtime_error
-{
-    explicit clonerror (const juce::String& text) : std::runtime_error (text.toStdString()) {}
-};
-
 /** What the system would tell the player stands on the terminal. */
 struct terminaldoor : userdoor
 {
@@ -40,22 +31,6 @@ struct terminaldoor : userdoor
         if (whenAnswered)
             whenAnswered (-1);
     }
-};
-
-/** The part of the wizard's page that leads from step to step. */
-struct progresspage : juce::Component
-{
-    explicit progresspage (II_circuit& c) : circuit (c) { circuit.attachRealtimeDialog (this); }
-    ~progresspage() override { circuit.attachRealtimeDialog (nullptr); }
-
-    void handleCommandMessage (int) override
-    {
-        juce::String step, result;
-        if (circuit.takeRealtimeMessage (step, result))
-            circuit.parameterChanged (step, result);
-    }
-
-    II_circuit& circuit;
 };
 
 juce::File getFile (const juce::String& path) { return juce::File::getCurrentWorkingDirectory().getChildFile (path); }
@@ -73,68 +48,6 @@ alignedbuffer<float> read (const juce::String& path)
         throw clonerror ("Can't read " + path);
     return sound;
 }
-
-class rig
-{
-public:
-    rig()
-    {
-        scanModuleCatalogue();
-        const auto* const entry = moduleCatalogue::getInstance().findByName ("Rig Mirror");
-        if (entry == nullptr)
-            throw clonerror ("The data folder has no module Rig Mirror: name another one with --shared");
-        processor.setPlayConfigDetails (2, 2, rate, blockLength);
-        processor.prepareToPlay (rate, blockLength);
-        module = processor.getEngine().insertModule (entry->uuid, 0, 1);
-        if (module == nullptr)
-            throw clonerror ("Rig Mirror can't be loaded");
-    }
-
-    void clone (const juce::String& take, int character)
-    {
-        module->setParameter ("CHARACTER", character);
-        clonecircuit* cloner = nullptr;
-        for (auto* circuit : module->getCircuits())
-            if (auto* const found = clonecircuit::find (*circuit))
-                cloner = found;
-        if (cloner == nullptr)
-            throw clonerror ("Rig Mirror can't clone");
-
-        const progresspage page (cloner->getCircuit());
-        cloner->analyseClips ({ getFile (take).getFullPathName() },
-                              [] (bool isRunning, const juce::String& reason)
-                              {
-                                  if (!isRunning)
-                                      throw clonerror (reason);
-                              });
-        while (cloner->isAnalysing())
-            juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
-
-        int number = 0;
-        for (const auto& pass : cloner->getPasses())
-            std::printf ("pass %d: gain %+.1f dB, difference %+.2f dB\n", ++number, pass.gain, pass.distanceDb);
-        if (!cloner->getCircuit().hasState())
-            throw clonerror ("The tone could not be matched");
-    }
-
-    void play (alignedbuffer<float>& sound)
-    {
-        module->restart();
-        for (int start = 0; start < sound.length(); start += blockLength)
-        {
-            const int count = std::min (blockLength, sound.length() - start);
-            stereobuffer block;
-            block.left.referTo (sound.data() + start, count);
-            block.channelsInUse = 1;
-            module->processBlock (block, nullptr, nullptr, nullptr, nullptr, count, 1, true);
-        }
-    }
-
-private:
-    static constexpr int blockLength = 512;
-    jAudioProcessor processor;
-    jcModule* module = nullptr;
-};
 
 void run (const juce::StringArray& words)
 {
@@ -181,9 +94,13 @@ void run (const juce::StringArray& words)
     auto playing = read (get ("--in"));
 
     registerEveryCircuitType();
-    rig clone;
-    clone.clone (take, character);
-    clone.play (playing);
+    clonerig rig (rate);
+    rig.clone (getFile (take), character);
+
+    int number = 0;
+    for (const auto& pass : rig.cloner->getPasses())
+        std::printf ("pass %d: gain %+.1f dB, difference %+.2f dB\n", ++number, pass.gain, pass.distanceDb);
+    rig.play (playing);
     write (target, playing, 32);
 }
 } // namespace

@@ -1,0 +1,182 @@
+// A real amplifier and its clone, as a player compares them. The real one is one of ours.
+
+#include "act/cliptools.h"
+#include "act/registration.h"
+#include "act/testtone.h"
+#include "clone/clonerig.h"
+#include "dsp/fftreal.h"
+#include "engine/core/engine.h"
+#include "folders.h"
+#include "render/player.h"
+#include "storage/sharedfolder.h"
+
+#include <complex>
+#include <gtest/gtest.h>
+#include <numeric>
+
+namespace
+{
+constexpr double rate = 48000.0;
+using Levels = std::vector<double>;
+
+/** Third octaves from 100 Hz to 6.3 kHz, in dB. */
+Levels measureTone (const alignedbuffer<float>& sound)
+{
+    constexpr int size = 1 << 19;
+    alignedbuffer<double> signal (size), transform (size);
+    std::copy_n (sound.begin(), std::min (size, sound.length()), signal.begin());
+    ffft::FFTReal<double> (size).doFft (transform.data(), signal.data());
+
+    Levels levels;
+    for (int band = -10; band <= 8; ++band)
+    {
+        const double hz = 1000.0 * std::pow (2.0, band / 3.0), edge = std::pow (2.0, 1.0 / 6.0);
+        double power = 1e-20;
+        for (int i = (int) (hz / edge * size / rate); i < (int) (hz * edge * size / rate); ++i)
+            power += std::norm (std::complex<double> (transform[i], transform[size / 2 + i]));
+        levels.push_back (10.0 * std::log10 (power));
+    }
+    return levels;
+}
+
+/** Loudness in steps of 100 ms, in dB; what is nearly silent counts as the softest sound. */
+Levels measureTouch (const alignedbuffer<float>& sound)
+{
+    Levels levels;
+    constexpr int length = (int) (0.1 * rate);
+    for (int start = 0; start + length <= sound.length(); start += length)
+    {
+        double power = 1e-20;
+        for (int i = 0; i < length; ++i)
+            power += (double) sound[start + i] * sound[start + i] / length;
+        levels.push_back (10.0 * std::log10 (power));
+    }
+    const double loudest = *std::max_element (levels.begin(), levels.end());
+    for (auto& level : levels)
+        level = std::max (level, loudest - 40.0);
+    return levels;
+}
+
+/** The difference in dB rms, whatever the volumes are. */
+double compare (const Levels& a, const Levels& b)
+{
+    Levels differences;
+    for (size_t i = 0; i < a.size(); ++i)
+        differences.push_back (a[i] - b[i]);
+    const double mean = std::accumulate (differences.begin(), differences.end(), 0.0) / (double) a.size();
+    double squares = 0.0;
+    for (const double difference : differences)
+        squares += (difference - mean) * (difference - mean);
+    return std::sqrt (squares / (double) a.size());
+}
+
+alignedbuffer<float> atLevel (alignedbuffer<float> sound, float peak)
+{
+    sound.normaliseToPeak (peak);
+    return sound;
+}
+
+/** Through an amplifier, a cabinet and a microphone. */
+alignedbuffer<float> record (const juce::String& amplifier, alignedbuffer<float> sound)
+{
+    for (const auto& name : { amplifier, juce::String ("Cabinet") })
+    {
+        renderoptions options;
+        options.what = renderoptions::source::module;
+        options.name = name;
+        options.rate = rate;
+        const auto player = createModulePlayer (options);
+        player->prepare();
+        for (int start = 0; start < sound.length(); start += 512)
+        {
+            float* const channels[] = { sound.data() + start, nullptr };
+            player->play (channels, std::min (512, sound.length() - start));
+        }
+    }
+    return sound;
+}
+
+class Cloning : public testing::Test
+{
+protected:
+    Cloning()
+    {
+        setSharedFolder (getBuildFolder().getChildFile ("content"));
+        registerEveryCircuitType();
+    }
+
+    ~Cloning() override { folder.getFile().deleteRecursively(); }
+
+    juce::File recordTake (const juce::String& amplifier)
+    {
+        const auto file = folder.getFile().getChildFile (amplifier + ".wav");
+        EXPECT_TRUE (
+            cliptools::writeWav (file, record (amplifier, atLevel (testtone::make (false), 0.125f)), rate, 24).wasOk());
+        return file;
+    }
+
+    const juce::TemporaryFile folder;
+};
+
+enum character
+{
+    clean,
+    crunch
+};
+} // namespace
+
+TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
+{
+    const auto playing = cliptools::loadTemplate ("test.opus", rate);
+    for (const auto& [amplifier, nearest] :
+         { std::pair ("Halcyon II", clean), { "Lumen 20", crunch }, { "Dadov", crunch } })
+    {
+        clonerig rig (rate);
+        rig.clone (recordTake (amplifier), nearest);
+        EXPECT_LE (rig.cloner->getPasses().size(), 15u);
+
+        // As loud as the recording that it was cloned with, 12 dB softer, and 10 dB harder
+        for (const auto& [peak, tolerance] : { std::pair (0.125f, 1.5), { 0.031f, 3.5 }, { 0.395f, 3.5 } })
+        {
+            const auto original = record (amplifier, atLevel (playing, peak));
+            auto clone = atLevel (playing, peak);
+            rig.play (clone);
+            EXPECT_LT (compare (measureTone (original), measureTone (clone)), tolerance) << amplifier << " at " << peak;
+            EXPECT_LT (compare (measureTouch (original), measureTouch (clone)), tolerance)
+                << amplifier << " at " << peak;
+        }
+    }
+}
+
+TEST_F (Cloning, TheRigSoundsAgainHoweverAnAnalysisEnds)
+{
+    clonerig rig (rate);
+    const auto isLive = [&]
+    {
+        return !rig.cloner->isAnalysing() && (double) rig.module->getParameter ("MODULE_OUTPUT_GAIN") == 1.0 &&
+               (int) rig.module->getParameter ("MODULE_INPUT_EXTERNAL") == 1 &&
+               (int) rig.module->getParameter ("ACT_INPUT_EXTERNAL") == 0;
+    };
+    EXPECT_TRUE (isLive());
+
+    const auto noSound = folder.getFile().getChildFile ("noise.wav");
+    ASSERT_TRUE (noSound.create().wasOk());
+    EXPECT_THROW (rig.start (noSound, crunch), clonerror);
+    EXPECT_TRUE (isLive());
+
+    const auto take = recordTake ("Jackdaw 15");
+    rig.start (take, crunch);
+    EXPECT_TRUE (rig.cloner->isAnalysing());
+    EXPECT_EQ ((double) rig.module->getParameter ("MODULE_OUTPUT_GAIN"), 0.0);
+    rig.cloner->cancelAnalysis();
+    EXPECT_TRUE (isLive());
+
+    // Without a sound card nobody could play the test recording, and without templates there is none.
+    rig.processor.releaseResources();
+    EXPECT_THROW (rig.start (take, crunch), clonerror);
+    EXPECT_TRUE (isLive());
+    rig.processor.prepareToPlay (rate, 512);
+    setSharedFolder (folder.getFile());
+    EXPECT_THROW (rig.start (take, crunch), clonerror);
+    EXPECT_TRUE (isLive());
+}

@@ -1,0 +1,76 @@
+#include "clone/clonerig.h"
+
+#include "engine/core/engine.h"
+#include "engine/modules/modulecatalogue.h"
+#include <juce_gui_basics/juce_gui_basics.h>
+
+/** The part of the wizard's page that leads from step to step. */
+struct clonerig::progresspage : juce::Component
+{
+    explicit progresspage (II_circuit& c) : circuit (c) { circuit.attachRealtimeDialog (this); }
+    ~progresspage() override { circuit.attachRealtimeDialog (nullptr); }
+
+    void handleCommandMessage (int) override
+    {
+        juce::String step, result;
+        if (circuit.takeRealtimeMessage (step, result))
+            circuit.parameterChanged (step, result);
+    }
+
+    II_circuit& circuit;
+};
+
+clonerig::clonerig (double sampleRate, const juce::String& moduleName)
+{
+    scanModuleCatalogue();
+    const auto* const entry = moduleCatalogue::getInstance().findByName (moduleName);
+    if (entry == nullptr)
+        throw clonerror ("The data folder has no module " + moduleName + ": name another one with --shared");
+    processor.setPlayConfigDetails (2, 2, sampleRate, blockLength);
+    processor.prepareToPlay (sampleRate, blockLength);
+    module = processor.getEngine().insertModule (entry->uuid, 0, 1);
+    if (module != nullptr)
+        for (auto* circuit : module->getCircuits())
+            if (auto* const found = clonecircuit::find (*circuit))
+                cloner = found;
+    if (cloner == nullptr)
+        throw clonerror (moduleName + " can't clone");
+    page = std::make_unique<progresspage> (cloner->getCircuit());
+}
+
+clonerig::~clonerig() = default;
+
+void clonerig::start (const juce::File& take, int character)
+{
+    module->setParameter ("CHARACTER", character);
+    juce::String problem;
+    cloner->analyseClips ({ take.getFullPathName() },
+                          [&] (bool isRunning, const juce::String& reason)
+                          {
+                              if (!isRunning)
+                                  problem = reason;
+                          });
+    if (problem.isNotEmpty())
+        throw clonerror (problem);
+}
+
+void clonerig::finish()
+{
+    while (cloner->isAnalysing())
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+    if (!cloner->getCircuit().hasState())
+        throw clonerror ("The tone could not be matched");
+}
+
+void clonerig::play (alignedbuffer<float>& sound)
+{
+    module->restart();
+    for (int start = 0; start < sound.length(); start += blockLength)
+    {
+        const int count = std::min (blockLength, sound.length() - start);
+        stereobuffer block;
+        block.left.referTo (sound.data() + start, count);
+        block.channelsInUse = 1;
+        module->processBlock (block, nullptr, nullptr, nullptr, nullptr, count, 1, true);
+    }
+}
