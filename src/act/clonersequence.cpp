@@ -5,6 +5,7 @@
 #include "common/decibels.h"
 #include "common/numbers.h"
 #include "common/userdoor.h"
+#include <juce_audio_processors/juce_audio_processors.h>
 
 namespace
 {
@@ -62,10 +63,10 @@ juce::String amplifiercloner::startSequence (material played)
     running = true;
 
     // Its dialogs lead from step to step. When they go with their window, nobody would end the silence.
-    auto* const parent = circuit.getGuiComponent();
-    auto* const window = parent != nullptr ? parent->getTopLevelComponent() : nullptr;
-    editor = window;
-    hasEditor = window != nullptr;
+    editor = circuit.getGuiComponent();
+    while (editor != nullptr && dynamic_cast<juce::AudioProcessorEditor*> (editor.getComponent()) == nullptr)
+        editor = editor->getParentComponent();
+    hasEditor = editor != nullptr;
     startTimer (250);
     return {};
 }

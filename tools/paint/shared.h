@@ -17,3 +17,6 @@ Paintings paintPedalboard();
 Paintings paintTitleBar();
 Paintings paintBrowser();
 Paintings paintSplash();
+
+// Those of the sounds that an instrument can be given.
+Paintings paintInstruments();
