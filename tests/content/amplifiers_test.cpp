@@ -15,6 +15,8 @@ static void expectLivingKnobs (const juce::File& archive)
     for (const auto* part : face->getChildIterator())
     {
         const auto name = part->getStringAttribute ("MapName");
+        if (name.startsWithChar ('i') && juce::CharacterFunctions::isUpperCase (name[1]))
+            continue; // it makes a measurement, and no sound
         const auto from = part->getDoubleAttribute ("fMin"), to = part->getDoubleAttribute ("fMax");
         if (name == "CHANNEL")
             lastChannel = part->getIntAttribute ("iMax");
