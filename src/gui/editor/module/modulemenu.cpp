@@ -178,8 +178,8 @@ private:
     {
         juce::PopupMenu menu;
         add (menu, { "Background image...", [this] { panel.customizeBackgroundImage (true, true); } });
-        add (menu, { "Background panel...", [this] { panel.customizeBackgroundPanel (true, true); } });
         add (menu, { "Knobs...", [this] { panel.customizeKnobs (true, true); } });
+        add (menu, { "Scales around the knobs...", [this] { panel.customizeBackgroundPanel (true, true); } });
         add (menu, { "Colour of texts and drawings...", [this] { panel.customizeColour(); } });
         menu.addSeparator();
         add (menu, { "Use the look that was chosen last", [this] { panel.pasteLook(); } });
