@@ -72,6 +72,8 @@ public:
     explicit drawneditor (const drawoptions& options)
     {
         setSharedFolder (options.sharedFolder);
+        if (getDefaultGuiArchive() == nullptr)
+            throw drawerror ("The editor needs a data folder: --shared build/content");
         editorsize::toolScaling = options.scale;
         installEngineEditor();
         processor = std::make_unique<jAudioProcessor>();
