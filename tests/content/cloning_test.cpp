@@ -148,6 +148,32 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
     }
 }
 
+TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
+{
+    const auto file = folder.getFile().getChildFile ("Song.wav");
+    ASSERT_TRUE (
+        cliptools::writeWav (file, record ("tq47", atLevel (testtone::loadDemo (false, rate), 0.125f)), rate, 24)
+            .wasOk());
+    const auto playing = atLevel (cliptools::loadTemplate ("test.opus", rate), 0.125f);
+    const auto original = measureTone (record ("tq47", playing));
+    for (const auto* module : { "Rig Mirror", "Amp Profiler" })
+    {
+        clonerig rig (rate, module);
+        rig.clone (file, crunch);
+        EXPECT_EQ (rig.module->getParameter ("MODULE_FRIENDLY_NAME").toString(), "Song") << module;
+        auto clone = playing;
+        rig.play (clone);
+        EXPECT_LT (compare (original, measureTone (clone)), 3.0) << module;
+
+        // The same again with the gain as it is: only the tone is matched anew.
+        EXPECT_EQ ((int) rig.cloner->getCircuit().getParameterRaw ("iCanRefineStatic"), 1);
+        rig.cloner->getCircuit().parameterChanged ("iInitiateStaticTestRefine", 1);
+        EXPECT_TRUE (rig.cloner->isAnalysing());
+        rig.finish();
+        EXPECT_TRUE (rig.cloner->getPasses().empty());
+    }
+}
+
 TEST_F (Cloning, TheRigSoundsAgainHoweverAnAnalysisEnds)
 {
     clonerig rig (rate);
