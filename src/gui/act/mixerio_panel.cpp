@@ -109,10 +109,15 @@ void mixerio_panel::refreshProfileList()
                 list->box.addItem (name);
         }
 
-        if (!isInstrumentModeler)
-            selectComboItem (*list, hasRecent ? reuseRecent : recordNew);
-        else if (sourceInstrument.isNotEmpty() || hasRecent)
-            selectComboItem (*list, sourceInstrument.isNotEmpty() ? sourceInstrument : reuseRecent);
+        auto selected = juce::String (hasRecent ? reuseRecent : recordNew);
+        if (isInstrumentModeler)
+        {
+            if (!isProfileName (sourceInstrument))
+                sourceInstrument = hasRecent ? reuseRecent : "";
+            selected = sourceInstrument;
+        }
+        if (selected.isNotEmpty())
+            selectComboItem (*list, selected);
     }
     updateApplyButton();
 }
@@ -124,23 +129,18 @@ void mixerio_panel::loadProfile (const juce::String& name)
         tell ("user_profile_dropdown_load", name);
 }
 
-/** Names the recording that was made last, and goes on with it. */
+/** Names the recording that was made last, and goes on with it. Without a name it is the most recent one. */
 void mixerio_panel::saveProfile (const juce::String& name)
 {
-    const bool isKnown = findInstrumentProfiles().contains (name);
+    const bool isOlder = findInstrumentProfiles().contains (name);
     saveInstrumentProfile (engine, name);
+    refreshProfileList();
     auto* const list = findList (inputProfiles);
-    if (list == nullptr || name.isEmpty())
+    if (list == nullptr || !findInstrumentProfiles().contains (name))
         return;
-
-    if (isKnown) // the player is asked whether it goes, so the file may still be the old one
-        selectComboItem (*list, name);
-    else if (findInstrumentProfiles().contains (name))
-    {
-        list->box.addItem (name);
-        selectComboItem (*list, name);
+    selectComboItem (*list, name);
+    if (!isOlder) // the player is being asked whether the older one goes, so the file may still be that
         list->sendValue();
-    }
 }
 
 void mixerio_panel::openInputProfileBrowser()

@@ -159,6 +159,13 @@ TEST_F (Mixers, InstrumentModelerAppliesOnlyWhatIsThere)
     mouse.click (apply);
     EXPECT_TRUE (waitUntil ([&] { return findDialog<mindlessMessageDialog>() != nullptr; }))
         << "nothing was recorded yet";
+    findDialog<mindlessMessageDialog>()->closeDone();
+
+    mouse.click (find (mixer, "record_new_profile"));
+    ASSERT_TRUE (playUntilOpen<act_description_entry>());
+    findDialog<act_description_entry>()->closeDone(); // without a name
+    EXPECT_EQ (findList (mixer, "INPUT_SOURCE_PROFILES").box.getText(), "Reuse the most recent profile");
+    EXPECT_TRUE (apply.isEnabled());
 }
 
 TEST_F (Mixers, PresetsOfOthersAskForTheOwnInstrument)
