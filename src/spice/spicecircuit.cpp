@@ -319,6 +319,8 @@ juce::var spicecircuit<T>::getParameterRaw (const juce::String& name)
         return jcCircuit<T>::getParameterRaw (name);
 
     const auto lock = this->lockAudio(); // a preparation holds it while it replaces the results
+    if (nominalModel.opResults.empty())
+        return juce::String(); // nothing has been measured yet
     juce::StringArray lines;
     const auto add = [&] (const char* measured, const char* before, double factor, const char* behind)
     {

@@ -91,6 +91,7 @@ template <typename T>
 void spicecircuit<T>::prepareStage1()
 {
     toldNotices.clear();
+    forgetOutputImpedance (false); // the player may have swapped a part
     const int kind = nominalModel.kind;
     if (kind != tubeStage && kind != followerStage && kind != powerStage && kind != powerSupply)
         return;

@@ -39,6 +39,10 @@ std::unique_ptr<drawing> drawSkin (const drawoptions& options);
 std::unique_ptr<drawing> drawEditor (const drawoptions& options);
 std::unique_ptr<drawing> drawModule (const drawoptions& options);
 std::unique_ptr<drawing> drawFaces (const drawoptions& options);
+std::unique_ptr<drawing> drawCircuits (const drawoptions& options);
+
+/** Row by row, in a window of this width and as high as it takes. */
+void layOutChildren (juce::Component& window, int width);
 
 /** Takes the picture that the preset browser shows of each preset of a bank: its amplifiers, or else its pedals. */
 void photographBank (const drawoptions& options);

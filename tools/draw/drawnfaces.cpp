@@ -54,7 +54,8 @@ public:
         if (auto* look = dynamic_cast<lookAndFeelCorvane*> (&juce::LookAndFeel::getDefaultLookAndFeel()))
             look->guiScale = (float) scale;
 
-        auto files = options.sharedFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa");
+        auto files =
+            options.sharedFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa");
         files.sort();
         for (const auto& file : files)
         {
@@ -74,7 +75,7 @@ public:
         }
         if (panels.empty())
             throw drawerror ("No module has a face for \"" + options.faces + "\", but for pedal or rack.");
-        layOut (juce::roundToInt ((options.faces == "rack" ? 3 * 750 : 2000) * scale));
+        layOutChildren (window, juce::roundToInt ((options.faces == "rack" ? 3 * 750 : 2000) * scale));
         openWindow (window);
         wait (200);
     }
@@ -85,26 +86,6 @@ public:
     void measure() override { std::cout << panels.size() << " faces" << std::endl; }
 
 private:
-    /** Row by row, in the order of their names. */
-    void layOut (int width)
-    {
-        constexpr int gap = 6;
-        juce::Point<int> at;
-        int rowHeight = 0;
-        for (const auto& panel : panels)
-        {
-            if (at.x > 0 && at.x + panel->getWidth() > width)
-            {
-                at = { 0, at.y + rowHeight + gap };
-                rowHeight = 0;
-            }
-            panel->setTopLeftPosition (at);
-            at.x += panel->getWidth() + (panel->getWidth() * 3 > width - gap ? 0 : gap);
-            rowHeight = std::max (rowHeight, panel->getHeight());
-        }
-        window.setSize (width, at.y + rowHeight);
-    }
-
     juce::Component window;
     std::vector<std::unique_ptr<jSimpleArchive>> archives;
     std::vector<std::unique_ptr<facepanel>> panels;
@@ -112,3 +93,22 @@ private:
 } // namespace
 
 std::unique_ptr<drawing> drawFaces (const drawoptions& options) { return std::make_unique<drawnfaces> (options); }
+
+void layOutChildren (juce::Component& window, int width)
+{
+    constexpr int gap = 6;
+    juce::Point<int> at;
+    int rowHeight = 0;
+    for (auto* panel : window.getChildren())
+    {
+        if (at.x > 0 && at.x + panel->getWidth() > width)
+        {
+            at = { 0, at.y + rowHeight + gap };
+            rowHeight = 0;
+        }
+        panel->setTopLeftPosition (at);
+        at.x += panel->getWidth() + (panel->getWidth() * 3 > width - gap ? 0 : gap);
+        rowHeight = std::max (rowHeight, panel->getHeight());
+    }
+    window.setSize (width, at.y + rowHeight);
+}

@@ -65,6 +65,8 @@ std::unique_ptr<drawing> open (const drawoptions& options)
 {
     if (options.faces.isNotEmpty())
         return drawFaces (options);
+    if (options.circuits.isNotEmpty())
+        return drawCircuits (options);
     if (options.isEditor)
         return drawEditor (options);
     return options.module.isNotEmpty() ? drawModule (options) : drawSkin (options);

@@ -2,14 +2,14 @@
 
 const char* const drawoptions::usage = R"(Opens a window, lets a hand act on it, and writes what is seen.
 
-  draw (--skin FILE.xml | --module NAME | --editor [--preset NAME|FILE] | --faces VIEW | --bank FOLDER) [--shared FOLDER]
-       [--scale S]
-       [--set NAME=VALUE]... [--do STEP]... [--get NAME]... [--out FILE.png|.jpg] [--time]
+  draw (--skin FILE.xml | --module NAME | --editor [--preset NAME|FILE] | --faces VIEW | --circuits NAMES | --bank FOLDER)
+       [--shared FOLDER] [--scale S] [--set NAME=VALUE]... [--do STEP]... [--get NAME]... [--out FILE.png|.jpg] [--time]
 
 A skin's folder is its archive, with the pictures of the shared data folder behind it. The tool keeps what the controls
 say and answers what they ask, beginning with --set: 1 is a whole number, 1.0 a real one, anything else a text.
 A module is seen as its panel and plays behind it: --set and --get are its parameters.
 Faces are those of all modules side by side, as pedals or in the rack: VIEW is "pedal" or "rack".
+Circuits are schematics of all types with one of the NAMES, or a part of it, in their own.
 A bank is a folder of presets: each gets its "screenshot.jpg", which the preset browser shows.
 The editor opens with the rig that a newcomer gets, or with a preset. Steps find their control in an open menu, else in
 the dialog on top, else in the title bar, else on the panels that are shown; a panel has the name of its module, and
@@ -62,6 +62,8 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
             o.module = value;
         else if (option == "--faces")
             o.faces = value;
+        else if (option == "--circuits")
+            o.circuits = value;
         else if (option == "--preset")
             o.preset = value;
         else if (option == "--bank")
@@ -86,9 +88,10 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
         else
             throw drawerror ("There is no option " + option + ".");
     }
-    if ((o.skin != juce::File()) + o.module.isNotEmpty() + o.isEditor + o.faces.isNotEmpty() + (o.bank != juce::File()) !=
+    if ((o.skin != juce::File()) + o.module.isNotEmpty() + o.isEditor + o.faces.isNotEmpty() + o.circuits.isNotEmpty() +
+            (o.bank != juce::File()) !=
         1)
-        throw drawerror ("What shall be drawn? Name a skin, a module, the editor, all faces or a bank.");
+        throw drawerror ("What shall be drawn? Name a skin, a module, the editor, all faces, circuits or a bank.");
     if (o.sharedFolder == juce::File() && o.skin == juce::File())
         throw drawerror ("Where are the modules? Name the data folder with --shared.");
     if (o.scale && !(*o.scale >= 0.25 && *o.scale <= 8.0))

@@ -16,7 +16,7 @@ struct drawerror : std::runtime_error
 struct drawoptions
 {
     juce::File skin, bank, sharedFolder, picture;
-    juce::String module, faces, preset;
+    juce::String module, faces, circuits, preset;
     bool isEditor = false;
     std::optional<double> scale; ///< else plain size for a skin, and the player's options for the others
     std::map<juce::String, juce::var> values;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <juce_graphics/juce_graphics.h>
+
 /** What a drawing of a circuit consists of. */
 enum class schematicElementKind
 {
@@ -34,4 +36,35 @@ enum class schematicElementKind
     inductor,
     njfet,
     fixedVoltage
+};
+
+/** How a symbol is turned: clockwise by degrees, then mirrored left to right (M) or not (R). Pins have a direction
+    instead. */
+enum class symbolOrientation
+{
+    in,
+    out,
+    ground,
+    none,
+    R0,
+    R90,
+    R180,
+    R270,
+    M0,
+    M90,
+    M180,
+    M270
+};
+
+/** A part, wire or pin of a drawing. */
+struct schematicElement
+{
+    schematicElementKind kind = schematicElementKind::none;
+    symbolOrientation orientation = symbolOrientation::none;
+    juce::Point<int> anchor, end; ///< lines and frames reach from one to the other
+    juce::String instanceName;    ///< of the parameter, or of the pin
+    juce::String displayName;     ///< "R3", counted through the whole page
+    juce::String valueText, modelText;
+    juce::Rectangle<float> area; ///< what the symbol covers; empty when the mouse doesn't find the element
+    bool hovered = false;
 };

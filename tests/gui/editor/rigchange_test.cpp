@@ -39,6 +39,7 @@ TEST_F (RigChange, ClosesWhatWasOpenedForAModule)
         { "the colour field", [] (jcModule& pedal) { getPanel (pedal).customizeColour(); } },
         { "MIDI learning", [this] (jcModule& pedal) { getPanel (pedal).say ("create midi mapping", "DRIVE", 0, {}); } },
         { "the picker that replaces it", [this] (jcModule& pedal) { choose (pedal, { "Replace this module..." }); } },
+        { "a look inside", [this] (jcModule& pedal) { choose (pedal, { "Tweak schematic..." }); } },
         { "the hand that moves it", [this] (jcModule& pedal) { choose (pedal, { "Move this module..." }); } },
         { "a question about the preset",
           [this] (jcModule&) { openDialog<mindlessQuestionDialog> ("clearcurrentpreset"); } },

@@ -44,6 +44,8 @@ public:
     //==== The module's menu and its presets ====
     void showModuleMenu (const juce::MouseEvent&);
     void openModulePresetBrowser (bool save);
+    /** Looks inside the module. */
+    void openTweakUI();
 
     //==== How the player dresses the module: for all views of its kind, or only for the one that is shown ====
     void customizeBackgroundImage (bool forAllViews, bool refresh);

@@ -5,6 +5,7 @@
 #include "engine/core/engine.h"
 #include "engine/core/optionstore.h"
 #include "engine/modules/modulecatalogue.h"
+#include "gui/circuiteditor/tweakui.h"
 #include "gui/editor/module/filebrowser.h"
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/picker/moduleselectoverlay.h"
@@ -54,6 +55,8 @@ public:
         add (menu, { .text = "Replace this module...",
                      .act = [this] { panel.getEditor().requestReplaceModule (module); },
                      .isEnabled = isFree });
+        if (entry != nullptr && entry->enableSchematicView)
+            add (menu, { "Tweak schematic...", [this] { panel.openTweakUI(); } });
         if (isFree)
             menu.addSubMenu ("Module presets...", createPresetMenu());
 
@@ -226,6 +229,11 @@ void jModuleGUI::showModuleMenu (const juce::MouseEvent& event)
         return;
     const auto lines = std::make_shared<modulecommands> (*this);
     openMenu (lines->createMenu(), {}, [lines] (int id) { lines->run (id); });
+}
+
+void jModuleGUI::openTweakUI()
+{
+    closeWithPanel (*new TweakUI (&editor, this, module.getArchive(), module.getCircuits()));
 }
 
 void jModuleGUI::openModulePresetBrowser (bool save)

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "drawings/placement.h"
+
+/** The wires of a sheet. Where two nets cross, both go straight on; where a net branches there is a dot. */
+struct Wiring
+{
+    struct Wire
+    {
+        Node from, to;
+    };
+
+    std::vector<Wire> wires;
+    std::vector<Node> dots;
+    double cost = 0;        ///< length, corners and crossings, and a lot for each pin that no wire reaches
+    bool isComplete = true; ///< every pin is connected
+};
+
+Wiring drawWires (const Sheet& sheet);
+
+/** Takes out the columns and rows that show nothing new. */
+void removeGaps (Sheet& sheet, Wiring& wiring);
