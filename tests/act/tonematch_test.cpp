@@ -1,6 +1,6 @@
 // The tone match of a module, and the analyser.
 
-#include "act/matchingcircuits.h"
+#include "act/registration.h"
 #include "circuit/circuitregistry.h"
 #include "common/decibels.h"
 #include "dsp/genfilter.h"
@@ -23,7 +23,7 @@ protected:
     {
         static const bool isRegistered = []
         {
-            registerMatchingCircuits (circuitTypeRegistry::getInstance());
+            registerActProfilerCircuits (circuitTypeRegistry::getInstance());
             return true;
         }();
         juce::ignoreUnused (isRegistered);
