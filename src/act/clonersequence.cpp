@@ -215,6 +215,9 @@ void amplifiercloner::matchTone()
     auto* const audioLock = circuit.getModule()->getEngineAudioLock();
     player.matcher.computeMatch (1.0, 0.0, circuit.sampleRate, audioLock, true);
     player.matcher.setEnabled (true, audioLock);
+    // A preset reads the parameters first, and the filter after them.
+    if (const auto filter = player.matcher.getMatchingFilter())
+        circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);
     startRun (phase::demo, clipBatchCount < 2 ? "Post analysis (2/2)" : "Post analysis...");
 }
 

@@ -104,6 +104,9 @@ void tonematcher::computeTransform()
     { return juce::jlimit (0.0, 1.0, (double) circuit.getParameter (name)); };
     matcher.computeMatch (getShare ("fAmountLin01"), getShare ("fSmoothingLin01"), circuit.sampleRate, getAudioLock(),
                           true);
+    // A preset reads the parameters first, and the filter after them.
+    if (const auto filter = matcher.getMatchingFilter())
+        circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);
 }
 
 void tonematcher::finishWhenComplete()

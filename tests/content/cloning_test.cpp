@@ -165,6 +165,15 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
         rig.play (clone);
         EXPECT_LT (compare (original, measureTone (clone)), 3.0) << module;
 
+        // A preset keeps the clone.
+        juce::MemoryBlock preset;
+        rig.processor.getEngine().getPresetFromEngine (preset);
+        clonerig stage (rate, module);
+        ASSERT_TRUE (stage.load (preset)) << module;
+        auto later = playing;
+        stage.play (later);
+        EXPECT_LT (compare (measureTone (clone), measureTone (later)), 0.1) << module;
+
         // The same again with the gain as it is: only the tone is matched anew.
         EXPECT_EQ ((int) rig.cloner->getCircuit().getParameterRaw ("iCanRefineStatic"), 1);
         rig.cloner->getCircuit().parameterChanged ("iInitiateStaticTestRefine", 1);

@@ -62,6 +62,15 @@ void clonerig::finish()
         throw clonerror ("The tone could not be matched");
 }
 
+bool clonerig::load (const juce::MemoryBlock& preset)
+{
+    page.reset();
+    cloner = nullptr;
+    const bool isLoaded = processor.getEngine().setPresetToEngine (preset);
+    module = processor.getEngine().getModule (0, 1, 0);
+    return isLoaded && module != nullptr;
+}
+
 void clonerig::play (alignedbuffer<float>& sound)
 {
     module->restart();

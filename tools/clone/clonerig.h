@@ -30,6 +30,9 @@ public:
         finish();
     }
 
+    /** Another rig takes the place of this one, which then only plays. */
+    bool load (const juce::MemoryBlock& preset);
+
     /** Plays in place, from silence. */
     void play (alignedbuffer<float>& sound);
 
