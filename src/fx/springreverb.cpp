@@ -1,5 +1,7 @@
 #include "fx/springreverb.h"
 
+#include "dsp/fourlanes.h"
+
 namespace
 {
 struct Section
@@ -56,28 +58,6 @@ constexpr Section chainSections[springDispersion::sections][springDispersion::ch
       pass (-1.66829622, 0.992609726) },
 };
 
-struct SectionOfFour
-{
-    springDispersion::Lanes b0, b1, b2, a1, a2;
-};
-
-/** The same numbers, side by side for the four chains. */
-constexpr auto dispersionSections = []
-{
-    std::array<SectionOfFour, springDispersion::sections> result{};
-    for (size_t i = 0; i < result.size(); ++i)
-        for (size_t k = 0; k < springDispersion::chains; ++k)
-        {
-            const auto& section = chainSections[i][k];
-            result[i].b0[k] = section.b0;
-            result[i].b1[k] = section.b1;
-            result[i].b2[k] = section.b2;
-            result[i].a1[k] = section.a1;
-            result[i].a2[k] = section.a2;
-        }
-    return result;
-}();
-
 // What the driver and the pickup leave of the sound.
 constexpr Section voicingSections[] = {
     { 0.967814756, -1.93562951, 0.967814756, -1.93461343, 0.93664559 },
@@ -101,21 +81,87 @@ constexpr bool isBright (int line) { return line % 8 == 0 || line % 8 == 3; }
 constexpr double loudness = 0.70710678 * 0.5; // of the sum of both inputs
 } // namespace
 
-springDispersion::Lanes springDispersion::process (Lanes x)
+/** The same numbers, side by side for the four chains. Sections that only delay have two numbers, and float is fine
+   enough for them. */
+struct springSections
 {
-    for (int i = 0; i < sections; ++i)
+    struct Cut
     {
-        auto& [one, two] = memory[(size_t) i];
-        const auto& section = dispersionSections[i];
-        for (int k = 0; k < chains; ++k)
+        springDispersion::Lanes b0, b1, b2, a1, a2;
+    };
+    struct Delay
+    {
+        alignas (16) float a1[springDispersion::chains], a2[springDispersion::chains];
+    };
+    std::array<Cut, springDispersion::cuts> cuts{};
+    std::array<Delay, springDispersion::sections - springDispersion::cuts> delays{};
+
+    constexpr springSections()
+    {
+        for (size_t k = 0; k < springDispersion::chains; ++k)
         {
-            const double in = x[k], y = section.b0[k] * in + one[k];
-            one[k] = section.b1[k] * in - section.a1[k] * y + two[k];
-            two[k] = section.b2[k] * in - section.a2[k] * y;
-            x[k] = y;
+            for (size_t i = 0; i < cuts.size(); ++i)
+            {
+                const auto& section = chainSections[i][k];
+                cuts[i].b0[k] = section.b0;
+                cuts[i].b1[k] = section.b1;
+                cuts[i].b2[k] = section.b2;
+                cuts[i].a1[k] = section.a1;
+                cuts[i].a2[k] = section.a2;
+            }
+            for (size_t i = 0; i < delays.size(); ++i)
+            {
+                delays[i].a1[k] = (float) chainSections[cuts.size() + i][k].a1;
+                delays[i].a2[k] = (float) chainSections[cuts.size() + i][k].a2;
+            }
         }
     }
-    return x;
+};
+static constexpr springSections dispersionSections;
+
+springDispersion::Lanes springDispersion::process (const Lanes& input)
+{
+    auto cut = input;
+    for (size_t i = 0; i < cutMemory.size(); ++i)
+    {
+        auto& [one, two] = cutMemory[i];
+        const auto& section = dispersionSections.cuts[i];
+        for (size_t k = 0; k < chains; ++k)
+        {
+            const double x = cut[k], y = section.b0[k] * x + one[k];
+            one[k] = section.b1[k] * x - section.a1[k] * y + two[k];
+            two[k] = section.b2[k] * x - section.a2[k] * y;
+            cut[k] = y;
+        }
+    }
+
+    const auto delay = [this] (size_t i, Four x)
+    {
+        auto& [one, two] = memory[i];
+        const auto& section = dispersionSections.delays[i];
+        const Four a1 = Four::load (section.a1), a2 = Four::load (section.a2), y = a2 * x + Four::load (one);
+        (a1 * (x - y) + Four::load (two)).store (one);
+        (x - a2 * y).store (two);
+        return y;
+    };
+
+    // Each section waits for the one in front. So the second half works on the sample before, side by side with the
+    // first one.
+    constexpr size_t half = (sections - cuts) / 2;
+    alignas (16) float lanes[chains];
+    std::copy (cut.begin(), cut.end(), lanes);
+    Four x = Four::load (lanes), y = Four::load (halfway);
+    for (size_t i = 0; i < half; ++i)
+    {
+        x = delay (i, x);
+        y = delay (half + i, y);
+    }
+    x.store (halfway);
+    delay (2 * half, y).store (lanes);
+
+    Lanes output;
+    std::copy (std::begin (lanes), std::end (lanes), output.begin());
+    return output;
 }
 
 template <typename T>
@@ -216,13 +262,18 @@ void SESP_SpringReverb<T>::process (T& left, T& right)
         sources[2 * spring + 1] = (double) in[3];
     }
 
-    const auto dispersed = dispersion.process (sources);
-    const T share = diffusion.get();
-    for (int i = 0; i < springDispersion::chains; ++i)
+    if (const T share = diffusion.get(); share > 0)
     {
-        T& in = inputs[8 * (i / 2) + 3 * (i % 2)];
-        in += share * (T (dispersed[i]) - in);
+        const auto dispersed = dispersion.process (sources);
+        for (int i = 0; i < springDispersion::chains; ++i)
+        {
+            T& in = inputs[8 * (i / 2) + 3 * (i % 2)];
+            in += share * (T (dispersed[i]) - in);
+        }
+        isDispersing = true;
     }
+    else if (std::exchange (isDispersing, false))
+        dispersion.reset();
     runLines (inputs);
 
     const T blend = 1 - T (0.5) * width.get(), a = outputs[2], b = outputs[10];

@@ -13,15 +13,25 @@ public:
     static constexpr int sections = 20, chains = 4;
     using Lanes = std::array<double, chains>;
 
-    Lanes process (Lanes x);
-    void reset() { memory = {}; }
+    Lanes process (const Lanes& x);
+    void reset() { *this = {}; }
 
 private:
-    struct Memory
+    static constexpr int cuts = 3; // the sections in front, which also take something out
+
+    struct CutMemory
     {
         Lanes one, two;
     };
-    std::array<Memory, sections> memory{};
+    struct DelayMemory
+    {
+        alignas (16) float one[chains], two[chains];
+    };
+    std::array<CutMemory, cuts> cutMemory{};
+    std::array<DelayMemory, sections - cuts> memory{};
+    alignas (16) float halfway[chains]{};
+
+    friend struct springSections;
 };
 
 /** Two springs in a tank. Sixteen lines echo into each other, eight for each spring. Amplifiers hold one, too. */
@@ -66,6 +76,7 @@ private:
     };
     std::array<VoicingMemory, 8> voicing{};
     springDispersion dispersion;
+    bool isDispersing = false;
 };
 
 extern template class SESP_SpringReverb<float>;
