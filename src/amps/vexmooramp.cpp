@@ -144,7 +144,8 @@ T VexmoorAmp<T>::process (T x)
                                            master.jumpTo (master.getTarget());
                                        });
 
-    auto sample = (float) x;
+    constexpr float loudest = 1000; // what is louder, or no number, would stay in the feedback of the tubes
+    float sample = withinLimits ((float) x, -loudest, loudest);
     engine.processBlock (&sample, &sample);
     x = sample;
     if (hasShelf())

@@ -54,38 +54,8 @@ AmpSheet AmpSheet::read (const juce::File& file)
             sheet.stack = words[1].getIntValue();
         else if (words[0] == "supply")
             sheet.supply = words[1];
-        else if (words[0] == "numbers")
-            for (int i = 1; i < words.size(); ++i)
-                sheet.numbers.set (words[i].upToFirstOccurrenceOf ("=", false, false),
-                                   words[i].fromFirstOccurrenceOf ("=", false, false));
         else
             sheet.stages.push_back (readStage (words));
     }
     return sheet;
-}
-
-void AmpSheet::writeNumbers (const juce::File& file, const juce::StringPairArray& changes)
-{
-    auto numbers = read (file).numbers;
-    numbers.addArray (changes);
-    juce::String text ("numbers  ");
-    for (const auto& name : numbers.getAllKeys())
-        text << " " << name << "=" << numbers[name];
-
-    juce::StringArray lines;
-    file.readLines (lines);
-    int place = -1, supply = 0;
-    for (int i = 0; i < lines.size(); ++i)
-    {
-        if (lines[i].startsWith ("numbers"))
-            place = i;
-        if (lines[i].startsWith ("supply"))
-            supply = i;
-    }
-    if (place >= 0)
-        lines.set (place, text);
-    else
-        lines.insert (supply + 1, text);
-    if (!file.replaceWithText (lines.joinIntoString ("\n").trimEnd() + "\n"))
-        throw std::runtime_error ("A sheet can't be written");
 }

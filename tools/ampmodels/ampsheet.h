@@ -16,7 +16,7 @@
 
     knob:PARAMETER gives a parameter to a knob, with =EXPRESSION through a transformation; PARAMETER=value sets one.
     A pot named without POSITION_ gets the taper that the tone stack has for the knob. Circuits hang in a row, unless
-    PIN@net names other connections. Lower-case words with = set free numbers of the record. */
+    PIN@net names other connections. */
 struct AmpSheet
 {
     struct Knob
@@ -33,17 +33,8 @@ struct AmpSheet
 
     int record = -1, topology = 0, stack = 0;
     juce::String title, supply;
-    juce::StringPairArray numbers;
     std::vector<Stage> stages;
-
-    double getNumber (const char* name, double fallback) const
-    {
-        return numbers.containsKey (name) ? numbers[name].getDoubleValue() : fallback;
-    }
 
     /** Throws a std::runtime_error that says what is wrong. */
     static AmpSheet read (const juce::File&);
-
-    /** Puts numbers into a sheet, "sagged=0.5 cold=1", and leaves the rest as it is. */
-    static void writeNumbers (const juce::File&, const juce::StringPairArray&);
 };

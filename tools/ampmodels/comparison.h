@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <functional>
 #include <span>
@@ -20,6 +21,9 @@ struct ToneResult
     double inputDb = 0, outputDb = 0;
     double distortionDb = -100;          // all overtones together, against the tone
     std::array<double, 4> harmonicsDb{}; // the second to the fifth
+
+    /** A harmonic far below the others isn't heard, so it may as well be softer. */
+    double getHeardHarmonic (size_t i) const { return std::max ({ harmonicsDb[i], distortionDb - 20, -50.0 }); }
 };
 
 ToneResult playTone (const Player&, double inputDb);

@@ -24,8 +24,6 @@ EnginePlayer::EnginePlayer (int record)
     reload();
 }
 
-bool EnginePlayer::hasKnob (const juce::String& name) { return knobs.count (name) > 0; }
-
 void EnginePlayer::setKnob (const juce::String& name, double position)
 {
     engine.*knobs.at (name) = position;

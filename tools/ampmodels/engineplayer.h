@@ -11,7 +11,8 @@ class EnginePlayer
 public:
     explicit EnginePlayer (int record);
 
-    static bool hasKnob (const juce::String& name);
+    static constexpr std::array knobNames{ "gain1",     "gain2",  "master", "presence",
+                                           "resonance", "treble", "middle", "bass" };
     void setKnob (const juce::String& name, double position);
 
     /** Takes a record that has changed. */

@@ -1,7 +1,9 @@
 // Makes the records of the simulated amplifiers out of the circuits that they follow.
 
 #include "ampmodels/engineplayer.h"
+#include "ampmodels/outputfilter.h"
 #include "ampmodels/pairtuner.h"
+#include "ampmodels/recordbuilder.h"
 #include "ampmodels/stacks.h"
 #include "ampmodels/tablewriter.h"
 #include "circuit/basic/digitalbasic.h"
@@ -17,10 +19,9 @@
 
 namespace
 {
-constexpr const char* usage = R"(ampmodels [--tune] [--compare] [RECORD]...
+constexpr const char* usage = R"(ampmodels [--compare] [RECORD]...
 Run it at the top of the repository. It reads the sheets in tools/ampmodels, all or those of the given numbers, and
 writes src/amps/simulation/ampmodeldata.cpp when all were read.
-  --tune     finds the numbers of the output pair that distort most like the circuits, and puts them into the sheets
   --compare  plays each record and its circuits and prints how they differ)";
 
 /** How far a record is from its circuits. */
@@ -61,11 +62,9 @@ double findWorst (const std::vector<double>& a, const std::vector<double>& b, do
 
 double compareHarmonics (const ToneResult& a, const ToneResult& b, bool prints)
 {
-    constexpr double inaudible = -50;
     double worst = 0;
     for (size_t i = 0; i < a.harmonicsDb.size(); ++i)
-        worst = std::max (worst,
-                          std::abs (std::max (a.harmonicsDb[i], inaudible) - std::max (b.harmonicsDb[i], inaudible)));
+        worst = std::max (worst, std::abs (a.getHeardHarmonic (i) - b.getHeardHarmonic (i)));
     if (prints)
         for (const auto* point : { &a, &b })
         {
@@ -96,7 +95,7 @@ Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
     const auto wanted = measureResponse (playNetwork, softDb), found = measureResponse (playEngine, softDb);
     const double offset = findOffset (found, wanted);
     result.response = findWorst (found, wanted, offset, prints, "all at half");
-    for (const char* knob : { "gain1", "gain2", "master", "presence", "resonance", "treble", "middle", "bass" })
+    for (const char* knob : EnginePlayer::knobNames)
         if (network.hasKnob (knob))
             for (const double position : { 0.2, 0.8, 0.5 })
             {
@@ -134,7 +133,7 @@ void run (juce::StringArray words)
         words.removeString (option);
         return found;
     };
-    const bool tunes = takeOption ("--tune"), compares = takeOption ("--compare");
+    const bool compares = takeOption ("--compare");
 
     const auto top = juce::File::getCurrentWorkingDirectory(), folder = top.getChildFile ("tools/ampmodels");
     for (const auto& file : folder.getChildFile ("networks").findChildFiles (juce::File::findFiles, false, "*.cir"))
@@ -160,8 +159,8 @@ void run (juce::StringArray words)
         network.prepare (comparisonRate);
         RecordBuilder builder (sheet, network);
         builder.build();
-        if (tunes)
-            AmpSheet::writeNumbers (file, tunePair (sheet, network, builder));
+        tunePair (sheet, network, builder);
+        fitOutputFilter (sheet, network);
         setOutputLevel (sheet.record);
         if (compares)
         {
@@ -171,8 +170,8 @@ void run (juce::StringArray words)
                          d.onePercent, d.tenPercent, d.harmonics);
         }
     }
-    if (words.isEmpty() &&
-        !top.getChildFile ("src/amps/simulation/ampmodeldata.cpp").replaceWithText (writeModelTables (tables)))
+    if (words.isEmpty() && !top.getChildFile ("src/amps/simulation/ampmodeldata.cpp")
+                                .replaceWithText (writeModelTables (tables), false, false, "\n"))
         throw std::runtime_error ("The tables can't be written");
 }
 } // namespace

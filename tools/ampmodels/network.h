@@ -29,6 +29,7 @@ public:
     const std::vector<Stage*>& getTubes() const { return tubes; }
     Stage& getSplitter() const { return *tubes[tubes.size() - 2]; }
     Stage& getPowerStage() const { return *tubes.back(); }
+    Stage& getSupply() const { return static_cast<Stage&> (*circuits.back()); }
 
     /** How the plate of a tube follows a net for small signals, through all that isn't bent on the way. The nets are
         "in", the plates of other tubes and "feedback". */

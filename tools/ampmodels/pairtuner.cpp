@@ -2,78 +2,73 @@
 
 #include "ampmodels/engineplayer.h"
 
+#include <cstdio>
+
 namespace
 {
-constexpr double inaudible = -50; // dB against the tone
-
-/** How differently two tones distort; what nobody hears counts as nothing. */
+/** How differently two tones distort. */
 double rate (const ToneResult& a, const ToneResult& b)
 {
-    const auto difference = [] (double x, double y) { return std::max (x, inaudible) - std::max (y, inaudible); };
-    double error = std::pow (difference (a.distortionDb, b.distortionDb) / 2, 2);
+    double error = std::pow ((std::max (a.distortionDb, -50.0) - std::max (b.distortionDb, -50.0)) / 2, 2);
     for (size_t i = 0; i < a.harmonicsDb.size(); ++i)
-        error += std::pow (difference (a.harmonicsDb[i], b.harmonicsDb[i]) / 6, 2);
+        error += std::pow ((a.getHeardHarmonic (i) - b.getHeardHarmonic (i)) / 6, 2);
     return error;
 }
 } // namespace
 
-juce::StringPairArray tunePair (const AmpSheet& sheet, AmpNetwork& network, RecordBuilder& builder)
+void tunePair (const AmpSheet& sheet, AmpNetwork& network, RecordBuilder& builder)
 {
-    const auto all = measureDistortion ([&] (std::span<float> s) { network.play (s); });
-    const double from = findDistortion (all, -43).inputDb;
+    const Player playNetwork = [&] (std::span<float> s) { network.play (s); };
     std::vector<ToneResult> wanted;
-    for (const auto& result : all)
-        if (result.inputDb >= from)
+    for (const auto& result : measureDistortion (playNetwork))
+        if (result.distortionDb > -43)
             wanted.push_back (result);
 
     EnginePlayer engine (sheet.record);
+    const Player playEngine = [&] (std::span<float> s) { engine.play (s); };
     const auto evaluate = [&] (const RecordBuilder::PairTrim& trim)
     {
-        builder.setPairTrim (trim);
+        builder.buildPair (trim);
         engine.reload();
         double error = 0;
         for (const auto& result : wanted)
-            error += rate (playTone ([&] (std::span<float> s) { engine.play (s); }, result.inputDb), result);
+            error += rate (playTone (playEngine, result.inputDb), result);
         return error / (double) wanted.size();
     };
 
     // One number after the other, in smaller and smaller steps.
-    RecordBuilder::PairTrim best;
-    std::array<double*, RecordBuilder::trimNames.size()> numbers;
-    for (size_t i = 0; i < numbers.size(); ++i)
+    struct Number
     {
-        numbers[i] = i < best.sagged.size() ? &best.sagged[i] : &best.cold;
-        *numbers[i] = sheet.getNumber (RecordBuilder::trimNames[i], i < best.sagged.size() ? 0.3 : 0);
-    }
-    double least = evaluate (best);
-    std::array<double, numbers.size()> steps;
-    steps.fill (0.25);
-    for (int round = 0; round < 14 && least > 0.02; ++round)
-        for (size_t i = 0; i < numbers.size(); ++i)
+        double RecordBuilder::PairTrim::*value;
+        double lowest, highest, step;
+    };
+    using Trim = RecordBuilder::PairTrim;
+    std::array numbers{ Number{ &Trim::headroom, 0.6, 1.6, 0.15 }, Number{ &Trim::sagged, 0, 1, 0.25 },
+                        Number{ &Trim::uneven, -0.3, 0.3, 0.05 } };
+    Trim best = builder.getPairTrim();
+    const double start = evaluate (best);
+    double least = start;
+    for (int round = 0; round < 7 && least > 0.02; ++round)
+        for (auto& number : numbers)
         {
-            const double start = *numbers[i], reach = i < best.sagged.size() ? 1.2 : 3;
             bool better = false;
-            for (const double step : { steps[i], -steps[i] })
+            for (const double step : { number.step, -number.step })
             {
-                *numbers[i] = std::clamp (start + step, 0.2 - (i < best.sagged.size() ? 0.4 : reach), reach);
-                if (const double error = evaluate (best); error < least)
+                auto next = best;
+                next.*number.value = std::clamp (next.*number.value + step, number.lowest, number.highest);
+                if (const double error = evaluate (next); error < least)
                 {
                     least = error;
-                    steps[i] = 1.5 * step;
+                    best = next;
+                    number.step = 1.3 * step;
                     better = true;
                     break;
                 }
             }
             if (!better)
-            {
-                *numbers[i] = start;
-                steps[i] *= 0.5;
-            }
+                number.step *= 0.5;
         }
-
     evaluate (best);
-    juce::StringPairArray result;
-    for (size_t i = 0; i < numbers.size(); ++i)
-        result.set (RecordBuilder::trimNames[i], juce::String (*numbers[i], 3));
-    return result;
+    std::printf ("  pair: headroom %.2f, sagged %.2f, uneven %.2f; error %.2f, was %.2f\n", best.headroom, best.sagged,
+                 best.uneven, least, start);
 }

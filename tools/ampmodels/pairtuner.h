@@ -2,6 +2,6 @@
 
 #include "ampmodels/recordbuilder.h"
 
-/** Plays the engine with many trims of its output pair and keeps those that distort most like the network. Returns them
-   as words for the sheet. */
-juce::StringPairArray tunePair (const AmpSheet&, AmpNetwork&, RecordBuilder&);
+/** Trims the output pair of a record until a tone breaks up like in its circuits, from a trace of distortion to a lot.
+ */
+void tunePair (const AmpSheet&, AmpNetwork&, RecordBuilder&);

@@ -1,9 +1,11 @@
 // The part of a record that belongs to the power stage and its supply.
 
+#include "ampmodels/comparison.h"
 #include "ampmodels/curvepoints.h"
 #include "ampmodels/recordbuilder.h"
 
 #include <cstdio>
+#include <numbers>
 #include <numeric>
 
 namespace
@@ -11,6 +13,12 @@ namespace
 constexpr double plateVolts = 400; // of the output transformer for an engine output of 1
 constexpr double lowestPairInput = -10, highestPairInput = 1.25;
 constexpr std::array middleHz{ 1000.0 };
+
+size_t findMiddle()
+{
+    const auto frequencies = getFitFrequencies();
+    return size_t (std::lower_bound (frequencies.begin(), frequencies.end(), 900.0) - frequencies.begin());
+}
 
 double toDb (double gain) { return 20 * std::log10 (std::max (std::abs (gain), 1e-12)); }
 double toGain (double dB) { return std::pow (10.0, dB / 20); }
@@ -69,11 +77,6 @@ void RecordBuilder::buildPowerStage()
             std::accumulate (sections.begin(), sections.end(), -target[i],
                              [&] (double dB, const auto& s) { return dB + s.respond (getFitFrequencies()[i]); });
     std::printf ("  splitter > pair %+.1f dB, off by %.2f dB\n", record.powerInputGainDb, deviation);
-    PairTrim trim;
-    for (size_t i = 0; i < trim.sagged.size(); ++i)
-        trim.sagged[i] = sheet.getNumber (trimNames[i], 0);
-    trim.cold = sheet.getNumber (trimNames.back(), 0);
-    setPairTrim (trim);
 }
 
 /** Half the difference of the splitter's plates for a voltage at its grid, or half their sum. */
@@ -87,39 +90,57 @@ double RecordBuilder::getSplitterSwing (double volts, int sign) const
     return (a + sign * b) / 2;
 }
 
-void RecordBuilder::setPairTrim (const PairTrim& trim)
+/** One hears the curve of the pair when it is loud. By then the supply has given way. */
+RecordBuilder::PairTrim RecordBuilder::getPairTrim()
+{
+    PairTrim trim;
+    if (network.getPowerStage().sagActive)
+    {
+        const Player play = [&] (std::span<float> samples) { network.play (samples); };
+        playTone (play, findDistortion (measureDistortion (play), -20).inputDb);
+        trim.sagged = 1 - network.getSupply().getOutputPin (0).sample.right;
+    }
+    return trim;
+}
+
+/** The output pair as it plays when it is loud. What comes and goes with the supply is left to the sag of the engine.
+ */
+void RecordBuilder::buildPair (const PairTrim& trim)
 {
     const auto& power = network.getPowerStage();
     const auto& table = power.nominalModel.transferTableA;
+    const double toTable = unit.back() / table.getXScale();
+    const auto readTable = [&] (double x, double sag)
+    { return power.sagActive ? table.evaluateBlend (x * toTable, 1 - sag) : table.evaluate (x * toTable); };
+    const auto getSlope = [&] (double sag) { return (readTable (0.02, sag) - readTable (-0.02, sag)) / 0.04; };
+
+    const double loop = feedback * toGain (record.powerInputGainDb) * std::abs (getSlope (0)) * 2 / plateVolts;
+    sagDrop = std::min (1.0, (1 + loop) / (getSlope (0) / getSlope (trim.sagged) + loop));
     const auto conduct = [&] (double x) // by one device, for an input beside its bias
-    {
-        constexpr std::array away{ 0.0, 1.0, 2.0, 4.0, 8.0 };
-        std::array<breakpoint, away.size()> shares;
-        for (size_t i = 0; i < away.size(); ++i)
-            shares[i] = { away[i], trim.sagged[i] };
-        const double v = x * unit.back() / table.getXScale(), sagged = interpolateMonotone (shares, std::abs (x));
-        return -2 / plateVolts * (power.sagActive ? table.evaluateBlend (v, 1 - sagged) : table.evaluate (v));
-    };
+    { return -2 / plateVolts / sagDrop * trim.headroom * readTable (x / trim.headroom, trim.sagged); };
     record.powerShaper[1] = makeShaper (tables, 2048, lowestPairInput, highestPairInput,
                                         [&] (double x) { return conduct (x - record.powerFactorC); });
     record.powerFactorD = 0.1;
-    record.powerFactorE = record.powerFactorH = trim.cold;
 
-    // The engine drives both devices alike. What the plates of the splitter do in common arrives as far as it makes the
-    // pair uneven.
+    // The engine drives both devices alike. What the plates of the splitter do in common moves both, so the drive is
+    // the one that makes the pair put out the same.
     const double splitterUnit = unit[unit.size() - 2],
                  gain = toGain (record.powerInputGainDb) / splitterUnit / splitterGain;
-    const auto getSlope = [&] (double x) { return (conduct (x + 0.05) - conduct (x - 0.05)) * 10; };
-    record.powerShaper[0] = makeShaper (tables, 2048, -2, 2,
-                                        [&] (double x)
-                                        {
-                                            const double apart = getSplitterSwing (x * splitterUnit, -1) * gain;
-                                            const double common =
-                                                getSplitterSwing (x * splitterUnit, 1) * std::abs (gain);
-                                            const double up = getSlope (apart), down = getSlope (-apart);
-                                            const double uneven = up + down > 1e-6 ? (up - down) / (up + down) : 0;
-                                            return (apart + common * uneven) / toGain (record.powerInputGainDb);
-                                        });
+    const auto putOut = [&] (double up, double down) { return conduct (up) - conduct (down); };
+    const auto drive = [&] (double x)
+    {
+        const double apart = getSplitterSwing (x * splitterUnit, -1) * gain;
+        const double common = getSplitterSwing (x * splitterUnit, 1) * std::abs (gain);
+        const double wanted = putOut (apart + common, common - apart), rise = putOut (1, -1);
+        double low = apart - std::abs (common), high = apart + std::abs (common);
+        for (int i = 0; i < 40; ++i)
+        {
+            const double middle = (low + high) / 2;
+            ((putOut (middle, -middle) - wanted) * rise < 0 ? low : high) = middle;
+        }
+        return high * (1 + trim.uneven * x) / toGain (record.powerInputGainDb);
+    };
+    record.powerShaper[0] = makeShaper (tables, 2048, -2, 2, drive);
 }
 
 /** The negative feedback, as the grid of the splitter feels it. */
@@ -159,6 +180,7 @@ void RecordBuilder::fitFeedback()
     {
         record.powerDriveScale = toGain (record.powerInputGainDb);
         const auto own = measureFeedback();
+        feedback = toGain (own[findMiddle()]);
         const auto given = engine->measure ("back");
         double gainDb = 0;
         std::vector<double> target (own.size());
@@ -171,6 +193,7 @@ void RecordBuilder::fitFeedback()
 
     setKnob ("presence", 0);
     const auto flat = measureFeedback();
+    feedback = toGain (flat[findMiddle()]);
     double gainDb = 0;
     const double deviation = fitSections (std::array{ FreeSection{ FreeSection::gain, nullptr, &gainDb },
                                                       FreeSection{ FreeSection::lowShelf, &record.outputShelfFrequency,
@@ -197,6 +220,49 @@ void RecordBuilder::buildSupply()
 {
     record.powerSmoothingFrequency = 20;
     record.sagFrequency = 20;
-    record.envelopeFrequency = 5;
-    record.envelopeGainADb = record.envelopeGainBDb = -1000000;
+
+    auto& supply = network.getSupply();
+    const auto measureHz = [&] (const char* name)
+    {
+        double hz = 1;
+        supply.evaluateMeasuredExpression (name, supply.nominalModel, hz);
+        return hz;
+    };
+    const double draining = measureHz ("<drainHz>");
+    record.envelopeFrequency = draining;
+    record.envelopeFlag = 1;
+    constexpr double gridHz = 120, idle = 0.25; // of the full current
+    record.floorDb = toDb (idle * std::numbers::pi * draining / gridHz);
+
+    const auto pair = record.powerShaper[1].points;
+    const double fullPower = 0.375 * std::abs (pair.back().y - pair.front().y); // mean of the output without its sign
+    double depth = 0.01;
+    while (std::tanh (depth) / depth > sagDrop)
+        depth += 0.01;
+    record.envelopeGainADb = -1000000; // the tubes in front don't notice
+    record.envelopeGainBDb = toDb (depth / fullPower);
+    std::printf ("  sag of %.2f dB at %.1f Hz\n", toDb (sagDrop), record.envelopeFrequency);
+}
+
+/** The grid of the stage behind the volume knob conducts when it is driven hard, which charges the capacitor in front
+    of it. */
+void RecordBuilder::buildGridCurrent()
+{
+    constexpr std::array<int, 11> limitedStages{ 2, 1, 0, 0, 2, 2, 1, 0, 0, 0, 2 };
+    if ((size_t) sheet.topology >= limitedStages.size() || limitedStages[(size_t) sheet.topology] == 0)
+        return;
+
+    const auto stage = (size_t) limitedStages[(size_t) sheet.topology];
+    const auto& model = network.getTubes()[stage]->nominalModel;
+    if (model.kind == followerStage) // its cathode gets out of the way
+        return;
+
+    // Behind the resistors at the grid the current rises slowly.
+    const double gridVolts = 2 * (findOperatingPointValue (model.opResults, "Vcathode") -
+                                  findOperatingPointValue (model.opResults, "Vdcinput"));
+    const double gain = isFedBack (sheet.topology, (int) stage) ? getSignedGain (record.shaperGainDb[stage]) : 1;
+    const double up = std::copysign (1.0, polarity[stage] * gain);
+    record.couplingGain = -0.6 * up;
+    record.polarityA = -up;
+    record.polarityB = gridVolts / unit[stage] / std::abs (gain);
 }

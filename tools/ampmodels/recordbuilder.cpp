@@ -86,6 +86,7 @@ void RecordBuilder::build()
 
     buildPowerStage();
     fitFeedback();
+    buildPair (getPairTrim());
     for (const bool isLastTime : { false, false, true })
         for (const auto& way : getEngineWays (sheet.topology))
             fitWay (way, isLastTime);
@@ -93,6 +94,7 @@ void RecordBuilder::build()
         buildCurve (i);
     buildSupply();
     buildTremolo();
+    buildGridCurrent();
     for (const char* knob : { "gain1", "gain2", "master" })
         setKnob (knob, 0.5);
 }
@@ -350,6 +352,8 @@ double RecordBuilder::fitLevel1 (const EngineWay& way, const Parts& parts)
         corner.push_back ({ position, shelfHz });
         depth.push_back ({ position, toGain (shelfDb) });
     }
+    if (parts.stack) // a pot that is a part of the stack lets nothing through when it is down
+        level.front().y = level[1].y;
     const double top = level.back().y;
     for (auto& point : level)
         point.y /= top;

@@ -18,16 +18,16 @@ public:
     /** Fills the record of the sheet's number and tells on the terminal how near its filters come. */
     void build();
 
-    /** What the sag of the supply does to the output pair, as far as gains can't tell it: the share of the curve on a
-        sagged supply, around the bias and 1, 2, 4 and 8 units away, and how far the bias moves while it is loud. The
-        sheet has these numbers; they are found by playing. */
+    /** What the tables of the circuits can't tell of the output pair, since they don't show the way from one to the
+        next. */
     struct PairTrim
     {
-        std::array<double, 5> sagged{};
-        double cold = 0;
+        double headroom = 1; // of the pair, against its own table
+        double sagged = 0;   // how far its supply has given way when it is loud
+        double uneven = 0;   // how much more it is driven upwards than downwards
     };
-    static constexpr std::array<const char*, 6> trimNames{ "sag0", "sag1", "sag2", "sag4", "sag8", "cold" };
-    void setPairTrim (const PairTrim&);
+    PairTrim getPairTrim();
+    void buildPair (const PairTrim&);
 
 private:
     using Decibels = std::vector<double>; // at the frequencies of the fits
@@ -64,6 +64,7 @@ private:
     void fitFeedback();
     void buildSupply();
     void buildTremolo();
+    void buildGridCurrent();
 
     void fitDarkSwitch();
     bool hasPotsBehindSplitter() const { return sheet.topology == 14 || sheet.topology == 15; }
@@ -84,4 +85,6 @@ private:
     std::array<double, 2> plateGains{}; // of the splitter
     double sharedPlateGain = 0;         // of a driver whose plates meet; another stage makes the second phase
     double splitterGain = 1;            // from the grid to half the difference of the plates
+    double feedback = 0;                // from the output to the grid of the splitter, at 1 kHz
+    double sagDrop = 1;                 // what a steady load leaves of the gain of the pair
 };

@@ -158,6 +158,7 @@ protected:
     BiquadSection supplyFilter;
 
     // The tremolo.
+    StageCurve tremoloWave; // over one turn, 0 to 1
     OnePoleSection tremoloSmoother;
     double tremoloPhase = 0, tremoloIncrement = 0;
     float tremoloRamp = 0;
@@ -169,5 +170,6 @@ private:
     double getStageRate() const { return (double) sampleRate * oversampling; }
 
     float levelScale = 1, masterScale = 1;
-    std::array<float, 16384 + 1> waveshaperArena{}; // the tables of the model, end to end
+    std::array<StageCurve::Line, 16384> waveshaperArena{}; // the curves of the model, end to end
+    std::array<StageCurve::Line, 512> tremoloLines{};
 };

@@ -41,6 +41,8 @@ void CAmpSimAlgorithmProcess::loadModel()
     }
     designPowerStage();
 
+    if (!record->tremolo.empty())
+        tremoloWave = { tremoloLines, 0, 1, [&] (double x) { return interpolateBreakpoints (record->tremolo, x); } };
     tremoloSmoother.designOnePoleCoefficients (OnePoleType::lowPass, record->tremoloSmoothingFrequency);
 
     for (const auto control : { AmpControl::bright, AmpControl::gain2, AmpControl::master, AmpControl::presence,
@@ -83,16 +85,16 @@ void CAmpSimAlgorithmProcess::designStageSections()
 
 void CAmpSimAlgorithmProcess::buildStageShapers()
 {
-    std::span<float> free (waveshaperArena);
+    std::span<StageCurve::Line> free (waveshaperArena);
     driverCurve = buildShaperTable (record->powerShaper[0], record->powerBias, free);
     powerCurve = buildShaperTable (record->powerShaper[1], record->powerFactorC, free);
     for (size_t i = 0; i < stages; ++i)
     {
-        const auto table = free;
+        const auto memory = free.first ((size_t) record->shaper[i].size);
         stageCurve[i] = buildShaperTable (record->shaper[i], record->shaperBias[i], free);
         feedbackCurve[i].curve = stageCurve[i];
-        if ((getLoopedStages (record->topologyId) >> i & 1) != 0)
-            feedbackCurve[i].curve = bendForLoop (stageCurve[i], table, -feedbackCurve[i].loop.getTargetA1());
+        if (!memory.empty() && (getLoopedStages (record->topologyId) >> i & 1) != 0)
+            feedbackCurve[i].curve = bendForLoop (stageCurve[i], memory, -feedbackCurve[i].loop.getTargetA1());
     }
 }
 

@@ -18,12 +18,6 @@ std::array<float, 2 * K> doubleRate (const std::array<float, K>& block, float& l
     return doubled;
 }
 
-template <size_t K>
-void halveRate (const std::array<float, 2 * K>& doubled, UpDownConverter<2>& converter, std::array<float, K>& block)
-{
-    for (size_t i = 0; i < K; ++i)
-        block[i] = converter.downsample ({ doubled[2 * i], doubled[2 * i + 1] });
-}
 } // namespace
 
 /** The grid of the splitter and those of the pair charge their capacitors while current flows. */
@@ -33,35 +27,42 @@ CAmpSimProcessASRTAS::PowerBias CAmpSimProcessASRTAS::shiftBias (float driver, f
              lowerBiasFilter.next (lowerSwing) };
 }
 
+// With feedback each sample waits until the one before has come through the whole stage. So both variants add up
+// beforehand what is known earlier.
+
 /** The variant whose feedback passes a whole network with presence and resonance controls. */
 template <size_t K>
 void CAmpSimProcessASRTAS::runPowerStageIir (Converters<K>& converter, Block<K>& block)
 {
-    const float swing = splitterOutput > 1 ? 1 : std::max (splitterOutput, -swingLimit);
-    const auto bias = shiftBias (-driverInput, -swing * upperBiasDepth, -swing * lowerBiasDepth);
+    const float held = splitterOutput > 1 ? 1 : std::max (splitterOutput, -swingLimit);
+    const auto bias = shiftBias (-driverInput, -held * upperBiasDepth, -held * lowerBiasDepth);
 
     const auto& v = powerValues;
     const auto driver = driverCurve, pair = powerCurve;
+    const float driverScale = driver.getScale(), pairScale = pair.getScale();
 
     auto samples = doubleRate (block, lastPowerInput);
     powerInputLowPass.process (samples);
     for (auto& x : samples)
     {
-        driverInput = x - (float) presenceNetwork.next (powerOutput);
-        const float d = driver (driverInput - bias.driver);
+        const float fedBack = (float) presenceNetwork.next (powerOutput);
+        driverInput = x - fedBack;
+        const float d = driver.readAt ((x - bias.driver) * driverScale - fedBack * driverScale);
 
-        const float y = d + splitterState1, p = y - v[piA1b] * splitterState2;
-        splitterOutput = v[piGain0] * p + v[piGain1] * splitterState2;
-        splitterState1 = v[piB1] * d - v[piA1] * y;
-        splitterState2 = p;
+        const float known = splitterState1 - v[piA1b] * splitterState2;
+        const float rest = v[piGain0] * known + v[piGain1] * splitterState2;
+        splitterOutput = v[piGain0] * d + rest;
+        const float swing = v[piGain0] * pairScale * d + rest * pairScale; // of the grids, in lines of their curve
+        splitterState1 = v[piB1] * d - v[piA1] * (d + splitterState1);
+        splitterState2 = d + known;
 
-        const float w = (pair (bias.upper + splitterOutput) - pair (bias.lower - splitterOutput)) * v[outGain];
-        const float z = w + outputState1;
-        outputState1 = v[outB1] * w - v[outA1] * z;
-        powerOutput = z;
-        x = -z;
+        const float w =
+            (pair.readAt (bias.upper * pairScale + swing) - pair.readAt (bias.lower * pairScale - swing)) * v[outGain];
+        powerOutput = w + outputState1;
+        outputState1 = v[outB1] * w - v[outA1] * powerOutput;
+        x = -powerOutput;
     }
-    halveRate (samples, converter.half, block);
+    block = converter.half.template downsample<K> (samples);
 }
 
 /** The variant on a supply that hums, with a shelf in its feedback. */
@@ -81,39 +82,59 @@ void CAmpSimProcessASRTAS::runPowerStageRipple (Converters<K>& converter, Block<
     const float pairGain = (1 - r + r * r - r * r * r + r * r * r * r) * v[outGain];
     const float splitterGain0 = (1 + r) * v[piGain0], splitterGain1 = (1 + r) * v[piGain1];
     const auto driver = driverCurve, pair = powerCurve;
+    const float driverScale = driver.getScale(), pairScale = pair.getScale();
 
     auto samples = doubleRate (block, lastPowerInput);
     powerInputLowPass.process (samples);
-    for (auto& x : samples)
+    const auto play = [&] (auto isFedBack)
     {
-        const float source = powerOutput, fedBack = v[fbGain0] * source + feedbackState1;
-        driverInput = x - fedBack;
-        const float d = driver (driverInput - bias.driver);
-
-        if constexpr (masterBehindSplitter)
+        float pulled = 0, known = powerOutput; // what the pair has just put out, and what was known before
+        for (auto& x : samples)
         {
-            Block<1> single{ (float) masterNetwork.next (d) };
-            powerSectionG.process (single);
-            splitterOutput = single[0];
-        }
-        else
-        {
-            const float y = d + splitterState1, p = y - v[piA1b] * splitterState2;
-            splitterOutput = splitterGain0 * p + splitterGain1 * splitterState2;
-            splitterState1 = v[piB1] * d - v[piA1] * y;
-            splitterState2 = p;
-        }
+            float fedBack = 0, place = (x - bias.driver) * driverScale;
+            if constexpr (isFedBack)
+            {
+                place -= (feedbackState1 + v[fbGain0] * known) * driverScale;
+                place -= v[fbGain0] * pairGain * driverScale * pulled;
+                fedBack = v[fbGain0] * powerOutput + feedbackState1;
+                feedbackState1 = v[fbGain1] * powerOutput - v[fbSectionA1] * fedBack;
+            }
+            driverInput = x - fedBack;
+            const float d = driver.readAt (place);
 
-        const float u = (pair (bias.upper + splitterOutput) - pair (bias.lower - splitterOutput)) * pairGain;
-        const float first = u + outputState1, w = first + outputState2;
-        powerOutput = w + feedbackState2;
-        outputState1 = v[outB1] * u - v[outA1] * first;
-        outputState2 = v[out2B1] * first - v[out2A1] * w;
-        feedbackState1 = v[fbGain1] * source - v[fbSectionA1] * fedBack;
-        feedbackState2 = v[fbB1] * w - v[fbA1] * powerOutput;
-        x = w;
-    }
-    halveRate (samples, converter.half, block);
+            float swing; // of the grids, in lines of their curve
+            if constexpr (masterBehindSplitter)
+            {
+                Block<1> single{ (float) masterNetwork.next (d) };
+                powerSectionG.process (single);
+                splitterOutput = single[0];
+                swing = splitterOutput * pairScale;
+            }
+            else
+            {
+                const float before = splitterState1 - v[piA1b] * splitterState2;
+                const float rest = splitterGain0 * before + splitterGain1 * splitterState2;
+                splitterOutput = splitterGain0 * d + rest;
+                swing = splitterGain0 * pairScale * d + rest * pairScale;
+                splitterState1 = v[piB1] * d - v[piA1] * (d + splitterState1);
+                splitterState2 = d + before;
+            }
+
+            pulled = pair.readAt (bias.upper * pairScale + swing) - pair.readAt (bias.lower * pairScale - swing);
+            known = outputState1 + outputState2 + feedbackState2;
+            const float u = pulled * pairGain, first = u + outputState1, w = first + outputState2;
+            powerOutput = u + known;
+            outputState1 = v[outB1] * u - v[outA1] * first;
+            outputState2 = v[out2B1] * first - v[out2A1] * w;
+            feedbackState2 = v[fbB1] * w - v[fbA1] * powerOutput;
+            x = w;
+        }
+    };
+    if (feedbackGain != 0)
+        play (std::true_type());
+    else
+        play (std::false_type());
+    block = converter.half.template downsample<K> (samples);
 }
 
 #define INSTANTIATE(K)                                                                                                 \

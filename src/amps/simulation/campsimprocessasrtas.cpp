@@ -6,26 +6,17 @@ namespace
 {
 /** A supply that gives way leaves the signal smaller and the tubes with less room: more drive in front of them, less
     level behind. */
-struct SagTables
+class SagTables
 {
-    static constexpr int size = 512;
     static constexpr double range = 16;
+    std::array<StageCurve::Line, 512> driveLines, levelLines;
 
-    SagTables()
-    {
-        for (int i = 0; i < size; ++i)
-        {
-            const double x = (i + 1) * range / size;
-            driveEntries[(size_t) i] = (float) (x / std::tanh (x));
-            levelEntries[(size_t) i] = (float) (std::tanh (x) / x);
-        }
-    }
-
-    std::array<float, size + 1> driveEntries{}, levelEntries{};
-    const StageCurve drive{ driveEntries.data(), size, 0, range }, level{ levelEntries.data(), size, 0, range };
+public:
+    const StageCurve drive{ driveLines, 0, range, [] (double x) { return x > 0 ? x / std::tanh (x) : 1; } };
+    const StageCurve level{ levelLines, 0, range, [] (double x) { return x > 0 ? std::tanh (x) / x : 1; } };
 };
 
-const SagTables sagTables;
+const SagTables sagTables{};
 
 struct Gain
 {
@@ -170,7 +161,7 @@ void CAmpSimProcessASRTAS::advanceTremolo()
     tremoloPhase += tremoloIncrement;
     if (tremoloPhase > 1)
         tremoloPhase -= 1;
-    const float from = tremoloRamp, to = (float) interpolateBreakpoints (record->tremolo, tremoloPhase);
+    const float from = tremoloRamp, to = tremoloWave ((float) tremoloPhase);
     for (int i = 0; i < blockLength; ++i)
     {
         const float level = tremoloSmoother.next (from + (float) i * (to - from) / (float) blockLength);
@@ -190,7 +181,7 @@ float CAmpSimProcessASRTAS::processOne (Converters<K>& converter, float x, int p
 
     auto block = converter.up.upsample (single[0]);
     processOversampled (converter, block, tremoloGains[i]);
-    const float beforeSag = converter.down.downsample (block);
+    const float beforeSag = converter.down.template downsample<1> (block)[0];
 
     single[0] = beforeSag * outputSag[i];
     followSag (beforeSag, single[0], position);
@@ -204,8 +195,8 @@ void CAmpSimProcessASRTAS::followSag (float beforeSag, float afterSag, int posit
     constexpr float fullLoad = 2;
     const float load = sagFollowsPeaks ? std::abs (afterSag) : std::min (beforeSag * beforeSag, fullLoad);
     const float sag = sagFollower.next (load) - sagOffset;
-    inputSag[(size_t) position] = sagTables.drive (sag * sagScaleIn);
-    outputSag[(size_t) position] = sagTables.level (sag * sagScaleOut);
+    inputSag[(size_t) position] = sagScaleIn > 0 ? sagTables.drive (sag * sagScaleIn) : 1;
+    outputSag[(size_t) position] = sagScaleOut > 0 ? sagTables.level (sag * sagScaleOut) : 1;
 }
 
 /** Grid current charges the coupling capacitor of a stage, which moves its bias for a while. */

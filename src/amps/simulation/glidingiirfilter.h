@@ -48,7 +48,7 @@ public:
     {
         const double y = coefficients[0] * x + state[0];
         for (size_t i = 1; i < N; ++i)
-            state[i - 1] = coefficients[i] * x - coefficients[N + i] * y + state[i];
+            state[i - 1] = (coefficients[i] * x + state[i]) - coefficients[N + i] * y; // y comes last
         state[N - 1] = coefficients[N] * x - coefficients[2 * N] * y;
         return y;
     }

@@ -2,42 +2,40 @@
 
 #include "dsp/monotonecurve.h"
 
-StageCurve buildShaperTable (const WaveshaperDescriptor& shaper, double bias, std::span<float>& free)
+StageCurve buildShaperTable (const WaveshaperDescriptor& shaper, double bias, std::span<StageCurve::Line>& free)
 {
     if (shaper.size == 0)
         return {};
 
-    const auto size = (size_t) shaper.size;
-    const auto table = free.first (size);
-    free = free.subspan (size);
-
-    const double step = (shaper.inputMax - shaper.inputMin) / shaper.size;
-    const double atRest = interpolateMonotone (shaper.points, bias);
-    for (size_t i = 0; i < size; ++i)
-        table[i] = (float) (interpolateMonotone (shaper.points, shaper.inputMin + (double) i * step) - atRest);
-    return { table.data(), shaper.size, shaper.inputMin - bias, shaper.inputMax - bias };
+    const auto memory = free.first ((size_t) shaper.size);
+    free = free.subspan ((size_t) shaper.size);
+    const StageCurve curve (memory, shaper.inputMin - bias, shaper.inputMax - bias,
+                            [&] (double x) { return interpolateMonotone (shaper.points, x + bias); });
+    const float atRest = curve (0);
+    for (auto& line : memory)
+        line.start -= atRest;
+    return curve;
 }
 
-StageCurve bendForLoop (const StageCurve& curve, std::span<float> table, double pole)
+StageCurve bendForLoop (const StageCurve& curve, std::span<StageCurve::Line> memory, double pole)
 {
-    const int last = curve.getCount() - 1;
-    if (last <= 0 || pole <= 0)
+    if (pole <= 0)
         return curve;
 
-    constexpr size_t largest = 4096;
-    std::array<float, largest> original;
-    std::copy_n (table.begin(), last + 1, original.begin());
-    const auto heardAt = [&] (int i) { return (1 - pole) * curve.getInput (i) + pole * original[(size_t) i]; };
-
-    const double from = heardAt (0), to = heardAt (last), step = (to - from) / last;
-    for (int i = 0, entry = 0; entry <= last; ++entry)
+    constexpr size_t points = 1024;
+    std::array<breakpoint, points + 1> heard;
+    for (size_t i = 0; i <= points; ++i)
     {
-        const double wanted = from + entry * step;
-        while (i < last - 1 && heardAt (i + 1) < wanted)
-            ++i;
-        const double left = heardAt (i), right = heardAt (i + 1);
-        const double t = right > left ? std::clamp ((wanted - left) / (right - left), 0.0, 1.0) : 0;
-        table[(size_t) entry] = (float) (original[(size_t) i] + t * (original[(size_t) i + 1] - original[(size_t) i]));
+        const double x = std::lerp (curve.getMin(), curve.getMax(), (double) i / points), y = curve ((float) x);
+        heard[i] = { (1 - pole) * x + pole * y, y };
     }
-    return { table.data(), last + 1, from, from + (last + 1) * step };
+    size_t next = 1; // it is drawn from left to right
+    return { memory, heard.front().x, heard.back().x,
+             [&] (double x)
+             {
+                 while (next < points && heard[next].x < x)
+                     ++next;
+                 const auto &a = heard[next - 1], &b = heard[next];
+                 return b.x > a.x ? std::lerp (a.y, b.y, std::clamp ((x - a.x) / (b.x - a.x), 0.0, 1.0)) : a.y;
+             } };
 }

@@ -5,8 +5,8 @@
 
 /** Draws the curve of a tube into free memory, shifted by the bias of the stage and silent at rest, and takes the
    memory away from what is free. */
-StageCurve buildShaperTable (const WaveshaperDescriptor&, double bias, std::span<float>& free);
+StageCurve buildShaperTable (const WaveshaperDescriptor&, double bias, std::span<StageCurve::Line>& free);
 
-/** A fed-back stage hears (1 - pole) x input + pole x output. Its table is stretched so that the loop as a whole
+/** A fed-back stage hears (1 - pole) x input + pole x output. The curve is stretched so that the loop as a whole
    follows the curve of the tube, whatever the sample rate has made of the pole. */
-StageCurve bendForLoop (const StageCurve& curve, std::span<float> table, double pole);
+StageCurve bendForLoop (const StageCurve& curve, std::span<StageCurve::Line> memory, double pole);

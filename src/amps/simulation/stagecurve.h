@@ -2,29 +2,58 @@
 
 #include "amps/simulation/onepolesection.h"
 
-/** A curve that bends the signal, read from a table over a range of inputs. The last entry holds beyond the end, the
-    first one below the start and for whatever is no number. */
+#include <bit>
+#include <span>
+
+/** A curve that bends the signal, drawn in short lines. It stays level beyond its ends. */
 class StageCurve
 {
 public:
+    /** It runs through start where the input is 0, or would do so if it were longer. */
+    struct Line
+    {
+        float start, slope;
+    };
+
     StageCurve() = default;
 
-    /** The table has one entry more than it counts, which is never heard. */
-    StageCurve (const float* entries, int count, double min, double max)
-        : table (entries), scale ((float) (count / (max - min))), zero ((float) (-min * count / (max - min))),
-          lowest (-zero), highest ((float) (count - 1) - zero)
+    /** Draws a function over a range, with as many lines as there is memory. The middle of a line lies at 0, so that
+       soft signals keep all their bits. */
+    template <class Function>
+    StageCurve (std::span<Line> memory, double min, double max, Function&& function)
+        : lines (memory.data()), scale ((float) ((double) memory.size() / (max - min)))
     {
+        const double step = (max - min) / (double) memory.size();
+        first = (int) std::lround (min / step + 0.5);
+        const double atMin = function (min);
+        double left = function ((first - 0.5) * step);
+        for (size_t i = 0; i < memory.size(); ++i)
+        {
+            const double place = first + (double) i, right = function ((place + 0.5) * step), rise = right - left;
+            memory[i] = { (float) ((left + right) / 2 - place * rise), (float) rise };
+            left = right;
+        }
+        memory.front() = { (float) atMin, 0 };
+        memory.back() = { (float) function (max), 0 };
+        last = (int) memory.size() - 1;
     }
 
-    int getCount() const { return (int) std::lround (highest + zero) + 1; }
-    double getInput (int entry) const { return ((double) entry - zero) / scale; }
+    /** Lines to one unit of the input. */
+    float getScale() const { return scale; }
+    double getMin() const { return (first - 0.5) / scale; }
+    double getMax() const { return (first + last + 0.5) / scale; }
 
-    /** Measures from the middle of the table, so that soft signals keep all their bits. */
-    float operator() (float x) const
+    float operator() (float x) const { return readAt (x * scale); }
+
+    /** The same for an input that is counted in lines already. */
+    float readAt (float place) const
     {
-        const float offset = std::min (std::max (lowest, x * scale), highest);
-        const int i = (int) (offset + zero);
-        return table[i] + (offset - ((float) i - zero)) * (table[i + 1] - table[i]);
+        // A sum with this number ends in the nearest whole one. That is faster than a conversion, for which the
+        // feedback of a stage would have to wait.
+        constexpr float rounder = 12582912;
+        const int i = std::bit_cast<int> (place + rounder) - std::bit_cast<int> (rounder) - first;
+        const auto& line = lines[std::clamp (i, 0, last)];
+        return line.start + line.slope * place;
     }
 
     template <size_t K>
@@ -35,10 +64,11 @@ public:
     }
 
 private:
-    static constexpr std::array<float, 2> silence{};
+    static constexpr std::array<Line, 1> silence{ { { 0, 0 } } };
 
-    const float* table = silence.data();
-    float scale = 1, zero = 0, lowest = 0, highest = 0; // in entries, the last two from where the input is 0
+    const Line* lines = silence.data();
+    float scale = 1;
+    int first = 0, last = 0;
 };
 
 /** A stage whose plate acts back on its grid: the last output joins the input. The loop is a low-pass that bends the
@@ -54,11 +84,11 @@ public:
     template <size_t K>
     void process (std::array<float, K>& block)
     {
-        const float inputGain = loop.getB0(), feedbackGain = -loop.getA1();
         const auto f = curve;
+        const float inputGain = loop.getB0() * f.getScale(), feedbackGain = -loop.getA1() * f.getScale();
         float y = last;
         for (auto& x : block)
-            x = y = f (inputGain * x + feedbackGain * y);
+            x = y = f.readAt (inputGain * x + feedbackGain * y);
         last = y;
     }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <numeric>
@@ -27,18 +28,29 @@ public:
         return result;
     }
 
-    float downsample (const std::array<float, K>& block)
+    /** Makes one sample of each K. */
+    template <size_t count>
+    std::array<float, count> downsample (const std::array<float, K * count>& block)
     {
         if constexpr (K == 1)
-            return block[0];
+            return block;
 
-        std::copy (history.begin() + K, history.end(), history.begin());
-        std::copy (block.begin(), block.end(), history.end() - K);
-        std::array<float, K> sums{};
-        for (size_t tap = 0; tap < taps; ++tap)
-            for (size_t phase = 0; phase < K; ++phase)
-                sums[phase] += history[tap * K + phase] * filter[tap][phase];
-        return std::accumulate (sums.begin(), sums.end(), 0.0f) * (1.0f / K);
+        constexpr size_t kept = (taps - 1) * K;
+        std::array<float, kept + K * count> samples;
+        std::copy_n (history.begin(), kept, samples.begin());
+        std::copy (block.begin(), block.end(), samples.begin() + kept);
+        std::copy (samples.end() - kept, samples.end(), history.begin());
+
+        std::array<float, count> result;
+        for (size_t i = 0; i < count; ++i)
+        {
+            std::array<float, K> sums{};
+            for (size_t tap = 0; tap < taps; ++tap)
+                for (size_t phase = 0; phase < K; ++phase)
+                    sums[phase] += samples[(i + tap) * K + phase] * filter[tap][phase];
+            result[i] = std::accumulate (sums.begin(), sums.end(), 0.0f) * (1.0f / K);
+        }
+        return result;
     }
 
 private:

@@ -131,8 +131,8 @@ TEST (AmpFilters, AFedBackCurveFollowsItsTubeAtEveryRate)
     constexpr breakpoint points[]{ { -2, -1 }, { -1, -0.8 }, { 0, 0 }, { 1, 0.9 }, { 3, 1.2 } };
     for (const double stageRate : { 176400.0, 384000.0 })
     {
-        std::array<float, 2049> memory{};
-        std::span<float> free (memory);
+        std::array<StageCurve::Line, 2048> memory;
+        std::span<StageCurve::Line> free (memory);
         FeedbackCurve stage;
         stage.loop.setSampleRate (stageRate);
         stage.loop.designOnePoleCoefficients (OnePoleType::lowPass, 6000, 1, false);
@@ -153,12 +153,11 @@ TEST (AmpFilters, AFedBackCurveFollowsItsTubeAtEveryRate)
 
 TEST (AmpFilters, CurvesHoldBeyondTheirEnds)
 {
-    constexpr std::array<float, 5> table{ 1, 2, 3, 4, 0 };
-    const StageCurve curve (table.data(), 4, 0, 4);
-    EXPECT_EQ (curve (-1e9f), 1);
-    EXPECT_EQ (curve (std::nanf ("")), 1);
-    EXPECT_EQ (curve (1e9f), 4);
-    EXPECT_FLOAT_EQ (curve (1.5f), 2.5f);
+    std::array<StageCurve::Line, 400> memory;
+    const StageCurve curve (memory, -1, 3, [] (double x) { return x * x; });
+    EXPECT_NEAR (curve (-1e9f), 1, 0.02);
+    EXPECT_NEAR (curve (1e9f), 9, 0.08);
+    EXPECT_NEAR (curve (1.5f), 2.25, 0.001);
 }
 
 TEST (AmpFilters, ConvertersKeepTheSoundAndDropItsImages)
@@ -169,7 +168,7 @@ TEST (AmpFilters, ConvertersKeepTheSoundAndDropItsImages)
     {
         const double angle = 2 * std::numbers::pi * 5000 * i / rate;
         const auto block = up.upsample ((float) std::sin (angle));
-        const float y = down.downsample (block);
+        const float y = down.downsample<1> (block)[0];
         if (i < 480)
             continue;
         original += 0.5;

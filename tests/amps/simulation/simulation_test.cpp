@@ -1,7 +1,7 @@
 #include "amps/simulation/campsimprocessasrtas.h"
 
+#include <complex>
 #include <gtest/gtest.h>
-#include <memory>
 #include <numbers>
 
 namespace
@@ -49,6 +49,23 @@ double getPeak (std::span<const float> samples)
         peak = std::max (peak, std::abs ((double) sample));
     return peak;
 }
+
+/** A tone and its first overtones, in dB. */
+std::array<double, 5> measureTone (Amp& amp, double hz, double peak)
+{
+    const auto samples = amp.play (0.2, hz, peak);
+    const auto end = std::span (samples).last (samples.size() / 4); // whole periods
+    std::array<double, 5> dB;
+    for (size_t k = 0; k < dB.size(); ++k)
+    {
+        std::complex<double> sum;
+        for (size_t i = 0; i < end.size(); ++i)
+            sum += (double) end[i] *
+                   std::polar (1.0, 2 * std::numbers::pi * hz * (double) ((k + 1) * i) / (double) amp.rate);
+        dB[k] = 20 * std::log10 (2 * std::abs (sum) / (double) end.size() + 1e-9);
+    }
+    return dB;
+}
 } // namespace
 
 TEST (AmpSimulation, EveryModelPlaysAndFallsSilentAtEveryRate)
@@ -63,5 +80,54 @@ TEST (AmpSimulation, EveryModelPlaysAndFallsSilentAtEveryRate)
             amp.play (0.9, 200, 0);
             const auto rest = amp.play (0.1, 200, 0);
             EXPECT_LT (getPeak (rest), peak / 1000) << "model " << model << " at " << rate;
+        }
+}
+
+TEST (AmpSimulation, OvertonesDontDependOnTheRate)
+{
+    constexpr double inaudible = -45; // against the tone
+    for (int model = 0; model < ampModelCount; ++model)
+    {
+        Amp usual (model, 48000);
+        const auto expected = measureTone (usual, 1000, 0.1);
+        for (const int rate : { 44100, 96000, 192000, 384000 })
+        {
+            Amp amp (model, rate);
+            const auto found = measureTone (amp, 1000, 0.1);
+            for (size_t k = 0; k < found.size(); ++k)
+                if (expected[k] - expected[0] > inaudible)
+                {
+                    EXPECT_NEAR (found[k], expected[k], 1.5)
+                        << "model " << model << " at " << rate << ", tone " << k + 1;
+                }
+        }
+    }
+}
+
+TEST (AmpSimulation, NoTwoModelsSoundAlike)
+{
+    std::vector<std::vector<double>> sounds; // the colour of a soft sound, and what a loud one becomes
+    for (int model = 0; model < ampModelCount; ++model)
+    {
+        Amp amp (model, 48000);
+        std::vector<double> sound;
+        const double reference = measureTone (amp, 1000, 0.0005)[0];
+        for (const double hz : { 100.0, 300.0, 3000.0, 6000.0 })
+            sound.push_back (measureTone (amp, hz, 0.0005)[0] - reference);
+        for (const double peak : { 0.02, 0.2 })
+        {
+            const auto tones = measureTone (amp, 1000, peak);
+            for (size_t k = 1; k < tones.size(); ++k)
+                sound.push_back (std::max (-50.0, tones[k] - tones[0]));
+        }
+        sounds.push_back (sound);
+    }
+    for (size_t a = 0; a < sounds.size(); ++a)
+        for (size_t b = 0; b < a; ++b)
+        {
+            double difference = 0;
+            for (size_t i = 0; i < sounds[a].size(); ++i)
+                difference = std::max (difference, std::abs (sounds[a][i] - sounds[b][i]));
+            EXPECT_GT (difference, 1) << "models " << a << " and " << b;
         }
 }
