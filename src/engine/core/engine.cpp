@@ -56,8 +56,14 @@ void jcEngine::prepare()
         applyAllSettings();
         path.settle();
     }
+    waitForPlugins();
+}
+
+/** What was left to the message thread for them is done then. */
+void jcEngine::waitForPlugins() const
+{
     if (hasPlugins())
-        runOnMessageThread ([] {}); // which prepares them now
+        runOnMessageThread ([] {});
 }
 
 void jcEngine::requestRestart()
@@ -68,11 +74,14 @@ void jcEngine::requestRestart()
 
 void jcEngine::restart()
 {
-    const engineoperation operation (locks);
-    path.prepare (sampleRate, readCompression (settings));
-    chains.forEachModule ([] (jcModule& module) { module.restart(); });
-    chains.prepare();
-    path.settle();
+    {
+        const engineoperation operation (locks);
+        path.prepare (sampleRate, readCompression (settings));
+        chains.forEachModule ([] (jcModule& module) { module.restart(); });
+        chains.prepare();
+        path.settle();
+    }
+    waitForPlugins();
     isRestartWanted = false;
 }
 

@@ -209,6 +209,7 @@ private:
     newmodule createModule (const juce::String& uuid, int chain, int subChain, const juce::ValueTree& state,
                             const juce::MemoryBlock& circuitStates, std::unique_ptr<jSimpleArchive> archive = nullptr);
     bool hasPlugins() const;
+    void waitForPlugins() const;
     jcModule* placeModule (newmodule created, int index, bool replace);
     void forgetModule (jcModule& module);
     std::vector<std::unique_ptr<jcModule>> removeAllModules();

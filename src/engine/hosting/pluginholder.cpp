@@ -241,6 +241,11 @@ void pluginholder::takeOut()
 
 void pluginholder::bringIn()
 {
+    {
+        const juce::ScopedLock lock (wordLock);
+        if (wanted.isDue)
+            return; // it is to be prepared anew, and comes in then
+    }
     const juce::ScopedLock lock (playLock);
     if (plugin == nullptr || prepared.rate <= 0.0f)
         return;
