@@ -14,13 +14,13 @@ constexpr int titleLine = 32, puzzleWidth = 56;
 const Symbol valueIcon{ .width = 2, .height = 2 };
 
 //==== The parts of a netlist circuit ====
-double measureWires (const Sheet& sheet) { return drawWires (sheet).cost; }
+double measureWires (const Sheet& sheet, double limit) { return drawWires (sheet, limit).cost; }
 
 /** The best of several drafts, worked over. Once in a while a part stays cut off, and others have to help. */
 std::pair<Sheet, Wiring> arrange (const CircuitPlan& plan)
 {
     constexpr juce::uint32 drafts = 5, mostDrafts = 40;
-    constexpr int patience = 70;
+    constexpr int patience = 100;
     for (juce::uint32 seed = 1;; seed += drafts)
     {
         Sheet best;

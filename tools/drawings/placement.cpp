@@ -96,6 +96,10 @@ std::vector<double> findFlow (const CircuitPlan& plan)
 {
     std::vector<double> flow ((size_t) plan.netCount, 0.5), weight, sum;
     std::vector<double> fixed ((size_t) plan.netCount, -1);
+    for (const auto& part : plan.parts)
+        if (part.symbol == &symbols::sine) // the mains are where a supply begins
+            for (const int net : part.nets)
+                fixed[(size_t) net] = 0;
     // The outputs of a power supply follow each other.
     const auto isSignal = [&] (const Port& port)
     { return !isIn (plan.supplies, port.net) && port.net != CircuitPlan::groundNet; };
@@ -178,16 +182,22 @@ public:
         for (int move = 0; move < moves; ++move)
         {
             const double done = (double) move / moves;
-            temperature = hottest * std::pow (coolest / hottest, done);
-            reach = std::max (1, (int) (sheet.width * (1 - done) * 0.5));
-            tryMove();
+            tryMove (hottest * std::pow (coolest / hottest, done),
+                     std::max (1, (int) (sheet.width * (1 - done) * 0.5)));
         }
     }
 
-    void moveAnything (int farthest)
+    /** Turns an item, moves it by a few cells, or puts it in line with what it is wired to. */
+    void change (Item& item, int reach)
     {
-        reach = farthest;
-        change (dice.below ((int) sheet.items.size()));
+        const auto choice = dice.below (10);
+        if (choice < 2 && item.poses.size() > 1)
+            item.pose = dice.below ((int) item.poses.size());
+        else if (choice < 6)
+            lineUp (item);
+        else
+            item.place = item.place + Node{ dice.between (-reach, reach), dice.between (-reach, reach) };
+        keepInside (item);
     }
 
 private:
@@ -196,12 +206,12 @@ private:
         size_t item, pin;
     };
 
-    void tryMove()
+    void tryMove (double temperature, int reach)
     {
         const int first = dice.below ((int) sheet.items.size());
         const int second = dice.below (6) == 0 ? dice.below ((int) sheet.items.size()) : first;
         auto &a = sheet.items[(size_t) first], &b = sheet.items[(size_t) second];
-        if (first != second && (a.part < 0 || b.part < 0))
+        if ((a.part < 0) != (b.part < 0))
             return;
 
         const double before = measure (first, second);
@@ -213,26 +223,13 @@ private:
             keepInside (b);
         }
         else
-            change (first);
+            change (a, reach);
 
         const double after = measure (first, second);
         if (after <= before || dice.unit() < std::exp ((before - after) / temperature))
             return;
         std::tie (b.place, b.pose) = oldB;
         std::tie (a.place, a.pose) = oldA;
-    }
-
-    void change (int index)
-    {
-        auto& item = sheet.items[(size_t) index];
-        const auto choice = dice.below (10);
-        if (choice < 2 && item.poses.size() > 1)
-            item.pose = dice.below ((int) item.poses.size());
-        else if (choice < 6)
-            lineUp (item);
-        else
-            item.place = item.place + Node{ dice.between (-reach, reach), dice.between (-reach, reach) };
-        keepInside (item);
     }
 
     /** Puts a pin straight in front of, or level with, another one of its net. */
@@ -343,8 +340,6 @@ private:
     Sheet& sheet;
     Dice& dice;
     std::vector<std::vector<Member>> members;
-    double temperature = 1;
-    int reach = 1;
 };
 } // namespace
 
@@ -385,6 +380,14 @@ Sheet placeParts (const CircuitPlan& plan, juce::uint32 seed)
     return sheet;
 }
 
+static std::vector<std::pair<Node, int>> getPlaces (const Sheet& sheet)
+{
+    std::vector<std::pair<Node, int>> places;
+    for (const auto& item : sheet.items)
+        places.emplace_back (item.place, item.pose);
+    return places;
+}
+
 /** How far a sheet is from the habits of draughtsmen, and from having room for every part; 0 is best. */
 static double measureHabits (const Sheet& sheet)
 {
@@ -398,28 +401,33 @@ static double measureHabits (const Sheet& sheet)
     return 4 * sum;
 }
 
-double judge (const Sheet& sheet, const std::function<double (const Sheet&)>& measureWires)
+double judge (const Sheet& sheet, const WireMeasure& measureWires)
 {
-    return measureHabits (sheet) + measureWires (sheet);
+    return measureHabits (sheet) + measureWires (sheet, 1e9);
 }
 
-void improve (Sheet& sheet, juce::uint32 seed, int attempts, const std::function<double (const Sheet&)>& measureWires)
+void improve (Sheet& sheet, juce::uint32 seed, int attempts, const WireMeasure& measureWires)
 {
     constexpr double mostPatience = 12, hopeless = 40; // shorter wires don't make up for more than that
     Dice dice (seed);
     Placer placer (sheet, dice);
-    double habits = measureHabits (sheet), cost = habits + measureWires (sheet), best = cost;
-    auto bestItems = sheet.items;
+    double habits = measureHabits (sheet), cost = judge (sheet, measureWires), best = cost;
+    auto bestPlaces = getPlaces (sheet);
     for (int attempt = 0; attempt < attempts; ++attempt)
     {
-        const auto before = sheet.items;
-        placer.moveAnything (3);
+        auto& item = sheet.items[(size_t) dice.below ((int) sheet.items.size())];
+        const auto before = std::pair (item.place, item.pose);
+        placer.change (item, 3);
+        if (before == std::pair (item.place, item.pose))
+            continue;
+
         const double newHabits = measureHabits (sheet), patience = mostPatience * (1 - 1.1 * attempt / attempts);
         const double limit = cost + patience * dice.unit();
-        const double newCost = newHabits > habits + hopeless ? limit + 1 : newHabits + measureWires (sheet);
+        const double newCost =
+            newHabits > habits + hopeless ? limit + 1 : newHabits + measureWires (sheet, limit - newHabits);
         if (newCost > limit)
         {
-            sheet.items = before;
+            std::tie (item.place, item.pose) = before;
             continue;
         }
         habits = newHabits;
@@ -427,8 +435,9 @@ void improve (Sheet& sheet, juce::uint32 seed, int attempts, const std::function
         if (cost < best)
         {
             best = cost;
-            bestItems = sheet.items;
+            bestPlaces = getPlaces (sheet);
         }
     }
-    sheet.items = bestItems;
+    for (size_t i = 0; i < bestPlaces.size(); ++i)
+        std::tie (sheet.items[i].place, sheet.items[i].pose) = bestPlaces[i];
 }

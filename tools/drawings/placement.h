@@ -47,9 +47,11 @@ struct Sheet
     ground below. Each seed finds another way. */
 Sheet placeParts (const CircuitPlan& plan, juce::uint32 seed);
 
-/** What a sheet costs, lower is better: its wires, which a function measures, and everything that a draughtsman would
-    do in another way. */
-double judge (const Sheet& sheet, const std::function<double (const Sheet&)>& measureWires);
+/** Measures the wires of a sheet, lower is better. What costs more than the limit needn't be known exactly. */
+using WireMeasure = std::function<double (const Sheet& sheet, double limit)>;
+
+/** What a sheet costs: its wires, and everything that a draughtsman would do in another way. */
+double judge (const Sheet& sheet, const WireMeasure& measureWires);
 
 /** Moves single parts as long as the sheet becomes better. */
-void improve (Sheet& sheet, juce::uint32 seed, int attempts, const std::function<double (const Sheet&)>& measureWires);
+void improve (Sheet& sheet, juce::uint32 seed, int attempts, const WireMeasure& measureWires);

@@ -5,7 +5,7 @@
 
 namespace
 {
-constexpr int stepCost = 2, cornerCost = 5, crossingCost = 8, branchCost = 3, missingCost = 2000;
+constexpr int stepCost = 2, cornerCost = 5, crossingCost = 8, branchCost = 3, nameCost = 6, missingCost = 2000;
 constexpr int none = -1, margin = 3;
 constexpr std::array<Node, 4> ways{ { { 1, 0 }, { 0, 1 }, { -1, 0 }, { 0, -1 } } };
 
@@ -93,6 +93,7 @@ public:
         memory.setSize (columns, rows);
         const auto size = (size_t) (columns * rows);
         wall.resize (size);
+        name.resize (size);
         pinWay.assign (size, none);
         for (auto* grid : { &across, &down })
             grid->assign (size, none);
@@ -105,12 +106,20 @@ public:
             addItem (item);
     }
 
-    Wiring draw (const std::vector<int>& order, std::vector<int>& missing)
+    Wiring draw (const std::vector<int>& order, double limit, std::vector<int>& missing)
     {
+        Wiring result;
         for (const int net : order)
+        {
             if (!connect (net))
                 missing.push_back (net);
-        Wiring result;
+            if (cost > limit)
+            {
+                result.isComplete = false;
+                result.cost = cost;
+                return result;
+            }
+        }
         result.isComplete = missing.empty();
         result.cost = cost;
         collect (result);
@@ -123,13 +132,6 @@ private:
     int indexOf (Node node) const { return (node.y + margin) * columns + node.x; }
     Node nodeAt (int index) const { return memory.nodes[(size_t) index]; }
     int neighbour (int index, int way) const { return index + offsets[(size_t) way]; }
-
-    /** Whether a wire runs down where the names of the ports are. */
-    bool isInNames (int index, int way) const
-    {
-        const int x = nodeAt (index).x;
-        return !isAcross (way) && (x < Sheet::edge || x > sheet.width - Sheet::edge);
-    }
 
     void block (juce::Rectangle<int> area)
     {
@@ -163,6 +165,8 @@ private:
             pinWay[(size_t) index] = (int) (std::find (ways.begin(), ways.end(), way) - ways.begin());
             fixed[(size_t) index] = item.nets[i];
             pins[(size_t) item.nets[i]].push_back (index);
+            for (int x = 0; x <= Sheet::edge && item.port >= 0; ++x)
+                name[(size_t) indexOf ({ item.place.x + x * way.x, item.place.y - 1 })] = true;
         }
     }
 
@@ -248,7 +252,7 @@ private:
             const int next = neighbour (index, way);
             bool crosses = false;
             if (mayEnter (net, next, way, crosses))
-                push (costSoFar + step + (crosses ? crossingCost : 0) + (isInNames (next, way) ? 2 : 0), next, way,
+                push (costSoFar + step + (crosses ? crossingCost : 0) + (name[(size_t) next] ? nameCost : 0), next, way,
                       index, fromWay);
         };
 
@@ -338,6 +342,7 @@ private:
     const int columns, rows;
     const std::array<int, 4> offsets; // of the neighbours on each way
     std::vector<char> wall;           // a part is there, or the edge
+    std::vector<char> name;           // of a port: better without a wire through it
     std::vector<int> pinWay;          // the way on which a wire leaves a pin
     std::vector<int> across, down;    // the net that passes
     std::vector<int> fixed;           // the net that has a pin, corner or branch here
@@ -349,7 +354,7 @@ private:
 };
 } // namespace
 
-Wiring drawWires (const Sheet& sheet)
+Wiring drawWires (const Sheet& sheet, double limit)
 {
     const auto pins = Wirer (sheet).getPinsByNet();
     std::vector<int> order (pins.size());
@@ -361,10 +366,10 @@ Wiring drawWires (const Sheet& sheet)
     for (int attempt = 0; attempt < 4; ++attempt)
     {
         std::vector<int> missing;
-        auto wiring = Wirer (sheet).draw (order, missing);
+        auto wiring = Wirer (sheet).draw (order, limit, missing);
         if (attempt == 0 || wiring.cost < best.cost)
             best = std::move (wiring);
-        if (missing.empty())
+        if (missing.empty() || best.cost > limit)
             break;
         // What found no way goes first.
         std::stable_partition (order.begin(), order.end(),

@@ -16,7 +16,8 @@ struct Wiring
     bool isComplete = true; ///< every pin is connected
 };
 
-Wiring drawWires (const Sheet& sheet);
+/** Gives up where the wires cost more than the limit. */
+Wiring drawWires (const Sheet& sheet, double limit = 1e9);
 
 /** Takes out the columns and rows that show nothing new. */
 void removeGaps (Sheet& sheet, Wiring& wiring);
