@@ -25,8 +25,13 @@ static void expectLivingKnobs (const juce::File& archive)
             ends[name] = from + 0.1 * (to - from);
             middle.emplace_back (name, from + 0.7 * (to - from));
         }
-        else if (part->hasAttribute ("iMax") && name != "MODULE_ENABLE")
-            ends[name] = part->getIntAttribute ("iMax");
+        else if (const int last = part->getIntAttribute ("iMax"); name == "NOTE")
+        {
+            ends[name] = last / 2;
+            middle.emplace_back (name, last);
+        }
+        else if (last > 0 && name != "MODULE_ENABLE")
+            ends[name] = last;
     }
 
     Player player (renderoptions::source::module, archive.getFileNameWithoutExtension(), rate, middle);
@@ -46,12 +51,14 @@ static void expectLivingKnobs (const juce::File& archive)
     std::set<juce::String> dead;
     for (const auto& control : ends)
         dead.insert (control.first);
-    for (int round = 0; round < 2 * (lastChannel + 1) && !dead.empty(); ++round)
+    for (int round = 0; round < 3 * (lastChannel + 1) && !dead.empty(); ++round)
     {
-        const int switches = round % 2;
+        const int switches = round % 3 > 0;
         if (lastChannel > 0)
-            player.set ({ { "CHANNEL", round / 2 } });
+            player.set ({ { "CHANNEL", round / 3 } });
         switchTo (switches);
+        if (round % 3 == 2 && ends.contains ("SYNC")) // which takes the speed from its knob
+            player.set ({ { "SYNC", 0 } });
         play();
         for (const auto& name : std::set (dead))
         {

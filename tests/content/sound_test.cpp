@@ -164,6 +164,31 @@ TEST (StarterModules, AllPassAGuitarOn)
     }
 }
 
+/** Those that are simulated as a whole have no knob for their level. */
+TEST (StarterModules, SimulatedAmplifiersAreEquallyLoudOnEveryChannel)
+{
+    const auto guitar = playPhrase (rate);
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+    {
+        const jSimpleArchive archive (file.getFullPathName());
+        const auto network = archive.loadXml ("circuitnetwork.xml", true);
+        const auto isHere = [&] (const char* type)
+        { return network->getChildByAttribute ("stockname", type) != nullptr; };
+        if (!network->toString().contains ("vexmoor_model") && !isHere ("gk400rb_circuit") &&
+            !isHere ("jc120h_circuit"))
+            continue;
+        const auto name = file.getFileNameWithoutExtension();
+        Player player (renderoptions::source::module, name, rate);
+        EXPECT_NEAR (measureLoudness (player.play (guitar), rate), -12, 2) << name;
+        if (const auto* channels = archive.loadXml ("gui_rack.xml")->getChildByAttribute ("MapName", "CHANNEL"))
+            for (int channel = 1; channel <= channels->getIntAttribute ("iMax"); ++channel)
+            {
+                player.set ({ { "CHANNEL", channel } });
+                EXPECT_NEAR (measureLoudness (player.play (guitar), rate), -12, 2) << name << ", channel " << channel;
+            }
+    }
+}
+
 /** The knobs and switches on a module's face, each at another share of its way in every round. */
 static Player::Controls turnKnobs (const jSimpleArchive& archive, int round, double further)
 {

@@ -53,7 +53,12 @@ constexpr std::array known{
 };
 
 /** The second of a kind, such as "NOTE_2", is like the first. */
-juce::String kindOf (const juce::String& name) { return name.endsWith ("_2") ? name.dropLastCharacters (2) : name; }
+int numberOf (const juce::String& name)
+{
+    const auto number = name.fromLastOccurrenceOf ("_", false, false);
+    return number.length() == 1 ? std::max (1, number.getIntValue()) : 1;
+}
+juce::String kindOf (const juce::String& name) { return numberOf (name) > 1 ? name.dropLastCharacters (2) : name; }
 
 size_t rankOf (const juce::String& name)
 {
@@ -73,7 +78,7 @@ Control makeControl (const juce::String& name)
     for (const auto& one : known)
         if (kindOf (name) == one.name)
         {
-            control.label = one.label + juce::String (name == one.name ? "" : " 2");
+            control.label = one.label + (numberOf (name) > 1 ? " " + juce::String (numberOf (name)) : juce::String());
             control.from = one.from;
             control.to = one.to;
             control.unit = one.unit;
@@ -174,6 +179,8 @@ Device readDevice (const juce::XmlElement& xml, const juce::XmlElement& family)
     return device;
 }
 } // namespace
+
+int Control::getNumber() const { return numberOf (name); }
 
 bool Device::has (const juce::String& control) const
 {

@@ -21,6 +21,8 @@ struct Control
     juce::String look;
 
     bool isSwitch() const { return isInteger && to - from <= 2; }
+    /** The second of a kind, such as "NOTE_2", is number 2. */
+    int getNumber() const;
 };
 
 /** A text behind glass, such as the name of a choice. */

@@ -22,6 +22,38 @@ float roomFor (const std::vector<const Control*>& controls)
         total += roomFor (*control);
     return total;
 }
+
+using Row = std::vector<const Control*>;
+
+bool isOfFurtherChannel (const Control* control) { return control->getNumber() > 1; }
+
+std::vector<Row> arrange (const Row& controls, float width)
+{
+    const auto further = std::count_if (controls.begin(), controls.end(), isOfFurtherChannel);
+    if (2 * further >= (int) controls.size())
+    {
+        std::vector<Row> channels;
+        for (const auto* control : controls)
+        {
+            const auto number = (size_t) control->getNumber();
+            channels.resize (std::max (channels.size(), number));
+            channels[number - 1].push_back (control);
+        }
+        // What all channels share comes last, so that their knobs stand below each other.
+        std::stable_partition (channels[0].begin(), channels[0].end(),
+                               [&] (const Control* control)
+                               {
+                                   return std::any_of (channels[1].begin(), channels[1].end(),
+                                                       [&] (const Control* other)
+                                                       { return other->name == control->name + "_2"; });
+                               });
+        return channels;
+    }
+    if (roomFor (controls) <= width)
+        return { controls };
+    const auto middle = controls.begin() + ((int) controls.size() + 1) / 2;
+    return { { controls.begin(), middle }, { middle, controls.end() } };
+}
 } // namespace
 
 juce::Path roundedRectangle (Area area, float corner)
@@ -72,32 +104,31 @@ void layLogo (Canvas& canvas, const Device& device, Area area, float size, float
 
 int rowsOfControls (const std::vector<const Control*>& controls, float width)
 {
-    return roomFor (controls) > width ? 2 : 1;
+    return (int) arrange (controls, width).size();
 }
 
 void placeControls (Panel& panel, const Device& device, const std::vector<const Control*>& controls, Area area,
                     const juce::String& ink)
 {
-    const auto rows = rowsOfControls (controls, area.getWidth());
-    const auto inFirst = (controls.size() + (size_t) rows - 1) / (size_t) rows;
-    for (int row = 0; row < rows; ++row)
+    const auto rows = arrange (controls, area.getWidth());
+    float y = area.getY() + 34;
+    for (const auto& row : rows)
     {
-        const std::vector<const Control*> inRow (controls.begin() + (row == 0 ? 0 : (int) inFirst),
-                                                 row == rows - 1 ? controls.end() : controls.begin() + (int) inFirst);
         // Equally far apart if there is room, else as close as their labels allow.
+        const auto& model = isOfFurtherChannel (row.front()) ? rows.front() : row;
         float widest = 0;
-        for (const auto* control : inRow)
+        for (const auto* control : model)
             widest = std::max (widest, roomFor (*control));
-        const auto count = (float) inRow.size();
+        const auto count = (float) model.size();
         const auto even = std::min (104.0f, area.getWidth() / count),
-                   spare = (area.getWidth() - roomFor (inRow)) / count;
+                   spare = (area.getWidth() - roomFor (model)) / count;
         const auto isEven = even >= widest;
         const auto size = (isEven ? even : area.getWidth() / count) < 54 ? 40 : 56;
-        const auto y = area.getY() + rowHeight * (float) row + 34;
         auto x = isEven ? area.getCentreX() - even * count / 2 : area.getX();
-        for (const auto* control : inRow)
+        for (size_t i = 0; i < row.size(); ++i)
         {
-            const auto room = isEven ? even : roomFor (*control) + spare;
+            const auto* control = row[i];
+            const auto room = isEven ? even : roomFor (*model[i]) + spare;
             const Place at (x + room / 2, y);
             x += room;
             if (control->isSwitch())
@@ -107,5 +138,6 @@ void placeControls (Panel& panel, const Device& device, const std::vector<const 
                                ink);
             panel.addLabel (control->label.toUpperCase(), { at.x, y + 28 }, labelSize, ink);
         }
+        y += rowHeight;
     }
 }

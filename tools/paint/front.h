@@ -2,6 +2,8 @@
 
 #include "paint/panel.h"
 
+#include <vector>
+
 // What the fronts of amplifiers and rack units have in common.
 
 juce::Path roundedRectangle (Area area, float corner);
@@ -12,7 +14,8 @@ void shadeHole (Canvas& canvas, const Field& opening, Area hole);
 /** The name of a device in raised letters, as large as its description or the room says. */
 void layLogo (Canvas& canvas, const Device& device, Area area, float size, float justified = 0.5f);
 
-/** Controls in rows between two places, as far apart as the room and their labels allow. */
+/** Controls in rows between two places, as far apart as the room and their labels allow. Where the channels of an
+    amplifier have knobs of their own, each has its row. */
 void placeControls (Panel& panel, const Device& device, const std::vector<const Control*>& controls, Area area,
                     const juce::String& ink);
 
