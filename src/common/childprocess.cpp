@@ -92,11 +92,6 @@ void childprocess::takeEnd (int options)
         return;
     int status = 0;
     const auto ended = waitpid (process, &status, options);
-    if (ended == process)
-        wasContent = WIFEXITED (status) && WEXITSTATUS (status) == 0;
-    else if (ended < 0 && errno == ECHILD) // a host that takes all ends for itself doesn't tell how it was
-        wasContent = true;
-    else
-        return;
-    isOver = true;
+    isOver = ended == process || (ended < 0 && errno == ECHILD); // a host may take all ends for itself
+    wasContent = ended == process && WIFEXITED (status) && WEXITSTATUS (status) == 0;
 }

@@ -21,7 +21,8 @@ public:
     int read (char* buffer, int size, int milliseconds);
 
     bool isRunning();
-    /** True once it has ended by itself and was content. */
+    /** True once it has ended by itself and was content. A host that takes the ends of all programs for itself doesn't
+        let us know. */
     bool hasSucceeded() const { return isOver && wasContent; }
     /** It has no chance to tidy up. */
     void kill();

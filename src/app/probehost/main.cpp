@@ -44,7 +44,10 @@ public:
 
     void initialise (const juce::String& commandLine) override
     {
-        std::signal (SIGPIPE, SIG_IGN); // the program that reads us may close: no plug-in is to blame for that
+        // The program that reads us may close, and everything with it as the player logs out: no plug-in is to blame for
+        // that. The scan ends by itself when nobody reads it.
+        for (const int farewell : { SIGPIPE, SIGHUP, SIGTERM })
+            std::signal (farewell, SIG_IGN);
         const auto folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
         pluginscan scan (
             folder, [] (const juce::String& line) { return writeOut (line + "\n"); },

@@ -20,13 +20,21 @@ juce::Result scannerruns::run (const choice& chosen, const std::function<void (c
     if (chosen.clearsBlacklist)
         words.add ("CLEAR_BLACKLIST");
 
+    // Once it has said so, it has all: a plug-in may still crash it as it closes, and some hosts let nobody know how
+    // the programs end that run beside them.
+    bool isDone = false;
+    const auto hear = [&] (const juce::String& line)
+    {
+        isDone = line == "Done";
+        show (line);
+    };
     for (int i = 0; i < mostRuns; ++i)
     {
         childprocess process;
         if (const auto started = process.start (words); started.failed())
             return juce::Result::fail ("The plug-in scanner could not be started.\n" + started.getErrorMessage());
-        follow (process, show);
-        if (process.hasSucceeded() || isStopped || isLeft)
+        follow (process, hear);
+        if (isDone || process.hasSucceeded() || isStopped || isLeft)
             return juce::Result::ok();
         words = { scanner.getFullPathName(), chosen.format, "SILENT" };
     }

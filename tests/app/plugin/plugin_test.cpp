@@ -125,6 +125,23 @@ TEST_F (Plugin, WhatItHasToSayWaitsForItsEditor)
     EXPECT_EQ (virtualscreen::countWindows(), 2) << "the editor and the notice";
 }
 
+TEST_F (Plugin, GrowsWithTheDesktopButNotBeyondTheScreen)
+{
+    const auto plugin = load();
+    ASSERT_NE (plugin, nullptr);
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditorIfNeeded());
+    ASSERT_NE (editor, nullptr);
+    editor->addToDesktop (0);
+    editor->setVisible (true);
+    waitForMessages (300);
+    const auto width = editor->getWidth();
+
+    editor->setScaleFactor (1.5f);
+    waitForMessages (300);
+    EXPECT_NEAR (editor->getWidth(), 1.5 * width, 1.0);
+    EXPECT_LT (editor->getHeight(), 1200);
+}
+
 TEST_F (Plugin, TwoInstancesPlayAndKeepTheirState)
 {
     auto first = load(), second = load (96000.0);

@@ -2,6 +2,7 @@
 
 #include "engine/hosting/scannerruns.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -51,6 +52,20 @@ TEST_F (ScannerRuns, GoOnAfterACrash)
                      .wasOk());
     EXPECT_EQ (getRuns(), juce::StringArray ({ "VST CLEAR_KNOWN CLEAR_BLACKLIST", "VST SILENT" }));
     EXPECT_EQ (lines, juce::StringArray ({ "one", "two", "three", "four" }));
+}
+
+TEST_F (ScannerRuns, BelieveTheScannerMoreThanItsEnd)
+{
+    const auto script = "[ $(wc -l < runs) = 1 ] && kill -SEGV $$\necho Done; kill -SEGV $$";
+    EXPECT_TRUE (run (script).wasOk());
+    EXPECT_EQ (getRuns().size(), 2);
+
+    // As in a host that doesn't let us know of any end.
+    folder.getChildFile ("runs").deleteFile();
+    const auto former = std::signal (SIGCHLD, SIG_IGN);
+    EXPECT_TRUE (run (script).wasOk());
+    std::signal (SIGCHLD, former);
+    EXPECT_EQ (getRuns().size(), 2);
 }
 
 TEST_F (ScannerRuns, EndWhenTheScannerNeverGetsThrough)

@@ -70,6 +70,22 @@ TEST_F (Views, KnowWhatLiesAtAPoint)
     EXPECT_LT (editor->getLocalArea (&second, second.getLocalBounds()).getRight(), middle.x);
 }
 
+TEST_F (Views, AreDrawnAnewForAHostThatWantsThemLarger)
+{
+    auto& pedal = add ("Verdell", jEngineGUI::stomps);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+    const auto size = editor->getLocalBounds(), panel = pedal.getGUI()->getLocalBounds();
+
+    openDialog<jpseudomodaldialog> ("about"); // what the player does there comes first
+    editor->setScaleFactor (1.2f);
+    EXPECT_EQ (editor->getLocalBounds(), size);
+    press ("Close");
+    EXPECT_TRUE (waitUntil ([&] { return editor->getWidth() > size.getWidth(); }));
+    EXPECT_NEAR (pedal.getGUI()->getWidth(), panel.getWidth() * 1.2, 2.0);
+    EXPECT_TRUE (pedal.getGUI()->isShowing());
+}
+
 TEST (EditorSize, FollowsTheOptionTheDesktopAndTheScreen)
 {
     const auto expect = [] (double option, double desktop, int screen, int width, int height, double scale)

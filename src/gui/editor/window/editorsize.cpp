@@ -21,9 +21,10 @@ editorsize editorsize::fit (double guiScaling, double systemScale, int screenHei
              snapToOne ((double) width / plainWidth, 0.001) };
 }
 
-editorsize editorsize::getPreferred()
+editorsize editorsize::getPreferred (float hostScale)
 {
     const auto scaling = toolScaling.value_or (getNumberAttribute (loadOptions(), "gui_scaling", defaultScaling));
     const auto* const display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
-    return fit (scaling, getSystemScaleFactor(), display != nullptr ? display->totalArea.getHeight() : 1080);
+    return fit (scaling, getSystemScaleFactor() * hostScale,
+                display != nullptr ? display->totalArea.getHeight() : 1080);
 }

@@ -11,8 +11,8 @@ struct editorsize
     /** From the player's option, the desktop's own scale and the height of the screen. */
     static editorsize fit (double guiScaling, double systemScale, int screenHeight);
 
-    /** For this screen and the options file. */
-    static editorsize getPreferred();
+    /** For this screen and the options file, in a host that wants it larger by that factor. */
+    static editorsize getPreferred (float hostScale = 1.0f);
 
     static constexpr double defaultScaling = 1.5;
     /** Replaces the player's option, for tools and tests. */

@@ -16,7 +16,6 @@
 #include "gui/editor/views/colouredcomponent.h"
 #include "gui/editor/views/pedalboard.h"
 #include "gui/editor/views/stackview.h"
-#include "gui/editor/window/editorsize.h"
 #include "gui/framework/control/guiscale.h"
 #include "gui/framework/dialogs/actbrowser.h"
 #include "gui/framework/dialogs/dialogoverlay.h"
@@ -50,20 +49,11 @@ jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
     installDefaultLookAndFeel();
     readOptionsFile();
 
-    const auto size = editorsize::getPreferred();
     if (const auto* const shared = getDefaultGuiArchive())
         engine.getArchive().setNextArchive (shared);
-    engine.getArchive().setScale (size.scale);
-    setGuiScaling (*this, size.scale);
     setGuiPlatform (*this, guiplatform::desktop);
-    if (auto* const look = dynamic_cast<lookAndFeelCorvane*> (&getLookAndFeel()))
-        look->guiScale = (float) size.scale;
-
-    pedalGlow = getArchive().loadImage ("insertpedal_glow.png");
-    rackGlow = getArchive().loadImage ("insertrack_glow.png");
-
     setOpaque (true);
-    setSize (size.width, size.height);
+    takeSize();
 
     // The preferences leave it after a change of the scale.
     if (const auto marker = getSharedFile ("keepguisettings"); marker.existsAsFile())
@@ -81,6 +71,46 @@ jEngineGUI::~jEngineGUI()
 }
 
 jSimpleArchive& jEngineGUI::getArchive() const { return engine.getArchive(); }
+
+//==== Size ====
+/** What is built after this has the scale that belongs to it. */
+void jEngineGUI::takeSize()
+{
+    shownScale = hostScale;
+    size = editorsize::getPreferred (hostScale);
+    getArchive().setScale (size.scale);
+    setGuiScaling (*this, size.scale);
+    if (auto* const look = dynamic_cast<lookAndFeelCorvane*> (&getLookAndFeel()))
+        look->guiScale = (float) size.scale;
+    pedalGlow = getArchive().loadImage ("insertpedal_glow.png");
+    rackGlow = getArchive().loadImage ("insertrack_glow.png");
+    setSize (size.width, size.height);
+}
+
+void jEngineGUI::setScaleFactor (float scale)
+{
+    hostScale = scale;
+    followHostScale();
+}
+
+/** What the player does in a dialog comes first. */
+void jEngineGUI::followHostScale()
+{
+    if (hostScale == shownScale || isDialogOpen())
+        return;
+    for (const int kind : { stomps, amps, effects })
+        deleteView (kind);
+    titleBar = nullptr;
+    takeSize();
+    layoutChainView();
+}
+
+bool jEngineGUI::isDialogOpen() const
+{
+    const auto isOpenDialog = [] (const juce::Component* child)
+    { return child->isVisible() && dynamic_cast<const jInvisibleComponent*> (child) != nullptr; };
+    return std::any_of (getChildren().begin(), getChildren().end(), isOpenDialog);
+}
 
 //==== What the engine asks for ====
 std::unique_ptr<moduleview> jEngineGUI::createModuleView (jcModule& module, moduleviewkind kind,
@@ -159,11 +189,8 @@ void jEngineGUI::paint (juce::Graphics& g) { g.fillAll (juce::Colour (0xff333333
 /** A part of the chain that is switched off lies in the dark, but nothing that covers it does. */
 void jEngineGUI::paintOverChildren (juce::Graphics& g)
 {
-    if (titleBar == nullptr || isInGigMode || isCurrentSubChainEnabled())
+    if (titleBar == nullptr || isInGigMode || isCurrentSubChainEnabled() || isDialogOpen())
         return;
-    for (const auto* const child : getChildren())
-        if (child->isVisible() && dynamic_cast<const jInvisibleComponent*> (child) != nullptr)
-            return;
     g.setColour (juce::Colours::black.withAlpha (0.5f));
     g.fillRect (getLocalBounds().withTrimmedTop (titleBar->getHeight()));
 }
@@ -174,6 +201,8 @@ void jEngineGUI::handleCommandMessage (int commandId)
         showPendingRealtimeDialogs();
     else if (commandId == layoutAgain)
         layoutChainView();
+    else if (commandId == followScale)
+        followHostScale();
     else if (const int kind = commandId - rebuildViewCommand; kind >= stomps && kind <= effects)
     {
         deleteView (kind);
@@ -181,9 +210,12 @@ void jEngineGUI::handleCommandMessage (int commandId)
     }
 }
 
-/** JUCE's file choosers know nothing of the GUI scale: they are enlarged as a whole, as far as there is room. */
 void jEngineGUI::childrenChanged()
 {
+    if (hostScale != shownScale) // which waits for a dialog
+        postCommandMessage (followScale);
+
+    // JUCE's file choosers know nothing of the GUI scale: they are enlarged as a whole, as far as there is room.
     for (auto* const child : getChildren())
         if (dynamic_cast<juce::FileChooserDialogBox*> (child) != nullptr && !child->isTransformed())
         {

@@ -2,6 +2,7 @@
 
 #include "circuit/genericlistener.h"
 #include "engine/core/engineeditor.h"
+#include "gui/editor/window/editorsize.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 #include <memory>
@@ -96,9 +97,14 @@ public:
     juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
                    const juce::var& value3) override;
 
-    //==== juce::Component ====
+    //==== juce::AudioProcessorEditor ====
+    /** A host on a fine screen asks for a larger editor. Everything is drawn anew for it: enlarged pictures are blurred,
+        and the screen may be too low. */
+    void setScaleFactor (float scale) override;
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
+    /** The views are built for one size, whatever a host tries. */
+    void resized() override { setSize (size.width, size.height); }
     void handleCommandMessage (int commandId) override;
     void childrenChanged() override;
 
@@ -106,7 +112,8 @@ private:
     enum commands
     {
         openRealtimeDialogs = 999,
-        layoutAgain = 1004
+        layoutAgain = 1004,
+        followScale
     };
     enum timers
     {
@@ -118,6 +125,9 @@ private:
     void timerCallback (int timerId) override;
     void askAboutNewScale();
     void resetScale();
+    void takeSize();
+    void followHostScale();
+    bool isDialogOpen() const;
 
     // Views
     void createViews();
@@ -128,7 +138,6 @@ private:
     juce::Component& getBackground (int viewKind) const { return *getViewport (viewKind).getViewedComponent(); }
     juce::Component& getShownBackground() const { return getBackground (shownKind); }
     bool buildNextPanel();
-    juce::Rectangle<int> getUnscaledBounds() const;
     void layoutStack (jComponentWithBackground& background, juce::Viewport& view);
     void layoutPedals();
     juce::Component* getPanel (int index) const;
@@ -155,6 +164,8 @@ private:
     juce::var answerRealtimeDialog (const juce::String& id, const juce::String& key);
 
     jcEngine& engine;
+    editorsize size{};
+    float hostScale = 1.0f, shownScale = 1.0f; ///< as the host wants it, and as it is
     juce::Image pedalGlow, rackGlow;
     int shownChain = 0, shownKind = amps;
     bool isInGigMode = false;

@@ -15,16 +15,11 @@ juce::Rectangle<int> getContentArea (const juce::Component& parent)
 }
 } // namespace
 
-juce::Rectangle<int> getDialogArea (const juce::Component& host)
-{
-    return host.getLocalBounds().transformedBy (host.getTransform().inverted());
-}
-
 jInvisibleComponent::jInvisibleComponent (jpseudomodaldialog& ownerToUse, juce::Component& hostToCover,
                                           bool shouldFillWindow)
     : owner (ownerToUse), host (&hostToCover), fillsWindow (shouldFillWindow)
 {
-    setBounds (getDialogArea (hostToCover));
+    setBounds (hostToCover.getLocalBounds());
     hostToCover.addComponentListener (this);
 }
 
@@ -89,7 +84,7 @@ void jInvisibleComponent::childBoundsChanged (juce::Component*)
 void jInvisibleComponent::componentMovedOrResized (juce::Component& window, bool, bool wasResized)
 {
     if (wasResized && !fillsWindow)
-        setBounds (getDialogArea (window));
+        setBounds (window.getLocalBounds());
 }
 
 void jInvisibleComponent::componentBeingDeleted (juce::Component& window)

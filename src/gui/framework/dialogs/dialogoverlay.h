@@ -33,6 +33,3 @@ private:
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jInvisibleComponent)
 };
-
-/** The area of a host that a dialog may use, in the host's own coordinates. */
-juce::Rectangle<int> getDialogArea (const juce::Component& host);

@@ -234,7 +234,7 @@ void jpseudomodaldialog::placeBars()
 
 juce::Rectangle<int> jpseudomodaldialog::getParentArea() const
 {
-    return dimmedHost != nullptr ? getDialogArea (*dimmedHost) : juce::Rectangle<int>();
+    return dimmedHost != nullptr ? dimmedHost->getLocalBounds() : juce::Rectangle<int>();
 }
 
 int jpseudomodaldialog::getParentHeight() const { return getParentArea().getHeight(); }
