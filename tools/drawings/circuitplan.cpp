@@ -108,7 +108,7 @@ private:
         else if (kind == 'L')
             add (symbols::inductor, words[0], { words[1], words[2] });
         else if (kind == 'Q')
-            add (isPnp (words) ? symbols::pnp : symbols::npn, words[0], { words[1], words[2], words[3] });
+            add (isPnp (words) ? symbols::pnp : symbols::npn, {}, { words[1], words[2], words[3] });
         else if (kind == 'J')
             add (symbols::njfet, words[0], { words[1], words[2], words[3] });
         else if (kind == 'G') // a tube whose gain stands in the netlist
@@ -166,7 +166,7 @@ private:
         const bool isTest = words[0].equalsIgnoreCase ("VA") || words[0].equalsIgnoreCase ("VB");
         if (isTest && stage.kind == powerSupply)
         {
-            add (symbols::sine, "Mains", { "mains 1", "mains 2" });
+            add (symbols::sine, {}, { "mains 1", "mains 2" });
             add (symbols::bridge, "Rectifier", { "mains 1", "mains 2", words[1], words[2] });
         }
         if (isTest)

@@ -16,12 +16,14 @@ const Symbol valueIcon{ .width = 2, .height = 2 };
 //==== The parts of a netlist circuit ====
 double measureWires (const Sheet& sheet, double limit) { return drawWires (sheet, limit).cost; }
 
-/** The best of several drafts, worked over. Once in a while a part stays cut off, and others have to help. */
+/** The best of several drafts, worked over. Once in a while a part stays cut off, or a name is crossed, and others have
+    to help. */
 std::pair<Sheet, Wiring> arrange (const CircuitPlan& plan)
 {
     constexpr juce::uint32 drafts = 5, mostDrafts = 40;
     constexpr int patience = 100;
-    for (juce::uint32 seed = 1;; seed += drafts)
+    std::pair<Sheet, Wiring> chosen;
+    for (juce::uint32 seed = 1; seed == 1 || (chosen.second.faults > 0 && seed < mostDrafts); seed += drafts)
     {
         Sheet best;
         double least = 0;
@@ -36,13 +38,13 @@ std::pair<Sheet, Wiring> arrange (const CircuitPlan& plan)
         }
         improve (best, seed, patience * (int) best.items.size(), measureWires);
         auto wiring = drawWires (best);
-        if (!wiring.isComplete && seed < mostDrafts)
-            continue;
-        if (!wiring.isComplete)
-            std::cerr << plan.typeName << ": not every part is connected\n";
-        removeGaps (best, wiring);
-        return { std::move (best), std::move (wiring) };
+        if (seed == 1 || wiring.faults < chosen.second.faults)
+            chosen = { std::move (best), std::move (wiring) };
     }
+    if (chosen.second.faults > 0)
+        std::cerr << plan.typeName << ": a part isn't connected, or a wire crosses a name\n";
+    removeGaps (chosen.first, chosen.second);
+    return chosen;
 }
 
 Node toPixels (Node node) { return { node.x * cell, node.y * cell }; }
@@ -61,7 +63,7 @@ void drawItem (Paper& paper, const CircuitPlan& plan, const Item& item)
     }
 
     const auto& part = plan.parts[(size_t) item.part];
-    if (part.name.isEmpty())
+    if (part.name.isEmpty() && part.symbol == &symbols::triode) // else a click would open its dialog
         paper.print (*part.symbol, corner, pose.turn);
     else
         paper.addPart (*part.symbol, part.symbol->word, part.name, corner, pose.turn);
@@ -140,12 +142,15 @@ private:
     int icon = 2 * cell;
 };
 
-/** "moduleinput secondary" is told by its name, everything else by the first sentence of its description. */
+/** "moduleinput secondary" is told by its name, everything else by the first sentence of its description, without what
+    its author never finished. */
 juce::String getTitle (const CircuitPlan& plan)
 {
     if (plan.typeName.startsWith ("module"))
         return "Module " + plan.typeName.substring (6);
-    return plan.title.upToFirstOccurrenceOf (". ", false, false).trimCharactersAtEnd (". ");
+    return plan.title.upToFirstOccurrenceOf (". ", false, false)
+        .upToFirstOccurrenceOf (", blah", false, false)
+        .trimCharactersAtEnd (". ");
 }
 
 juce::StringArray breakLines (const juce::String& text, int width)

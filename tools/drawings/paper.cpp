@@ -35,7 +35,8 @@ void Paper::addPart (const Symbol& symbol, const juce::String& word, const juce:
     const auto anchor = symbol.getAnchor (turn);
     lines.add ("SYMBOL " + word + " " + asText (corner + Node{ anchor.x * cell, anchor.y * cell }) + " " +
                turnWords[(size_t) turn]);
-    lines.add ("SYMATTR InstName " + name);
+    if (name.isNotEmpty())
+        lines.add ("SYMATTR InstName " + name);
 }
 
 void Paper::addGround (Node place) { lines.add ("FLAG " + asText (place) + " 0"); }

@@ -5,7 +5,7 @@
 
 namespace
 {
-constexpr int stepCost = 2, cornerCost = 5, crossingCost = 8, branchCost = 3, nameCost = 6, missingCost = 2000;
+constexpr int stepCost = 2, cornerCost = 5, crossingCost = 8, branchCost = 3, nameCost = 60, missingCost = 2000;
 constexpr int none = -1, margin = 3;
 constexpr std::array<Node, 4> ways{ { { 1, 0 }, { 0, 1 }, { -1, 0 }, { 0, -1 } } };
 
@@ -113,15 +113,11 @@ public:
         {
             if (!connect (net))
                 missing.push_back (net);
+            result.cost = cost;
             if (cost > limit)
-            {
-                result.isComplete = false;
-                result.cost = cost;
                 return result;
-            }
         }
-        result.isComplete = missing.empty();
-        result.cost = cost;
+        result.faults = faults;
         collect (result);
         return result;
     }
@@ -202,6 +198,7 @@ private:
             const int reached = extend (net, tree, waiting);
             if (reached == none)
             {
+                faults += (int) waiting.size();
                 cost += missingCost * (int) waiting.size();
                 return false;
             }
@@ -277,6 +274,7 @@ private:
                 {
                     const auto& trace = traces[(size_t) (at * 4 + by)];
                     lay (net, trace.from, at, by);
+                    faults += name[(size_t) at];
                     at = trace.from;
                     by = trace.fromWay;
                     if (by != none)
@@ -342,13 +340,13 @@ private:
     const int columns, rows;
     const std::array<int, 4> offsets; // of the neighbours on each way
     std::vector<char> wall;           // a part is there, or the edge
-    std::vector<char> name;           // of a port: better without a wire through it
+    std::vector<char> name;           // of a port: no wire should cross it
     std::vector<int> pinWay;          // the way on which a wire leaves a pin
     std::vector<int> across, down;    // the net that passes
     std::vector<int> fixed;           // the net that has a pin, corner or branch here
     std::vector<int> open;            // a bit for each way that a wire goes on
     std::vector<std::vector<int>> pins;
-    int cost = 0;
+    int cost = 0, faults = 0;
 
     static inline thread_local SearchMemory memory;
 };

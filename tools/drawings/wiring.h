@@ -12,8 +12,8 @@ struct Wiring
 
     std::vector<Wire> wires;
     std::vector<Node> dots;
-    double cost = 0;        ///< length, corners and crossings, and a lot for each pin that no wire reaches
-    bool isComplete = true; ///< every pin is connected
+    double cost = 0; ///< length, corners and crossings, and a lot for each fault
+    int faults = 0;  ///< pins that no wire reaches, and names that one crosses
 };
 
 /** Gives up where the wires cost more than the limit. */

@@ -156,5 +156,18 @@ TEST_F (EveryDrawing, HasNoOverlapsAndNoLooseEnds)
                                                                    : 2u)
                     << part->instanceName << ": a pin without a wire";
             }
+
+            // The name of a port stands above the wire that begins there.
+            for (const auto& port : panel.getElements())
+            {
+                const bool isInput = port.orientation == symbolOrientation::in;
+                if (port.kind != Kind::netFlag || !(isInput || port.orientation == symbolOrientation::out))
+                    continue;
+                const auto name =
+                    juce::Rectangle (isInput ? port.anchor.x + 2 : port.anchor.x - 26, port.anchor.y - 14, 24, 8);
+                for (const auto* line : lines)
+                    EXPECT_FALSE (name.toFloat().intersects (juce::Line (line->anchor, line->end).toFloat()))
+                        << port.instanceName;
+            }
         });
 }
