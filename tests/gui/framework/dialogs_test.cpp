@@ -180,6 +180,22 @@ TEST_F (DialogTest, TakesItsSizeAndHidesWhatLiesBehind)
     EXPECT_FALSE (isCoveredByPseudoModalOverlay (behind));
 }
 
+TEST_F (DialogTest, IsNeverHigherThanItsHost)
+{
+    open ("<control/>", "cx='800' cy='600'");
+    setGuiScaling (window, 2);
+    auto* dialog = new jpseudomodaldialog (&window, &listener, nullptr, "Title");
+    auto* content = new juce::Component();
+    dialog->addAndMakeVisible (content);
+    content->setBounds (0, 0, 100, 400);
+    dialog->fitToContent (true, true);
+
+    auto& button = getButton (window, "Close");
+    EXPECT_TRUE (window.getLocalBounds().contains (window.getLocalArea (&button, button.getLocalBounds())));
+    mouse.click (button);
+    EXPECT_FALSE (isAnyPseudoModalDialogOpen());
+}
+
 TEST_F (DialogTest, FileSelectorStaysInTheSharedFolder)
 {
     open ("");

@@ -10,7 +10,7 @@ juce::Rectangle<int> getContentArea (const juce::Component& parent)
     juce::Rectangle<int> area;
     for (const auto* child : parent.getChildren())
         if (child->isVisible())
-            area = area.getUnion (child->getBounds());
+            area = area.getUnion (child->getBoundsInParent());
     return area;
 }
 } // namespace

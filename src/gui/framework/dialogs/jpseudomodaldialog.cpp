@@ -263,6 +263,8 @@ void jpseudomodaldialog::fitToContent (bool clearColours, bool scaleChildren)
             content = content.getUnion (child->getBounds());
     centreInParent (std::max (0, content.getX() + content.getRight()),
                     std::max (0, content.getY() + content.getBottom()));
+    if (scaleChildren)
+        shrinkIntoHost();
     overlay->repaint();
 
     if (clearColours) // the look and feel knows better than the maker of a plain component
@@ -270,6 +272,20 @@ void jpseudomodaldialog::fitToContent (bool clearColours, bool scaleChildren)
             for (const int id : { (int) juce::Label::textColourId, (int) juce::GroupComponent::textColourId,
                                   (int) juce::GroupComponent::outlineColourId })
                 child->removeColour (id);
+}
+
+/** What is higher than its host is drawn smaller, with its bars, or nobody would reach the buttons. */
+void jpseudomodaldialog::shrinkIntoHost()
+{
+    const auto whole = titleBar->getBounds().getUnion (buttonBar->getBounds()).toFloat();
+    const auto room = getParentArea().toFloat();
+    if (ownWindow != nullptr || room.isEmpty() || whole.getHeight() <= room.getHeight())
+        return;
+    const auto fitted = whole.withSizeKeepingCentre (whole.getWidth(), room.getHeight()).withY (0);
+    const auto transform =
+        juce::RectanglePlacement (juce::RectanglePlacement::centred).getTransformToFit (whole, fitted);
+    for (auto* part : std::initializer_list<Component*>{ this, titleBar.get(), buttonBar.get() })
+        part->setTransform (transform);
 }
 
 void jpseudomodaldialog::applyGuiScaleToChildren (bool isForced)

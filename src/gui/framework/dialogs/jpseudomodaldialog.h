@@ -41,7 +41,8 @@ public:
     void tellListener (const juce::String& result, const juce::var& value1 = {}, const juce::var& value2 = {},
                        const juce::var& value3 = {});
 
-    /** Gives the dialog the size of its visible children, with the same margin on all sides, and centres it. */
+    /** Gives the dialog the size of its visible children, with the same margin on all sides, and centres it. Where its
+       children are scaled, it stays within its host, too. */
     void fitToContent (bool clearColours, bool scaleChildren);
     /** Multiplies the children's bounds by the GUI scale, once unless forced. */
     void applyGuiScaleToChildren (bool isForced = false);
@@ -79,6 +80,7 @@ private:
 
     void choose (const button& chosen, bool isOnlyOne);
     void placeBars();
+    void shrinkIntoHost();
     void hostIsGone();
 
     genericlistener* const toldListener;

@@ -64,8 +64,8 @@ juce::Font lookAndFeelCorvane::getTextButtonFont (juce::TextButton& button, int 
 {
     const auto size = std::min (16.0f, 0.6f * (float) height);
     for (const juce::Component* component = &button; component != nullptr; component = component->getParentComponent())
-        if (component->isTransformed()) // is enlarged anyway
-            return juce::Font (size);
+        if (component->isTransformed() && (component->getTransform().mat00 > 1) == (guiScale > 1))
+            return juce::Font (size); // it is scaled anyway, and not a dialog that was made to fit
     return juce::Font (size * guiScale);
 }
 
