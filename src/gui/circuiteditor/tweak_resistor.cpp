@@ -66,6 +66,7 @@ void tweak_resistor::addPotentiometer()
     addLabel (*this, { 26, 496, 150, 24 }, "Default position");
     position = &addSlider (*this, { 26, 520, 190, 24 }, { 0, 1 }, 0.01, true, 44);
     position->setValue (circuit.getParameterRaw (positionName), juce::dontSendNotification);
+    shownPosition = position->getValue();
 
     addLabel (*this, { 28, 550, 152, 24 }, "Value transformation:");
     addChild<parametertransformation_popup_button> (
@@ -101,7 +102,8 @@ void tweak_resistor::store()
     if (mapName != nullptr)
     {
         setGlobalName (circuit, positionName, mapName->getText());
-        circuit.setParameter (positionName, position->getValue(), false);
+        if (position->getValue() != shownPosition) // else the knob keeps its exact place
+            circuit.setParameter (positionName, position->getValue(), false);
     }
     circuit.setParameter (component.name, getCode(), false);
 }

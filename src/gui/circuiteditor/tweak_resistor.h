@@ -22,6 +22,7 @@ private:
     juce::ImageComponent* taperPicture = nullptr;
     juce::TextEditor* mapName = nullptr;
     juce::Slider* position = nullptr;
+    double shownPosition = 0; ///< rounded, when the dialog opened
 };
 
 /** The name of a potentiometer's taper (spice/pottapers.h). 0 is a fixed resistor; empty for what doesn't exist. */
