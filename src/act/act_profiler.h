@@ -1,11 +1,12 @@
 #pragma once
 
 #include "act/amplifiercloner.h"
+#include "circuit/metaknower.h"
 #include "circuit/standard_digital.h"
 
 /** Clones a real amplifier on the simulated one of its module, and plays the clone. */
 template <typename T, knobfitting::rules generation>
-class profilercircuit : public standard_digital<T>, public clonerowner
+class profilercircuit : public standard_digital<T>, public clonerowner, public metaknower
 {
 public:
     explicit profilercircuit (const circuitSetup& setup) : standard_digital<T> (setup)
@@ -46,6 +47,11 @@ public:
     void processStereo() override { processMono(); }
 
     clonecircuit& getCloner() override { return cloner; }
+    /** The loudspeaker is part of the clone, whatever cabinet follows the module. */
+    bool knowsModuleMeta (const juce::String& name) const override
+    {
+        return name == amplifiercloner::speakerImpedance;
+    }
 
 private:
     static constexpr double guitarImpedance = 25000.0;

@@ -27,6 +27,9 @@ public:
     bool hasState() const { return player.matcher.isMatchingActive(); }
     void getState (juce::MemoryBlock& destination);
     void setState (const juce::MemoryBlock& source);
+    /** The impedance of the real loudspeaker, as power stages want to hear of it under that name. */
+    juce::String describeSpeaker() const;
+    static constexpr auto speakerImpedance = "SpeakerImpedanceGen2";
     float processSample (float x) { return player.process (x); }
 
     // As the wizard and tools see it
@@ -81,7 +84,6 @@ private:
     void continueBatch();
     juce::Result writeComparison();
     void setRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal);
-    void sendSpeakerImpedance();
     void timerCallback() override;
 
     // The gain

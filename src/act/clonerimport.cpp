@@ -170,5 +170,5 @@ void amplifiercloner::findSpeakerResonance()
         if (findPeakAbove (*target, *noise, 35.0, highest, hz))
             break;
     circuit.declareParameter ("fZpeakHz", hz, true);
-    sendSpeakerImpedance();
+    circuit.getModule()->broadcastToCircuits (speakerImpedance, describeSpeaker());
 }

@@ -21,7 +21,7 @@ void amplifiercloner::initFromParameters()
 {
     player.prepare (circuit.sampleRate);
     player.matcher.setEnabled (true, circuit.getModule()->getEngineAudioLock());
-    sendSpeakerImpedance();
+    circuit.getModule()->broadcastToCircuits (speakerImpedance, describeSpeaker());
     if (!running)
         setRouting (false, false, true);
 }

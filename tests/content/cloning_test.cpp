@@ -111,7 +111,7 @@ protected:
     {
         const auto file = folder.getFile().getChildFile (amplifier + ".wav");
         EXPECT_TRUE (
-            cliptools::writeWav (file, record (amplifier, atLevel (testtone::make (false), 0.125f)), rate, 24).wasOk());
+            cliptools::writeWav (file, record (amplifier, atLevel (testtone::make (false), testtone::guitarPeak)), rate, 24).wasOk());
         return file;
     }
 
@@ -136,7 +136,7 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
         EXPECT_LE (rig.cloner->getPasses().size(), 15u);
 
         // As loud as the recording that it was cloned with, 12 dB softer, and 10 dB harder
-        for (const auto& [peak, tolerance] : { std::pair (0.125f, 1.5), { 0.031f, 3.5 }, { 0.395f, 3.5 } })
+        for (const auto& [peak, tolerance] : { std::pair (testtone::guitarPeak, 1.5), { 0.031f, 3.5 }, { 0.395f, 3.5 } })
         {
             const auto original = record (amplifier, atLevel (playing, peak));
             auto clone = atLevel (playing, peak);
@@ -152,9 +152,9 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
 {
     const auto file = folder.getFile().getChildFile ("Song.wav");
     ASSERT_TRUE (
-        cliptools::writeWav (file, record ("tq47", atLevel (testtone::loadDemo (false, rate), 0.125f)), rate, 24)
+        cliptools::writeWav (file, record ("tq47", atLevel (testtone::loadDemo (false, rate), testtone::guitarPeak)), rate, 24)
             .wasOk());
-    const auto playing = atLevel (cliptools::loadTemplate ("test.opus", rate), 0.125f);
+    const auto playing = atLevel (cliptools::loadTemplate ("test.opus", rate), testtone::guitarPeak);
     const auto original = measureTone (record ("tq47", playing));
     for (const auto* module : { "Rig Mirror", "Amp Profiler" })
     {
@@ -164,6 +164,7 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
         auto clone = playing;
         rig.play (clone);
         EXPECT_LT (compare (original, measureTone (clone)), 3.0) << module;
+        EXPECT_TRUE (rig.module->getMetaSubscriptions().isEmpty()) << "the loudspeaker is part of the clone";
 
         // A preset keeps the clone.
         juce::MemoryBlock preset;

@@ -80,6 +80,7 @@ void clonerig::play (alignedbuffer<float>& sound)
         stereobuffer block;
         block.left.referTo (sound.data() + start, count);
         block.channelsInUse = 1;
+        const optionallock audio (module->getEngineAudioLock());
         module->processBlock (block, nullptr, nullptr, nullptr, nullptr, count, 1, true);
     }
 }

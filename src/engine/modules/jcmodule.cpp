@@ -1,5 +1,6 @@
 #include "engine/modules/jcmodule.h"
 
+#include "circuit/metaknower.h"
 #include "common/safepaths.h"
 #include "engine/modules/enginelocks.h"
 #include "storage/sharedfolder.h"
@@ -201,8 +202,22 @@ juce::var jcModule::getModuleMeta (const juce::String& name) const
 
 juce::StringArray jcModule::getMetaSubscriptions() const
 {
-    const juce::ScopedLock lock (moduleLock);
-    return metaSubscriptions;
+    juce::StringArray names;
+    {
+        const juce::ScopedLock lock (moduleLock);
+        names = metaSubscriptions;
+    }
+    names.strings.removeIf (
+        [this] (const juce::String& name)
+        {
+            return std::any_of (circuits.begin(), circuits.end(),
+                                [&] (const auto& circuit)
+                                {
+                                    const auto* const knower = dynamic_cast<const metaknower*> (circuit.get());
+                                    return knower != nullptr && knower->knowsModuleMeta (name);
+                                });
+        });
+    return names;
 }
 
 // What circuits reach through their module
