@@ -1,6 +1,7 @@
 #include "act/cloneplayer.h"
 
 #include "act/cliptools.h"
+#include "act/testtone.h"
 #include "circuit/circuitinterface.h"
 
 cloneplayer::cloneplayer (II_circuit& owner) : circuit (owner) {}
@@ -69,7 +70,7 @@ float cloneplayer::process (float x)
                 return x;
             }
             matcher.record (&x, nullptr, 1);
-            const float y = responseSignal[position] * playingLevel;
+            const float y = responseSignal[position] * testtone::guitarPeak;
             position = position + 1 < responseSignal.length() ? position + 1 : 0;
             return y;
         }
@@ -106,7 +107,7 @@ float cloneplayer::record (passage& run, float x, double progressFrom)
         return 0.0f;
     }
     run.answer[position] = x;
-    const float y = run.played[position++] * playingLevel;
+    const float y = run.played[position++] * testtone::guitarPeak;
     circuit.updateRealtimeProgress (getDialogId (current), progressFrom + (100.0 - progressFrom) * position / length,
                                     progressInterval);
     return y;

@@ -52,9 +52,6 @@ private:
     void finish();
     float playClone (float x);
 
-    /** The recordings that are played have a peak of 1; a guitar has this. */
-    static constexpr float playingLevel = 0.125f;
-
     II_circuit& circuit;
     std::atomic<phase> current{ phase::clone };
     int position = 0;

@@ -9,7 +9,6 @@
 void amplifiercloner::finishDemo()
 {
     player.start (phase::silent);
-    circuit.stopFreeRunning();
     const auto written = writeComparison();
     if (written.failed())
         notifyUser ("The A/B demo clip could not be written. " + written.getErrorMessage());

@@ -27,8 +27,7 @@ juce::String amplifiercloner::startSequence (material played)
         return "The target sample rate is unknown so the sequence can't start.";
     if (played.needsStreaming && !circuit.getModule()->isAudioStreaming())
         return "To initiate a test sequence, the audio must stream through Corvane. Please enable the sound card or "
-               "the "
-               "DAW routing through Corvane.";
+               "the DAW routing through Corvane.";
     if (played.response.length() == 0 || played.dynamics.length() == 0 || played.demo.length() == 0)
         return "The data folder holds no test recordings, so the sequence can't start.";
 
@@ -58,7 +57,6 @@ juce::String amplifiercloner::startSequence (material played)
     passKnobs.clear();
 
     setRouting (true, false, false);
-    circuit.startFreeRunning();
     circuit.setSolo (true);
     running = true;
 
@@ -108,12 +106,11 @@ void amplifiercloner::setRouting (bool muted, bool clonerInputExternal, bool mod
             circuit.setModuleParameter (name, value, false, false);
 }
 
-void amplifiercloner::sendSpeakerImpedance()
+juce::String amplifiercloner::describeSpeaker() const
 {
     const auto get = [this] (const char* name) { return juce::String ((double) circuit.getParameter (name), 1); };
-    circuit.getModule()->broadcastToCircuits ("SpeakerImpedanceGen2",
-                                              "t=eq f=" + get ("fZpeakHz") + " db=" + get ("fZpeakDb") +
-                                                  " q=" + get ("fZpeakQ") + ", t=hs f=1600 q=0.5 db=10.0");
+    return "t=eq f=" + get ("fZpeakHz") + " db=" + get ("fZpeakDb") + " q=" + get ("fZpeakQ") +
+           ", t=hs f=1600 q=0.5 db=10.0";
 }
 
 // From step to step
@@ -125,6 +122,7 @@ void amplifiercloner::startRun (phase run, const juce::String& text)
     circuit.setRealtimeProgress (id, "Progress", 0.0, 100.0, "%");
     setRouting (true, false, false);
     player.start (run);
+    circuit.startFreeRunning();
 }
 
 /** The result of a run's dialog, or the answer to a question. What comes after the end of a sequence is out of date. */
@@ -144,6 +142,7 @@ void amplifiercloner::finishStep (const juce::String& id, const juce::String& re
     if (!running)
         return;
 
+    circuit.stopFreeRunning();
     const bool isNext = result.equalsIgnoreCase ("Next");
     if (id == "actprofiler_demo_software")
         finishDemo();

@@ -7,6 +7,8 @@
 namespace testtone
 {
 constexpr double sampleRate = 48000.0;
+/** The recordings have a peak of 1; a guitar has this, in volts. */
+constexpr float guitarPeak = 0.125f;
 
 /** In the order in which they stand in the recording. */
 constexpr double markerHz[] = { 1100.0, 1500.0, 1900.0, 2700.0, 2300.0 };

@@ -80,9 +80,10 @@ void run (const juce::StringArray& words)
         const auto kind = get ("--clip");
         if (kind != "guitar" && kind != "bass")
             throw clonerror ("There is a clip for guitar and one for bass, but none for " + kind);
-        const auto clip = testtone::make (kind == "bass");
+        auto clip = testtone::make (kind == "bass");
         if (clip.length() == 0)
             throw clonerror ("The data folder holds no test recordings");
+        clip.normaliseToPeak (testtone::guitarPeak);
         return write (get ("--out"), clip, 24);
     }
 

@@ -185,6 +185,12 @@ std::vector<jcModule*> jFreeRunningSamplePumpThread::getModules() const
     return modules;
 }
 
+bool jFreeRunningSamplePumpThread::isListed (const jcModule* module) const
+{
+    const juce::ScopedLock sl (listLock);
+    return std::find (modules.begin(), modules.end(), module) != modules.end();
+}
+
 void jFreeRunningSamplePumpThread::run()
 {
     while (!threadShouldExit())
@@ -200,13 +206,14 @@ void jFreeRunningSamplePumpThread::run()
         {
             const engineoperation operation (locks);
 
-            // It may have been deleted while this thread waited for the locks.
-            const auto current = getModules();
-            if (threadShouldExit() || std::find (current.begin(), current.end(), module) == current.end())
-                continue;
-
-            scratch.left.fill (0.0f);
-            module->processBlock (scratch, nullptr, nullptr, nullptr, nullptr, blockLength, 1, true);
+            // It may be deleted while this thread waits for the locks. Several blocks at a time, since on a busy machine
+            // each pause between them may take longer than they do.
+            const auto end = juce::Time::getMillisecondCounterHiRes() + longestRunMs;
+            while (!threadShouldExit() && isListed (module) && juce::Time::getMillisecondCounterHiRes() < end)
+            {
+                scratch.left.fill (0.0f);
+                module->processBlock (scratch, nullptr, nullptr, nullptr, nullptr, blockLength, 1, true);
+            }
         }
         wait (1);
     }

@@ -104,8 +104,10 @@ public:
 
 private:
     static constexpr int blockLength = 1024;
+    static constexpr double longestRunMs = 10.0;
 
     std::vector<jcModule*> getModules() const;
+    bool isListed (const jcModule* module) const;
 
     enginelocks& locks;
     juce::CriticalSection listLock;
