@@ -63,7 +63,9 @@ void drawItem (Paper& paper, const CircuitPlan& plan, const Item& item)
     }
 
     const auto& part = plan.parts[(size_t) item.part];
-    if (part.name.isEmpty() && part.symbol == &symbols::triode) // else a click would open its dialog
+    const bool opensNothing =
+        part.symbol == &symbols::npn || part.symbol == &symbols::pnp || part.symbol == &symbols::sine;
+    if (part.name.isEmpty() && !opensNothing) // a click would ask for a value that it doesn't have
         paper.print (*part.symbol, corner, pose.turn);
     else
         paper.addPart (*part.symbol, part.symbol->word, part.name, corner, pose.turn);
