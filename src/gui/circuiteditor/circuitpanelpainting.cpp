@@ -127,7 +127,11 @@ void circuitpanel::paintElement (juce::Graphics& g, const schematicElement& elem
 {
     g.setColour (juce::Colours::black);
     if (element.kind == line)
-        return g.drawLine ({ element.anchor.toFloat(), element.end.toFloat() }, 2);
+        return g.drawLine (juce::Line (element.anchor, element.end)
+                               .toFloat()
+                               .withLengthenedStart (1) // or corners would be notched
+                               .withLengthenedEnd (1),
+                           2);
     if (element.kind == netFlag || element.kind == frame || element.area.isEmpty())
         return;
 

@@ -154,12 +154,16 @@ tweak_model::tweak_model (const modeldialogkind& kindOfPart, const componentplac
         addChild<chippicture> (*this, { 196, 68, 80, 80 });
     }
 
+    if (const auto* diode = findDiodeModel (model); diode != nullptr && kind.libraryKind == nullptr)
+        model = diode->modelName;
     const auto choices = getChoices (kind);
     for (size_t i = 0; i < choices.size(); ++i)
     {
         list.addItem (choices[i].shown, int (i) + 1);
-        if (choices[i].model == model && list.getSelectedId() == 0)
-            list.setSelectedId (int (i) + 1, juce::dontSendNotification);
+        if (!choices[i].model.equalsIgnoreCase (model) || list.getSelectedId() != 0)
+            continue;
+        list.setSelectedId (int (i) + 1, juce::dontSendNotification);
+        model = choices[i].model; // stages spell it in their own way
     }
     list.onChange = [this, &list, choices]
     {

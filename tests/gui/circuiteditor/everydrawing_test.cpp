@@ -4,7 +4,11 @@
 #include "circuit/circuitregistry.h"
 #include "folders.h"
 #include "gui/circuiteditor/circuitpanel.h"
+#include "gui/circuiteditor/componentdialog.h"
+#include "gui/circuiteditor/componentdialogs.h"
+#include "gui/circuiteditor/partvalues.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"
+#include "gui/menus.h"
 #include "spice/stagesheet.h"
 #include "storage/sharedfolder.h"
 
@@ -168,6 +172,38 @@ TEST_F (EveryDrawing, HasNoOverlapsAndNoLooseEnds)
                 for (const auto* line : lines)
                     EXPECT_FALSE (name.toFloat().intersects (juce::Line (line->anchor, line->end).toFloat()))
                         << port.instanceName;
+            }
+        });
+}
+
+TEST_F (EveryDrawing, APartThatIsOnlyLookedAtStaysAsItIs)
+{
+    std::set<std::pair<Kind, juce::String>> seen;
+    forEachType (
+        [&] (II_circuit& circuit, const circuitpanel& panel)
+        {
+            for (const auto& element : panel.getElements())
+            {
+                const auto kind = element.kind;
+                const auto& name = element.instanceName;
+                const auto tell = [&]
+                {
+                    const auto value = circuit.getParameterRaw (name);
+                    return kind == Kind::exposedFloat ? juce::String (double (value))
+                                                      : formatPartValue (kind, value).toLowerCase();
+                };
+                const auto before = tell();
+                if (!seen.emplace (kind, before).second)
+                    continue;
+                auto* const dialog = openComponentDialog (kind, { circuit, name, &window, nullptr });
+                if (dialog == nullptr)
+                    continue;
+                const bool hasModel =
+                    kind == Kind::diode || kind == Kind::triode || kind == Kind::tetrode || kind == Kind::opamp;
+                const auto* list = findComponent<juce::ComboBox> ([] (auto&) { return true; }, dialog);
+                EXPECT_TRUE (!hasModel || list->getSelectedId() != 0) << before << " isn't on offer";
+                dialog->closeDone();
+                EXPECT_EQ (tell(), before) << name;
             }
         });
 }
