@@ -92,6 +92,7 @@ VexmoorAmp<T>::VexmoorAmp (const juce::String& typeName) : model (findModel (typ
 
     engine.inputGain = 0.5;
     engine.tremoloDepth = tremoloDepth;
+    engine.tremoloRate = tremoloSpeed;
     reverb.setParameter ("fDampingFreq", 8000);
     reverb.setParameter ("fWidth", T (0.5));
     reverb.setParameter ("fDryWet", 0);
@@ -132,10 +133,11 @@ template <typename T>
 T VexmoorAmp<T>::process (T x)
 {
     wasHeard = true;
-    // The engine starts anew with another channel, which nobody should hear.
+    // The engine starts anew with another channel, which nobody should hear. The springs go on.
     T level = 1;
     if (channel != wantedChannel || channelChange.isFading())
-        level = channelChange.advance (true,
+    {
+        level = channelChange.advance (channel != wantedChannel,
                                        [this]
                                        {
                                            loadChannel();
@@ -143,11 +145,13 @@ T VexmoorAmp<T>::process (T x)
                                            engine.updateControls();
                                            master.jumpTo (master.getTarget());
                                        });
+        level *= level * (3 - 2 * level);
+    }
 
     constexpr float loudest = 1000; // what is louder, or no number, would stay in the feedback of the tubes
     float sample = withinLimits ((float) x, -loudest, loudest);
     engine.processBlock (&sample, &sample);
-    x = sample;
+    x = sample * level * T (0.95 * model.levels[(size_t) channel]);
     if (hasShelf())
     {
         if (resonance.isMoving())
@@ -163,7 +167,7 @@ T VexmoorAmp<T>::process (T x)
         master.tick (timing);
 
     const T down = 1 - master.get();
-    return x * T (0.95 * model.levels[(size_t) channel]) * (1 - down * down) * level * level;
+    return x * (1 - down * down);
 }
 
 template <typename T>

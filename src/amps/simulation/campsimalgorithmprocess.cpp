@@ -66,6 +66,7 @@ void CAmpSimAlgorithmProcess::prepare (int newSampleRate, int newBlockLength)
         network->setGlide (smoothCoeff150);
     driveSection.setGlide (smoothCoeff150);
     inputNetworkModel41.setGlide (0.2 * smoothCoeff150);
+    toneStack.setGlide (smoothCoeff80 / 2);
 }
 
 void CAmpSimAlgorithmProcess::reset()

@@ -12,8 +12,8 @@ namespace
 constexpr breakpoint rolloffTweed[]{ { 0, 9000 }, { 0.3, 8000 }, { 0.5, 8000 }, { 1, 6000 } };
 constexpr breakpoint rolloffBlackPanel[]{ { 0, 16000 },  { 0.1, 14000 }, { 0.2, 12000 }, { 0.3, 8000 },
                                           { 0.4, 6000 }, { 0.5, 5000 },  { 0.7, 4000 },  { 1, 6000 } };
-constexpr breakpoint rolloffTopBoost[]{ { 0, 28000 },  { 0.3, 24000 }, { 0.4, 16000 }, { 0.5, 12000 },
-                                        { 0.6, 6000 }, { 0.8, 3000 },  { 1, 3000 } };
+constexpr breakpoint rolloffTopBoost[]{ { 0, 28000 },   { 0.2, 28000 }, { 0.3, 24000 }, { 0.4, 16000 },
+                                        { 0.5, 12000 }, { 0.6, 6000 },  { 0.8, 3000 },  { 1, 3000 } };
 constexpr breakpoint rolloffCascadeInput[]{ { 0, 22000 },  { 0.1, 16000 }, { 0.2, 12000 }, { 0.3, 8500 },
                                             { 0.5, 5000 }, { 0.8, 6000 },  { 1, 14000 } };
 constexpr breakpoint rolloffCascadeDrive[]{ { 0, 20000 },  { 0.1, 12000 }, { 0.2, 7000 }, { 0.3, 5000 },
@@ -134,11 +134,8 @@ void CAmpSimAlgorithmProcess::setControl (AmpControl control)
             deriveGain2Stage();
             derivePreampInput();
             break;
-        case AmpControl::bass:
-            deriveToneStack (gain1);
-            toneStack.setGlide (smoothCoeff80 / 2);
-            break;
         case AmpControl::treble:
+        case AmpControl::bass:
             deriveToneStack (gain1);
             break;
         case AmpControl::middle:

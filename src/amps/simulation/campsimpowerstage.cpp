@@ -28,7 +28,8 @@ CAmpSimProcessASRTAS::PowerBias CAmpSimProcessASRTAS::shiftBias (float driver, f
 }
 
 // With feedback each sample waits until the one before has come through the whole stage. So both variants add up
-// beforehand what is known earlier.
+// beforehand what is known earlier. And since it comes late, strong feedback would whistle at half the rate: what is fed
+// back is smoothed, far above what anybody hears.
 
 /** The variant whose feedback passes a whole network with presence and resonance controls. */
 template <size_t K>
@@ -45,7 +46,8 @@ void CAmpSimProcessASRTAS::runPowerStageIir (Converters<K>& converter, Block<K>&
     powerInputLowPass.process (samples);
     for (auto& x : samples)
     {
-        const float fedBack = (float) presenceNetwork.next (powerOutput);
+        feedbackSource = 0.5f * powerOutput + 0.5f * feedbackSource;
+        const float fedBack = (float) presenceNetwork.next (feedbackSource);
         driverInput = x - fedBack;
         const float d = driver.readAt ((x - bias.driver) * driverScale - fedBack * driverScale);
 
@@ -94,10 +96,11 @@ void CAmpSimProcessASRTAS::runPowerStageRipple (Converters<K>& converter, Block<
             float fedBack = 0, place = (x - bias.driver) * driverScale;
             if constexpr (isFedBack)
             {
-                place -= (feedbackState1 + v[fbGain0] * known) * driverScale;
-                place -= v[fbGain0] * pairGain * driverScale * pulled;
-                fedBack = v[fbGain0] * powerOutput + feedbackState1;
-                feedbackState1 = v[fbGain1] * powerOutput - v[fbSectionA1] * fedBack;
+                place -= (feedbackState1 + 0.5f * v[fbGain0] * (known + feedbackSource)) * driverScale;
+                place -= 0.5f * v[fbGain0] * pairGain * driverScale * pulled;
+                feedbackSource = 0.5f * powerOutput + 0.5f * feedbackSource;
+                fedBack = v[fbGain0] * feedbackSource + feedbackState1;
+                feedbackState1 = v[fbGain1] * feedbackSource - v[fbSectionA1] * fedBack;
             }
             driverInput = x - fedBack;
             const float d = driver.readAt (place);

@@ -85,7 +85,8 @@ void CAmpSimProcessASRTAS::reset()
     std::visit ([] (auto& c) { c.up.clear(), c.down.clear(), c.half.clear(); }, converters);
     inputSag = outputSag = {};
     lastPowerInput = driverInput = splitterOutput = powerOutput = 0;
-    splitterState1 = splitterState2 = outputState1 = outputState2 = feedbackState1 = feedbackState2 = 0;
+    splitterState1 = splitterState2 = outputState1 = outputState2 = 0;
+    feedbackSource = feedbackState1 = feedbackState2 = 0;
     fedBackOutput = fedBackState = 0;
     ripplePhaseA = 0;
     ripplePhaseB = 1;
@@ -247,7 +248,7 @@ void CAmpSimProcessASRTAS::processOversampled (Converters<K>& converter, Block<K
             pass (x, lowShelf[1], limitStep, feedbackCurve[1], tremoloStep, outputSection);
             return runPowerStageRipple<false> (converter, x);
         case 2:
-            pass (x, gain (0), stageCurve[0], highPass[0], brightSection, lowPass[1], level1, stageCurve[1],
+            pass (x, gain (0), stageCurve[0], highPass[0], brightSection, gain1Shelf, lowPass[1], level1, stageCurve[1],
                   highPass[1], stageFilter[1], lowShelf[2], feedbackCurve[2], highPass[2], stack, tremoloStep,
                   outputSection);
             return runPowerStageRipple<false> (converter, x);

@@ -89,6 +89,6 @@ private:
     GlidingCoefficients<float, numPowerValues> powerValues;
     float lastPowerInput = 0, driverInput = 0, splitterOutput = 0, powerOutput = 0;
     float splitterState1 = 0, splitterState2 = 0, outputState1 = 0, outputState2 = 0; // of the power stage's networks
-    float feedbackState1 = 0, feedbackState2 = 0;
+    float feedbackSource = 0, feedbackState1 = 0, feedbackState2 = 0;
     float ripplePhaseA = 0, ripplePhaseB = 1;
 };

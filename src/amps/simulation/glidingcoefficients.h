@@ -18,8 +18,8 @@ public:
     void setTargets (const std::array<double, N>& newTargets)
     {
         targets = newTargets;
-        if (gliding)
-            moving = true;
+        if (glideSteps > 0)
+            stepsLeft = glideSteps;
         else
             jump();
     }
@@ -27,41 +27,39 @@ public:
     /** From now on each step covers this part of the way; what doesn't lie between 0 and 1 covers all of it. */
     void setGlide (double newRate)
     {
+        constexpr double near = 20; // times the time constant: a billionth of the way is left
         rate = newRate > 0 && newRate < 1 ? newRate : 1;
-        gliding = true;
+        glideSteps = (int) std::ceil (near / rate);
     }
 
     /** One step for all coefficients. They keep their proportions on the way, so the filter stays one between the old
         and the new one. */
     void glide()
     {
-        if (!moving)
+        if (stepsLeft == 0)
             return;
+        if (--stepsLeft == 0)
+            return jump();
 
-        moving = false;
         for (size_t i = 0; i < N; ++i)
         {
-            const double next = states[i] + (targets[i] - states[i]) * rate;
-            moving = moving || next < states[i] || next > states[i];
-            states[i] = next;
-            current[i] = (T) next;
+            states[i] += (targets[i] - states[i]) * rate;
+            current[i] = (T) states[i];
         }
-        if (!moving)
-            jump();
     }
 
     void jump()
     {
         states = targets;
         std::transform (targets.begin(), targets.end(), current.begin(), [] (double v) { return (T) v; });
-        moving = false;
+        stepsLeft = 0;
     }
 
-    bool isMoving() const { return moving; }
+    bool isMoving() const { return stepsLeft > 0; }
 
 private:
     std::array<T, N> current{};
     std::array<double, N> states{}, targets{};
     double rate = 1;
-    bool gliding = false, moving = false;
+    int glideSteps = 0, stepsLeft = 0;
 };
