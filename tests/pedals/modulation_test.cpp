@@ -198,8 +198,9 @@ TEST (Rotary, StopsBothSidesInSilence)
     player.set ("iMove", 1).play (next, next);
     undisturbed.play (next, next);
     const auto expected = undisturbed.play (rest, rest), back = player.play (rest, rest);
-    EXPECT_EQ (back.left, expected.left) << "it was switched back in time";
-    EXPECT_EQ (back.right, expected.right);
+    EXPECT_LT (std::abs (back.left[0]), 0.8 * std::abs (expected.left[0])) << "it comes back gradually";
+    EXPECT_TRUE (std::ranges::equal (getEnd (back.left), getEnd (expected.left))) << "it was switched back in time";
+    EXPECT_TRUE (std::ranges::equal (getEnd (back.right), getEnd (expected.right)));
 
     player.set ("iMove", 0);
     const auto stopping = player.play (noise, noise);

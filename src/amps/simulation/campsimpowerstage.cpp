@@ -28,8 +28,8 @@ CAmpSimProcessASRTAS::PowerBias CAmpSimProcessASRTAS::shiftBias (float driver, f
 }
 
 // With feedback each sample waits until the one before has come through the whole stage. So both variants add up
-// beforehand what is known earlier. And since it comes late, strong feedback would whistle at half the rate: what is fed
-// back is smoothed, far above what anybody hears.
+// beforehand what is known earlier. Since it comes late, strong feedback would whistle at half the rate: what is fed
+// back is smoothed first, far above all that is heard.
 
 /** The variant whose feedback passes a whole network with presence and resonance controls. */
 template <size_t K>
