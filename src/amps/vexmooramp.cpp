@@ -133,7 +133,8 @@ template <typename T>
 T VexmoorAmp<T>::process (T x)
 {
     wasHeard = true;
-    // The engine starts anew with another channel, which nobody should hear. The springs go on.
+    // The engine starts anew with another channel. Nobody should hear that, and it shouldn't hear a note that begins in
+    // the middle. The springs go on.
     T level = 1;
     if (channel != wantedChannel || channelChange.isFading())
     {
@@ -149,7 +150,7 @@ T VexmoorAmp<T>::process (T x)
     }
 
     constexpr float loudest = 1000; // what is louder, or no number, would stay in the feedback of the tubes
-    float sample = withinLimits ((float) x, -loudest, loudest);
+    float sample = (float) level * withinLimits ((float) x, -loudest, loudest);
     engine.processBlock (&sample, &sample);
     x = sample * level * T (0.95 * model.levels[(size_t) channel]);
     if (hasShelf())
@@ -161,8 +162,12 @@ T VexmoorAmp<T>::process (T x)
         }
         x = shelf.process (x);
     }
-    if (hasReverb)
+    if (samplesToReverbRest > 0)
+    {
         x = reverb.processSample (x);
+        if (reverbMix <= 0 && --samplesToReverbRest == 0)
+            reverb.reset();
+    }
     if (master.isMoving())
         master.tick (timing);
 
@@ -245,6 +250,10 @@ void VexmoorAmp<T>::setCommonValue (AmpKnob knob, double value)
                 loadChannel();
             return;
         case AmpKnob::reverb:
+            if (!hasReverb)
+                return;
+            reverbMix = value;
+            samplesToReverbRest = (int) (2 * fxGlide * this->getSampleRate());
             return reverb.setParameter ("fDryWet", T (0.6 * value));
         case AmpKnob::reverbDecay:
             return reverb.setParameter ("fDecay", T (value));

@@ -60,6 +60,8 @@ private:
     FxSmootherTiming<T> timing;
     crvRD::AudioFilter shelf;
     SESP_SpringReverb<T> reverb;
+    double reverbMix = 0;
+    int samplesToReverbRest = 0; ///< turned down for long enough the springs cost nothing
 };
 
 extern template class VexmoorAmp<float>;

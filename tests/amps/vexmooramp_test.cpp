@@ -28,12 +28,15 @@ double measureLevel (FxPlayer& amp, double hz = 440)
     return toDecibels (measureRms (amp.playSine (hz, 0.2, 0.005)));
 }
 
-double measureStep (std::span<const float> samples)
+/** Turns a knob under a soft tone and tells how much sharper than before and after the sharpest kink is. */
+double measureClick (FxPlayer& amp, const juce::String& knob, double value)
 {
-    float widest = 0;
-    for (size_t i = 1; i < samples.size(); ++i)
-        widest = std::max (widest, std::abs (samples[i] - samples[i - 1]));
-    return widest;
+    const auto play = [&] (double seconds) { return measureKink (amp.playSine (110, seconds, 0.002)); };
+    const double before = play (0.05);
+    amp.set (knob, value);
+    const double during = play (0.15);
+    play (0.3);
+    return during / std::max (before, play (0.05));
 }
 } // namespace
 
@@ -64,14 +67,40 @@ TEST (VexmoorAmp, ChannelsChangeWithoutAClick)
     for (const int number : { 5, 12, 31, 32, 34, 35, 36, 37, 38, 40 })
     {
         auto amp = makeAmp (number);
+        amp.set ("fCRVReverb", 0.7).playSine (110, 0.5, 0.002);
         for (const int channel : { 1, 2, 3, 0 })
+            EXPECT_LT (measureClick (amp, "iChannelSwitch", channel), 2) << getType (number) << " to " << channel;
+    }
+}
+
+TEST (VexmoorAmp, KnobsTurnWithoutAClick)
+{
+    // Each with stages, networks or a power stage of its own.
+    for (const int number : { 3, 5, 8, 10, 14, 22, 23, 26, 31, 34, 35, 36, 37 })
+    {
+        auto amp = makeAmp (number);
+        const auto knobs = amp.getCircuit().getParameterTree().createCopy();
+        amp.playSine (110, 0.5, 0.002);
+        for (int i = 0; i < knobs.getNumProperties(); ++i)
         {
-            const auto before = amp.playSine (110, 0.3, 0.002);
-            const auto during = amp.set ("iChannelSwitch", channel).playSine (110, 0.2, 0.002);
-            const auto after = amp.playSine (110, 0.3, 0.002);
-            EXPECT_LT (measureStep (during), 2 * std::max (measureStep (getEnd (before)), measureStep (after)))
-                << getType (number) << " to channel " << channel;
+            const auto knob = knobs.getPropertyName (i).toString();
+            if ((double) knobs[knob] > 1 || knob == "iChannelSwitch" || knob.contains ("_ch"))
+                continue;
+            for (const double value : { 0.0, 1.0, 0.0, (double) knobs[knob] })
+                EXPECT_LT (measureClick (amp, knob, value), 25) << getType (number) << " " << knob << " to " << value;
         }
+    }
+}
+
+TEST (VexmoorAmp, BrightSwitchesRaiseTheHighsAlone)
+{
+    for (const int number : { 4, 15, 26, 31, 34, 35, 37, 40 })
+    {
+        auto amp = makeAmp (number);
+        const double low = measureLevel (amp, 100), high = measureLevel (amp, 5000);
+        amp.set ("iBrightSwitch", 1);
+        EXPECT_NEAR (measureLevel (amp, 100), low, 1) << getType (number);
+        EXPECT_GT (measureLevel (amp, 5000), high + 4) << getType (number);
     }
 }
 

@@ -28,8 +28,8 @@ CAmpSimProcessASRTAS::PowerBias CAmpSimProcessASRTAS::shiftBias (float driver, f
 }
 
 // With feedback each sample waits until the one before has come through the whole stage. So both variants add up
-// beforehand what is known earlier. Since it comes late, strong feedback would whistle at half the rate: what is fed
-// back is smoothed first, far above all that is heard.
+// beforehand what is known earlier, and only what the pair has just put out comes last. Since it comes late, strong
+// feedback would whistle at half the rate: what is fed back is smoothed first, far above all that is heard.
 
 /** The variant whose feedback passes a whole network with presence and resonance controls. */
 template <size_t K>
@@ -41,25 +41,31 @@ void CAmpSimProcessASRTAS::runPowerStageIir (Converters<K>& converter, Block<K>&
     const auto& v = powerValues;
     const auto driver = driverCurve, pair = powerCurve;
     const float driverScale = driver.getScale(), pairScale = pair.getScale();
+    const float backGain = 0.5f * (float) presenceNetwork.getGain();
 
     auto samples = doubleRate (block, lastPowerInput);
     powerInputLowPass.process (samples);
+    float known = powerOutput, returning = 0; // of the last output: what was known before the pair, and its own part
     for (auto& x : samples)
     {
-        feedbackSource = 0.5f * powerOutput + 0.5f * feedbackSource;
-        const float fedBack = (float) presenceNetwork.next (feedbackSource);
-        driverInput = x - fedBack;
-        const float d = driver.readAt ((x - bias.driver) * driverScale - fedBack * driverScale);
+        const float rest = backGain * feedbackSource + (float) presenceNetwork.getRest();
+        const float place = (x - bias.driver - rest - backGain * known) * driverScale - returning;
+        feedbackSource = 0.5f * (feedbackSource + powerOutput);
+        driverInput = x - (float) presenceNetwork.next (feedbackSource);
 
-        const float known = splitterState1 - v[piA1b] * splitterState2;
-        const float rest = v[piGain0] * known + v[piGain1] * splitterState2;
-        splitterOutput = v[piGain0] * d + rest;
-        const float swing = v[piGain0] * pairScale * d + rest * pairScale; // of the grids, in lines of their curve
+        const float d = driver.readAt (place), before = splitterState1 - v[piA1b] * splitterState2;
+        const float swingBefore = v[piGain0] * before + v[piGain1] * splitterState2;
+        const float swing = driver.readAt (place, v[piGain0] * pairScale); // of the grids, in lines of their curve
+        splitterOutput = v[piGain0] * d + swingBefore;
         splitterState1 = v[piB1] * d - v[piA1] * (d + splitterState1);
-        splitterState2 = d + known;
+        splitterState2 = d + before;
 
-        const float w =
-            (pair.readAt (bias.upper * pairScale + swing) - pair.readAt (bias.lower * pairScale - swing)) * v[outGain];
+        const float upper = (bias.upper + swingBefore) * pairScale + swing;
+        const float lower = (bias.lower - swingBefore) * pairScale - swing;
+        const float returnGain = backGain * v[outGain] * driverScale;
+        returning = pair.readAt (upper, returnGain) - pair.readAt (lower, returnGain);
+        known = outputState1;
+        const float w = (pair.readAt (upper) - pair.readAt (lower)) * v[outGain];
         powerOutput = w + outputState1;
         outputState1 = v[outB1] * w - v[outA1] * powerOutput;
         x = -powerOutput;
@@ -82,51 +88,58 @@ void CAmpSimProcessASRTAS::runPowerStageRipple (Converters<K>& converter, Block<
 
     const auto& v = powerValues;
     const float pairGain = (1 - r + r * r - r * r * r + r * r * r * r) * v[outGain];
-    const float splitterGain0 = (1 + r) * v[piGain0], splitterGain1 = (1 + r) * v[piGain1];
     const auto driver = driverCurve, pair = powerCurve;
+    // Grids are counted in lines of their curves.
     const float driverScale = driver.getScale(), pairScale = pair.getScale();
+    const float splitterGain0 = (1 + r) * v[piGain0] * pairScale, splitterGain1 = (1 + r) * v[piGain1] * pairScale;
+    const float upperBias = bias.upper * pairScale, lowerBias = bias.lower * pairScale;
+    const float backGain0 = v[fbGain0] * driverScale, backGain1 = v[fbGain1] * driverScale;
 
     auto samples = doubleRate (block, lastPowerInput);
     powerInputLowPass.process (samples);
+    const float lastInput = samples.back();
+    for (auto& x : samples)
+        x = (x - bias.driver) * driverScale;
+
+    float fedBack = 0, swing = 0;
     const auto play = [&] (auto isFedBack)
     {
-        float pulled = 0, known = powerOutput; // what the pair has just put out, and what was known before
+        float known = powerOutput, u = 0; // of the last output: what was known before the pair, and its own part
         for (auto& x : samples)
         {
-            float fedBack = 0, place = (x - bias.driver) * driverScale;
+            float place = x;
             if constexpr (isFedBack)
             {
-                place -= (feedbackState1 + 0.5f * v[fbGain0] * (known + feedbackSource)) * driverScale;
-                place -= 0.5f * v[fbGain0] * pairGain * driverScale * pulled;
-                feedbackSource = 0.5f * powerOutput + 0.5f * feedbackSource;
-                fedBack = v[fbGain0] * feedbackSource + feedbackState1;
-                feedbackState1 = v[fbGain1] * feedbackSource - v[fbSectionA1] * fedBack;
+                place -= feedbackState1 + 0.5f * backGain0 * (known + feedbackSource);
+                place -= 0.5f * backGain0 * u;
+                feedbackSource = 0.5f * (feedbackSource + powerOutput);
+                fedBack = backGain0 * feedbackSource + feedbackState1;
+                feedbackState1 = backGain1 * feedbackSource - v[fbSectionA1] * fedBack;
             }
-            driverInput = x - fedBack;
-            const float d = driver.readAt (place);
 
-            float swing; // of the grids, in lines of their curve
+            const float d = driver.readAt (place);
             if constexpr (masterBehindSplitter)
             {
                 Block<1> single{ (float) masterNetwork.next (d) };
                 powerSectionG.process (single);
-                splitterOutput = single[0];
-                swing = splitterOutput * pairScale;
+                swing = single[0] * pairScale;
+                u = pair.readAt (upperBias + swing, pairGain) - pair.readAt (lowerBias - swing, pairGain);
             }
             else
             {
                 const float before = splitterState1 - v[piA1b] * splitterState2;
                 const float rest = splitterGain0 * before + splitterGain1 * splitterState2;
-                splitterOutput = splitterGain0 * d + rest;
-                swing = splitterGain0 * pairScale * d + rest * pairScale;
+                swing = driver.readAt (place, splitterGain0);
+                u = pair.readAt ((upperBias + rest) + swing, pairGain) -
+                    pair.readAt ((lowerBias - rest) - swing, pairGain);
+                swing += rest;
                 splitterState1 = v[piB1] * d - v[piA1] * (d + splitterState1);
                 splitterState2 = d + before;
             }
 
-            pulled = pair.readAt (bias.upper * pairScale + swing) - pair.readAt (bias.lower * pairScale - swing);
             known = outputState1 + outputState2 + feedbackState2;
-            const float u = pulled * pairGain, first = u + outputState1, w = first + outputState2;
-            powerOutput = u + known;
+            const float first = u + outputState1, w = first + outputState2;
+            powerOutput = w + feedbackState2;
             outputState1 = v[outB1] * u - v[outA1] * first;
             outputState2 = v[out2B1] * first - v[out2A1] * w;
             feedbackState2 = v[fbB1] * w - v[fbA1] * powerOutput;
@@ -137,6 +150,8 @@ void CAmpSimProcessASRTAS::runPowerStageRipple (Converters<K>& converter, Block<
         play (std::true_type());
     else
         play (std::false_type());
+    driverInput = lastInput - fedBack / driverScale;
+    splitterOutput = swing / pairScale;
     block = converter.half.template downsample<K> (samples);
 }
 

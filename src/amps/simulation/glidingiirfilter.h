@@ -53,6 +53,10 @@ public:
         return y;
     }
 
+    // What next() will answer is getGain() times its input, plus getRest().
+    double getGain() const { return coefficients[0]; }
+    double getRest() const { return state[0]; }
+
     template <size_t K>
     void process (std::array<float, K>& block)
     {

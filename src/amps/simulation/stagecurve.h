@@ -36,6 +36,7 @@ public:
         memory.front() = { (float) atMin, 0 };
         memory.back() = { (float) function (max), 0 };
         last = (int) memory.size() - 1;
+        origin = std::bit_cast<int> (rounder) + first;
     }
 
     /** Lines to one unit of the input. */
@@ -45,15 +46,13 @@ public:
 
     float operator() (float x) const { return readAt (x * scale); }
 
-    /** The same for an input that is counted in lines already. */
-    float readAt (float place) const
+    /** The same for an input that is counted in lines already. A gain behind it takes no time of its own: it is there
+        before the line is found. */
+    float readAt (float place, float gain = 1) const
     {
-        // A sum with this number ends in the nearest whole one. That is faster than a conversion, for which the
-        // feedback of a stage would have to wait.
-        constexpr float rounder = 12582912;
-        const int i = std::bit_cast<int> (place + rounder) - std::bit_cast<int> (rounder) - first;
-        const auto& line = lines[std::clamp (i, 0, last)];
-        return line.start + line.slope * place;
+        const int i = std::bit_cast<int> (place + rounder) - origin;
+        const auto& line = lines[(unsigned) std::clamp (i, 0, last)];
+        return gain * line.start + line.slope * (gain * place);
     }
 
     template <size_t K>
@@ -64,11 +63,14 @@ public:
     }
 
 private:
+    // A sum with this number ends in the nearest whole one. That is faster than a conversion, for which the feedback of
+    // a stage would have to wait.
+    static constexpr float rounder = 12582912;
     static constexpr std::array<Line, 1> silence{ { { 0, 0 } } };
 
     const Line* lines = silence.data();
     float scale = 1;
-    int first = 0, last = 0;
+    int first = 0, last = 0, origin = std::bit_cast<int> (rounder); ///< where the first line lies, as a sum's bits
 };
 
 /** A stage whose plate acts back on its grid: the last output joins the input. The loop is a low-pass that bends the
