@@ -144,7 +144,6 @@ void jParamThread::deliverMessages()
         const juce::ScopedLock analysis (locks.analysis);
         {
             const juce::ScopedLock sl (queueLock);
-            delivering = {};
             if (queue.empty())
                 return;
             delivering = std::move (queue.front());
@@ -152,6 +151,10 @@ void jParamThread::deliverMessages()
         }
         // Only this thread writes `delivering`, so it may read it without the lock.
         work.deliverMessage (*delivering.module, delivering.name, delivering.value, delivering.refreshView);
+
+        // Once the lock is free the module may go, and another one take its place in memory.
+        const juce::ScopedLock sl (queueLock);
+        delivering = {};
     }
 }
 

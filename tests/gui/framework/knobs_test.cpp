@@ -29,6 +29,10 @@ protected:
     }
 
     double getNumber (const char* name) { return panel->values[name]; }
+    bool comesTo (const char* name, double value)
+    {
+        return waitUntil ([&] { return std::abs (getNumber (name) - value) < 0.001; });
+    }
 
     void drag (jControl& control, float x, float y)
     {
@@ -47,7 +51,7 @@ TEST_F (KnobsTest, AKnobFollowsTheHandWithWeight)
     panel->values = { { "GAIN", 0.2 }, { "FINE", 0.2 } };
     panel->hostSlot = 0;
     drag (get ("GAIN"), 0, -50);
-    EXPECT_NEAR (getNumber ("GAIN"), 0.741, 0.001);
+    EXPECT_TRUE (comesTo ("GAIN", 0.741)) << getNumber ("GAIN");
     EXPECT_GT (panel->heard.size(), 3); // on the way, too
     mouse.release();
     wait (150);
@@ -60,9 +64,16 @@ TEST_F (KnobsTest, AKnobFollowsTheHandWithWeight)
 
     mouse.hold (juce::ModifierKeys::shiftModifier);
     drag (get ("FINE"), 0, -50);
-    EXPECT_NEAR (getNumber ("FINE"), 0.227, 0.001);
+    EXPECT_TRUE (comesTo ("FINE", 0.227)) << getNumber ("FINE");
     mouse.release();
     mouse.hold (0);
+
+    // So quick that the program, busy with something else, sees it only when it is over
+    mouse.moveTo (get ("FINE"));
+    mouse.press();
+    mouse.moveBy (0, -50);
+    mouse.release();
+    EXPECT_TRUE (comesTo ("FINE", 0.561)) << getNumber ("FINE");
 
     mouse.doubleClick (get ("GAIN"));
     EXPECT_EQ (getNumber ("GAIN"), 0.5);

@@ -189,20 +189,33 @@ void jControlFilmstrip::onMouseDown (const juce::MouseEvent& event)
     {
         dragAnchor = event.getPosition();
         ticksLeft = ticksAfterRelease;
+        lastTickMs = juce::Time::getMillisecondCounterHiRes();
         startTimer (dragTimer, tickMs);
     }
+}
+
+/** What the hand did since the last tick counts, too: on a busy machine it may be all. */
+void jControlFilmstrip::onMouseUp (const juce::MouseEvent&)
+{
+    if (isTimerRunning (dragTimer))
+        dragStep (true, 1);
 }
 
 void jControlFilmstrip::onTimer (int timerId)
 {
     if (timerId != dragTimer)
         return;
+    // Ticks that a busy machine missed are made up for, or the knob would fall behind the hand.
+    const auto now = juce::Time::getMillisecondCounterHiRes();
+    const int ticks = juce::jlimit (1, ticksAfterRelease, juce::roundToInt ((now - lastTickMs) / tickMs));
+    lastTickMs = now;
+
     const SafePointer stillHere (this);
-    dragStep();
+    dragStep (isLeftButtonDown, ticks);
     if (stillHere == nullptr)
         return;
 
-    ticksLeft = isLeftButtonDown ? ticksAfterRelease : ticksLeft - 1;
+    ticksLeft = isLeftButtonDown ? ticksAfterRelease : ticksLeft - ticks;
     if (isLeftButtonDown)
         return;
     if (getMapping().isInteger)
@@ -218,7 +231,7 @@ void jControlFilmstrip::onTimer (int timerId)
     }
 }
 
-void jControlFilmstrip::dragStep()
+void jControlFilmstrip::dragStep (bool isHeld, int ticks)
 {
     const auto way = lastMousePosition - dragAnchor;
     dragAnchor = lastMousePosition;
@@ -228,7 +241,7 @@ void jControlFilmstrip::dragStep()
     const auto& mapping = getMapping();
     if (mapping.isInteger)
         movement *= 5.0 / std::max (std::abs (mapping.iMax - mapping.iMin), 1);
-    movement = isLeftButtonDown ? movement * (isShiftHeld ? 0.05 : 1.0) * properties.fMovedOnScreenCoeff : 0.0;
+    movement = isHeld ? movement * (isShiftHeld ? 0.05 : 1.0) * properties.fMovedOnScreenCoeff : 0.0;
 
     if (mapping.isInteger)
     {
@@ -236,9 +249,11 @@ void jControlFilmstrip::dragStep()
         return;
     }
     constexpr double kept = 0.9 * momentum;
-    velocity = isLeftButtonDown ? (1.1 - momentum) * movement + velocity * kept : velocity * kept * kept;
-    if (std::abs (velocity) > 1e-6)
-        turn (velocity);
+    double turned = 0;
+    for (; ticks > 0; --ticks, movement = 0)
+        turned += velocity = isHeld ? (1.1 - momentum) * movement + velocity * kept : velocity * kept * kept;
+    if (std::abs (turned) > 1e-6)
+        turn (turned);
 }
 
 bool jControlFilmstrip::turn (double movement)

@@ -31,6 +31,7 @@ public:
     void rebuildImages() override;
     void valueChanged() override;
     void onMouseDown (const juce::MouseEvent&) override;
+    void onMouseUp (const juce::MouseEvent&) override;
     void onMouseDoubleClick (const juce::MouseEvent&) override;
     void onMouseWheel (const juce::MouseEvent&, float deltaX, float deltaY) override;
 
@@ -41,7 +42,7 @@ private:
     bool turn (double movement);
     bool turnSteps (double movement);
     bool store (const juce::var& value);
-    void dragStep();
+    void dragStep (bool isHeld, int ticks);
     juce::Image drawLabel (const juce::String& text) const;
 
     filmstrip frames, tintedFrames;
@@ -54,6 +55,7 @@ private:
     double velocity = 0;
     double exactStep = 0; ///< where a switch is between its positions, while the player drags it
     int ticksLeft = 0;
+    double lastTickMs = 0;
     juce::Point<int> dragAnchor;
     bool isReversed = false;
     bool stepsOnClick = false;
