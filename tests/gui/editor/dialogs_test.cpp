@@ -102,13 +102,14 @@ TEST_F (Preferences, HoldAtOnceAndSaySoWhenTheyCantBeSaved)
     usePreferences ({ "3rd party plug-ins are Always On Top", "Sample-Rate normalized IRs." });
     EXPECT_TRUE (getAlwaysOnTopPlugins());
     EXPECT_EQ (getStored ("bAlwaysOnTopPlugins") + getStored ("bIRnormalization") + getStored ("bACTcomboDemo"), "100");
-    EXPECT_TRUE (door->heard.isEmpty());
+    EXPECT_TRUE (door->heard.isEmpty()) << door->heard.joinIntoString (", ");
 
     file.deleteFile();
     file.getChildFile ("in the way").create();
     usePreferences ({ "Force keyboard focus for text editing fields" });
     EXPECT_TRUE (getRetainTextEditorFocus());
-    EXPECT_TRUE (door->heard.joinIntoString ("").contains ("could not be saved"));
+    EXPECT_TRUE (door->heard.joinIntoString ("").contains ("could not be saved"))
+        << door->heard.joinIntoString (", ");
 
     // The window goes while they are open.
     file.deleteRecursively();
