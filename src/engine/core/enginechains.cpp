@@ -71,9 +71,11 @@ jcModule* jcEngine::placeModule (newmodule created, int index, bool replace)
     if (module == nullptr)
         return nullptr;
 
-    std::unique_ptr<jcModule> replaced; // freed when the sound goes on
-    const engineoperation operation (locks);
-    replaced = chains.place (std::move (created.module), created.chain, created.subChain, index, replace);
+    std::unique_ptr<jcModule> replaced;
+    {
+        const engineoperation operation (locks, engineoperation::extent::chains, engineoperation::duration::moment);
+        replaced = chains.place (std::move (created.module), created.chain, created.subChain, index, replace);
+    }
     if (replaced != nullptr)
         forgetModule (*replaced);
     return module;
@@ -83,49 +85,51 @@ void jcEngine::deleteModule (jcModule* module, bool refreshEditor)
 {
     std::vector<std::unique_ptr<jcModule>> removed;
     {
-        const engineoperation operation (locks);
+        const engineoperation operation (locks, engineoperation::extent::chains, engineoperation::duration::moment);
         removed = chains.take (module);
-        for (const auto& m : removed)
-            forgetModule (*m);
     }
     if (removed.empty())
         return;
-    removed.clear(); // the sound goes on meanwhile
+    for (const auto& m : removed)
+        forgetModule (*m);
+    removed.clear();
     chainsChanged (refreshEditor);
 }
 
-/** Nothing reaches the module after this. */
+/** Nothing reaches the module after this. Closing its views takes some milliseconds, so the sound goes on meanwhile. */
 void jcEngine::forgetModule (jcModule& module)
 {
+    const juce::ScopedLock analysis (locks.analysis); // no message is on its way to it
+    if (path.soloModule == &module)
+        path.soloModule = nullptr;
+    samplePump.remove (&module);
     if (auto* const view = getEditor())
         view->moduleIsLeaving (module);
     module.deleteGUI();
     paramThread.forgetModule (&module);
-    samplePump.remove (&module);
-    if (path.soloModule == &module)
-        path.soloModule = nullptr;
 }
 
 bool jcEngine::moveModuleWithinSubChain (int chain, int subChain, int from, int to)
 {
     {
-        const engineoperation operation (locks);
+        const engineoperation operation (locks, engineoperation::extent::chains, engineoperation::duration::moment);
         chains.move (chain, subChain, from, to);
     }
     chainsChanged();
     return true;
 }
 
-void jcEngine::clearChains() { removeAllModules(); }
+void jcEngine::clearChains()
+{
+    for (const auto& module : removeAllModules())
+        forgetModule (*module);
+}
 
-/** They are freed by the caller, when the sound goes on. */
+/** The caller forgets and frees them, when the sound goes on. */
 std::vector<std::unique_ptr<jcModule>> jcEngine::removeAllModules()
 {
-    const engineoperation operation (locks);
-    auto removed = chains.takeAll();
-    for (const auto& module : removed)
-        forgetModule (*module);
-    return removed;
+    const engineoperation operation (locks, engineoperation::extent::chains, engineoperation::duration::moment);
+    return chains.takeAll();
 }
 
 void jcEngine::resetModule (jcModule* module)
@@ -165,8 +169,10 @@ void jcEngine::reprepareAside (jcModule& module)
         placed.endStandIn();
     }
     waitForFade();
-    const juce::ScopedLock audio (locks.audio);
-    other.module = placed.takeStandIn();
+    {
+        const juce::ScopedLock audio (locks.audio);
+        other.module = placed.takeStandIn();
+    }
     forgetModule (*other.module);
 }
 

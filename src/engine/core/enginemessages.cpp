@@ -253,7 +253,6 @@ void jcEngine::applySetting (const juce::String& name, const juce::var& value)
 
 void jcEngine::applyAllSettings()
 {
-    getValue ("pickup_rms"); // its default is the player's own
     for (const auto& message : messagetable::getAll())
         if (const auto value = settings.get (message.name); !value.isVoid())
             applySetting (message.name, value);

@@ -119,48 +119,53 @@ bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
     }
     playingLoad = load;
 
-    const engineoperation operation (locks, engineoperation::extent::settings);
-    presetApplying = true;
-    old = removeAllModules();
-    path.inputTrim.stopLearning();
-    path.outputTrim.stopLearning();
-    path.presetMatching.reset();
-    path.instrumentMatching.reset();
-
     juce::ValueTree tree ("preset");
     for (const auto& block : blocks)
         if (block.id == engineRecord && block.tree.isValid())
-            tree = block.tree;
-    settings.setTree (tree);
-    applyAllSettings();
+            tree = block.tree.createCopy();
+    if (!tree.hasProperty ("pickup_rms"))
+        tree.setProperty ("pickup_rms", enginesettings::getDefaultPickupRms(), nullptr);
+    {
+        const engineoperation operation (locks, engineoperation::extent::settings, engineoperation::duration::moment);
+        presetApplying = true;
+        old = removeAllModules();
+        path.inputTrim.stopLearning();
+        path.outputTrim.stopLearning();
+        path.presetMatching.reset();
+        path.instrumentMatching.reset();
+        settings.setTree (tree);
+        applyAllSettings();
 
-    for (auto& [record, loaded] : corrections)
-        findMatching (record->id)->restore (*record, std::move (loaded));
-    for (auto& [record, created] : modules)
-        if (placeModule (std::move (created), -1, false) == nullptr)
-            chains.keepAbsentModule (*record);
-    path.settle();
-    presetApplying = false;
+        for (auto& [record, loaded] : corrections)
+            findMatching (record->id)->restore (*record, std::move (loaded));
+        for (auto& [record, created] : modules)
+            if (placeModule (std::move (created), -1, false) == nullptr)
+                chains.keepAbsentModule (*record);
+        path.settle();
+        presetApplying = false;
+    }
+    for (const auto& module : old)
+        forgetModule (*module);
     return true;
 }
 
 void jcEngine::resetPresetParameters()
 {
-    const engineoperation operation (locks, engineoperation::extent::settings);
-    path.audition.stop();
-    path.audition.setGainDb (0.0);
-    path.inputTrim.stopLearning();
-    path.outputTrim.stopLearning();
-    path.presetMatching.reset();
-    path.instrumentMatching.reset();
-
     juce::ValueTree tree ("preset", { { "version", 402 } });
     for (const auto& setting : enginesettings::getDefaults())
         tree.setProperty (setting.name, setting.defaultValue, nullptr);
     tree.setProperty ("pickup_rms", enginesettings::getDefaultPickupRms(), nullptr);
-    settings.setTree (tree);
-    applyAllSettings();
-
+    {
+        const engineoperation operation (locks, engineoperation::extent::settings, engineoperation::duration::moment);
+        path.audition.stop();
+        path.audition.setGainDb (0.0);
+        path.inputTrim.stopLearning();
+        path.outputTrim.stopLearning();
+        path.presetMatching.reset();
+        path.instrumentMatching.reset();
+        settings.setTree (tree);
+        applyAllSettings();
+    }
     describePresetOrigin();
     changeCount = 0;
     setPresetModified (false);
@@ -168,10 +173,7 @@ void jcEngine::resetPresetParameters()
 
 void jcEngine::clearEverythingRelatedToPreset()
 {
-    {
-        const engineoperation operation (locks);
-        clearChains();
-        resetPresetParameters();
-    }
+    clearChains();
+    resetPresetParameters();
     refreshChainView();
 }

@@ -31,7 +31,7 @@ struct enginelocks
     std::atomic<bool> silenced{ false };
 
     /** An operation has begun or ended since the last block, also one that no block has noticed: what plays next may
-       not continue what played last. Guarded by `busy`, too. */
+       not continue what played last. Guarded by `busy`, or by `audio` where nothing is silenced. */
     bool interrupted = false;
 
     /** Operations within each other. They hold the analysis lock, so all of them are the same thread's. */
@@ -39,7 +39,7 @@ struct enginelocks
 };
 
 /** Silences an engine and holds its locks, in their order, for as long as it lives: the scope of every change to the
-    chains, the preset or the preparation. Scopes nest. */
+    chains, the preset or the preparation. Scopes nest, and the outermost one decides whether there is silence. */
 class engineoperation
 {
 public:
@@ -48,10 +48,16 @@ public:
         settings,
         chains
     };
-
-    explicit engineoperation (enginelocks& l, extent reach = extent::chains) : locks (l), analysis (l.analysis)
+    enum class duration
     {
-        if (locks.operations++ == 0)
+        any,
+        moment ///< so short that the audio thread rather waits: a whole block of silence would be heard
+    };
+
+    explicit engineoperation (enginelocks& l, extent reach = extent::chains, duration time = duration::any)
+        : locks (l), analysis (l.analysis), silences (locks.operations++ == 0 && time == duration::any)
+    {
+        if (silences)
             setSilenced (true);
         audio.emplace (locks.audio);
         if (reach == extent::chains)
@@ -60,9 +66,12 @@ public:
 
     ~engineoperation()
     {
+        --locks.operations;
         chains.reset();
+        if (!silences)
+            locks.interrupted = true;
         audio.reset();
-        if (--locks.operations == 0)
+        if (silences)
             setSilenced (false);
     }
 
@@ -79,5 +88,6 @@ private:
 
     enginelocks& locks;
     const juce::ScopedLock analysis;
+    const bool silences;
     std::optional<juce::ScopedLock> audio, chains;
 };

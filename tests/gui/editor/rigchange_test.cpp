@@ -60,6 +60,34 @@ TEST_F (RigChange, ClosesWhatWasOpenedForAModule)
     }
 }
 
+TEST_F (RigChange, TheSoundGoesOnWhileOldPanelsAreTakenDown)
+{
+    struct witness : juce::ComponentListener
+    {
+        explicit witness (const enginelocks& l) : locks (l) {}
+        void componentBeingDeleted (juce::Component&) override { (locks.operations == 0 ? afterwards : meanwhile)++; }
+
+        const enginelocks& locks;
+        int meanwhile = 0, afterwards = 0;
+    } seen (getEngine().getLocks());
+
+    const auto watch = [&] (jcModule& module) { getPanel (module).addComponentListener (&seen); };
+    auto& pedal = add ("Verdell", jEngineGUI::stomps);
+    juce::MemoryBlock preset;
+    getEngine().getPresetFromEngine (preset);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+
+    watch (pedal);
+    getEngine().setPresetToEngine (preset);
+    watch (*getEngine().getModule (0, jEngineGUI::stomps, 0));
+    getEngine().resetModule (getEngine().getModule (0, jEngineGUI::stomps, 0));
+    watch (*getEngine().getModule (0, jEngineGUI::stomps, 0));
+    getEngine().deleteModule (getEngine().getModule (0, jEngineGUI::stomps, 0));
+    EXPECT_EQ (seen.meanwhile, 0);
+    EXPECT_EQ (seen.afterwards, 3);
+}
+
 TEST_F (RigChange, LeavesOtherDialogsAlone)
 {
     add ("Verdell", jEngineGUI::stomps);
