@@ -24,12 +24,6 @@ const juce::StringArray& getCommands (knobfitting::rules generation)
     };
     return generation == knobfitting::rules::first ? first : third;
 }
-
-void tellPlayer (const juce::String& problem)
-{
-    if (problem.isNotEmpty())
-        notifyUser (problem);
-}
 } // namespace
 
 class amplifiercloner::wizard : public circuitwizardcallback
@@ -148,7 +142,6 @@ void amplifiercloner::runCommand (const juce::String& command, const juce::var& 
     if ((int) value != 1)
         return;
 
-    const auto report = [] (bool, const juce::String& reason) { tellPlayer (reason); };
     if (command == "iOpenCloningWizard")
     {
         if (pages == nullptr)
@@ -156,7 +149,7 @@ void amplifiercloner::runCommand (const juce::String& command, const juce::var& 
         pages->openWizard();
     }
     else if (command == "getFilesAndProcess")
-        chooseRecordedClips (report);
+        chooseRecordedClips (tellWhyNot);
     else if (command == "iInitiateLiveTest" || command.startsWith ("createAndSaveLiveWavefile"))
         saveTestTone (command.endsWith ("Bass"), {});
     else if (command == "iConcludeLiveTest")
@@ -170,7 +163,7 @@ void amplifiercloner::runCommand (const juce::String& command, const juce::var& 
 void amplifiercloner::startStaticTest()
 {
     if (isReadyToBegin())
-        return chooseRecordedClips ([] (bool, const juce::String& reason) { tellPlayer (reason); });
+        return chooseRecordedClips (tellWhyNot);
 
     circuit.showRealtimeDialog (
         { .id = "iInitiateStaticTest_2",
@@ -188,7 +181,13 @@ void amplifiercloner::refineLastClip()
     refining = true;
     clipFiles = juce::StringArray (iterationClipPath);
     clipBatchCount = 1;
-    tellPlayer (importNextClip());
+    tellWhyNot (running, importNextClip());
+}
+
+void amplifiercloner::tellWhyNot (bool, const juce::String& reason)
+{
+    if (reason.isNotEmpty())
+        notifyUser (reason);
 }
 
 // Files
@@ -288,15 +287,18 @@ void amplifiercloner::chooseRecordedClips (decision whenDecided)
 
 void amplifiercloner::analyseClips (const juce::StringArray& paths, decision whenDecided)
 {
-    endSequence();
-    refining = false;
-    iterationClipPath.clear();
+    forgetClips();
     clipFiles = paths;
     clipBatchCount = paths.size();
-    if (paths.isEmpty())
-        return whenDecided (false, {});
     const auto problem = importNextClip();
-    whenDecided (problem.isEmpty(), problem);
+    whenDecided (running, problem);
+}
+
+void amplifiercloner::analyseTestRecording (const juce::File& file, decision whenDecided)
+{
+    forgetClips();
+    const auto problem = importClip (file, true);
+    whenDecided (running, problem);
 }
 
 void amplifiercloner::chooseTestRecording()
@@ -309,16 +311,8 @@ void amplifiercloner::chooseTestRecording()
         chooseFile ("Load wave clip (*.wav)", "coract_load_live_clip", juce::FileBrowserComponent::openMode,
                     [this] (const juce::Array<juce::File>& files)
                     {
-                        if (files.isEmpty())
-                            return;
-                        endSequence();
-                        refining = false;
-                        iterationClipPath.clear();
-                        clipFiles.clear();
-                        clipBatchCount = 0;
-                        tellPlayer (
-                            importTestRecording (cliptools::load (files[0].getFullPathName(), circuit.sampleRate),
-                                                 files[0].getFileNameWithoutExtension(), true));
+                        if (!files.isEmpty())
+                            analyseTestRecording (files[0], tellWhyNot);
                     });
     };
     askUser (
@@ -366,7 +360,9 @@ juce::File amplifiercloner::getTestToneFile (bool isNew)
     }
 
     const auto filtered = standard.getSiblingFile (standard.getFileName() + "." + name + ".wav");
-    if ((isNew || !filtered.existsAsFile()) && !renderForInstrument (standard, profile, filtered))
+    const bool isOld = filtered.getLastModificationTime() <
+                       std::max (standard.getLastModificationTime(), profile.getLastModificationTime());
+    if ((isNew || isOld) && !renderForInstrument (standard, profile, filtered))
         return standard;
     return filtered;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "act/circuitwizardcallback.h"
+#include "act/clipmarkers.h"
 #include "act/cloneplayer.h"
 #include "act/knobfitting.h"
 #include "act/sectionanalysis.h"
@@ -36,9 +37,11 @@ public:
     II_circuit& getCircuit() override { return circuit; }
     void chooseRecordedClips (decision whenDecided) override;
     void analyseClips (const juce::StringArray& paths, decision whenDecided) override;
+    void analyseTestRecording (const juce::File& file, decision whenDecided) override;
     void saveTestTone (bool forBass, std::function<void (bool)> whenDone) override;
     bool isAnalysing() const override { return running; }
     void cancelAnalysis() override;
+    void closeWizard() override { pages.reset(); }
     const std::vector<pass>& getPasses() const override { return passes; }
 
 private:
@@ -51,12 +54,15 @@ private:
     void refineLastClip();
     void chooseTestRecording();
     void rememberInstrument (const juce::String& name, const juce::var& value);
+    /** For those who have no better place to show the reason. */
+    static void tellWhyNot (bool isRunning, const juce::String& reason);
 
     // Recordings. These return why it didn't work, or nothing.
     juce::String importNextClip();
-    juce::String importTestRecording (alignedbuffer<float> clip, const juce::String& name, bool isRequired);
-    juce::String importOtherRecording (alignedbuffer<float> clip, const juce::File& file);
-    static juce::String fillProfile (frequencyprofile& profile, const alignedbuffer<float>& clip, double fallbackLevel);
+    juce::String importClip (const juce::File& file, bool hasToHaveMarkers);
+    juce::String importTestRecording (const alignedbuffer<float>& clip, const clipsections& sections);
+    juce::String importOtherRecording (const alignedbuffer<float>& clip);
+    void forgetClips();
     void findSpeakerResonance();
     juce::File getTestToneFile (bool isNew);
     static bool renderForInstrument (const juce::File& source, const juce::File& profile, const juce::File& target);
@@ -75,9 +81,10 @@ private:
     void startRun (phase run, const juce::String& text);
     void judgeDynamics();
     void startResponse();
+    bool canFitGain() const;
     void matchTone();
     void finishDemo();
-    void askAboutComparison (const juce::String& text);
+    void askAboutComparison (bool isAgain);
     void answerAboutComparison (const juce::String& answer);
     void playComparison();
     void saveComparison();
@@ -92,10 +99,10 @@ private:
         double factor = 1.0; ///< of the gain
         double distanceDb = 0.0;
     };
-    /** Nothing when the recording doesn't tell, or no longer. */
+    /** Nothing when the recording doesn't tell. */
     std::optional<measurement> measureGain();
-    std::optional<measurement> compareWithTestRecording();
-    std::optional<measurement> compareWithOtherRecording();
+    measurement compareWithTestRecording();
+    measurement compareWithOtherRecording();
     knobfitting::knobs readKnobs() const;
     void setKnobs (const knobfitting::knobs& positions);
 
@@ -126,6 +133,7 @@ private:
 
     // The sequence
     bool running = false;
+    double analysedRate = 0.0;
     juce::Component::SafePointer<juce::Component> editor;
     bool hasEditor = false;
     std::unique_ptr<sectionanalysis> recordedAnalysis;

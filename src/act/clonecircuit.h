@@ -20,6 +20,8 @@ public:
     virtual void chooseRecordedClips (decision whenDecided) = 0;
     /** The same for recordings that are known. */
     virtual void analyseClips (const juce::StringArray& paths, decision whenDecided) = 0;
+    /** The same for one that must be a recording of the test tones. */
+    virtual void analyseTestRecording (const juce::File& file, decision whenDecided) = 0;
 
     /** The player chooses where to save the clip that is played through the amplifier. */
     virtual void saveTestTone (bool forBass, std::function<void (bool wasSaved)> whenDone) = 0;
@@ -27,6 +29,8 @@ public:
     virtual bool isAnalysing() const = 0;
     /** Lets the whole rig sound again. For whoever shows the analysis and goes. */
     virtual void cancelAnalysis() = 0;
+    /** On the message thread, before the module goes on any other. */
+    virtual void closeWizard() = 0;
 
     /** One comparison of the simulation with the recording. */
     struct pass

@@ -62,14 +62,13 @@ float cloneplayer::process (float x)
 
         case phase::response:
         {
-            const double progress = matcher.getRecordingProgress();
-            circuit.updateRealtimeProgress (getDialogId (phase::response), progress * 100.0, progressInterval);
-            if (progress >= 1.0 || responseSignal.length() == 0)
+            if (response->getProgress() >= 1.0)
             {
                 finish();
                 return x;
             }
-            matcher.record (&x, nullptr, 1);
+            response->addSample (x);
+            report (100.0 * response->getProgress());
             const float y = responseSignal[position] * testtone::guitarPeak;
             position = position + 1 < responseSignal.length() ? position + 1 : 0;
             return y;
@@ -82,7 +81,7 @@ float cloneplayer::process (float x)
                 finish();
                 return 0.0f;
             }
-            circuit.updateRealtimeProgress (getDialogId (phase::playback), position / sampleRate, progressInterval);
+            report (position / sampleRate);
             return comparison[position++];
         }
     }
@@ -108,9 +107,17 @@ float cloneplayer::record (passage& run, float x, double progressFrom)
     }
     run.answer[position] = x;
     const float y = run.played[position++] * testtone::guitarPeak;
-    circuit.updateRealtimeProgress (getDialogId (current), progressFrom + (100.0 - progressFrom) * position / length,
-                                    progressInterval);
+    report (progressFrom + (100.0 - progressFrom) * position / length);
     return y;
+}
+
+/** Only now and then: the message for the dialog takes memory. */
+void cloneplayer::report (double progress)
+{
+    if (++sinceReport < progressInterval)
+        return;
+    sinceReport = 0;
+    circuit.updateRealtimeProgress (getDialogId (current), progress, 1);
 }
 
 void cloneplayer::finish()

@@ -45,10 +45,12 @@ public:
     // Change only while silent.
     passage dynamics, demo;
     alignedbuffer<float> responseSignal, comparison;
+    frequencymatcher::profile response; ///< of the amplifier, until it is long enough
     frequencymatcher matcher{ "amp_profiler" };
 
 private:
     float record (passage& run, float x, double progressFrom);
+    void report (double progress);
     void finish();
     float playClone (float x);
 
@@ -56,7 +58,7 @@ private:
     std::atomic<phase> current{ phase::clone };
     int position = 0;
     double sampleRate = 44100.0;
-    int progressInterval = 2205;
+    int progressInterval = 2205, sinceReport = 0;
     irConvolutionEngine cabinet;
     monoEllipticLowPassFilter bandLimit;
 };

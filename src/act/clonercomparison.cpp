@@ -15,14 +15,7 @@ void amplifiercloner::finishDemo()
 
     const bool isWanted = isThird() ? readOptionFlag ("AC_demo", true) : getAllowActComboAbDemo();
     if (clipBatchCount < 2 && isWanted && written.wasOk() && hasEditor)
-        askAboutComparison (
-            "An A/B demo clip was created for you to compare the original with the simulation. Do you wish to play it "
-            "now? You may want to connect your monitors or headphones.\n" +
-            juce::String (isThird() ? "The most common differences are due to gain. If you are not happy with the "
-                                      "result, most likely you need only adjust the gain & volume before analysis."
-                                    : "The most common differences are due to gain. If you are not happy with the "
-                                      "simulation, most likely you need only adjust the gain & volume of the "
-                                      "simulation."));
+        askAboutComparison (false);
     else
         continueBatch();
 }
@@ -32,19 +25,24 @@ void amplifiercloner::continueBatch()
     endSequence();
     if (batchProfileName.isNotEmpty())
         circuit.createFolderModule (std::exchange (batchProfileName, {}));
-    while (!clipFiles.isEmpty() && !running)
-        if (const auto problem = importNextClip(); problem.isNotEmpty())
-            notifyUser (problem);
+    tellWhyNot (running, importNextClip());
 }
 
-void amplifiercloner::askAboutComparison (const juce::String& text)
+void amplifiercloner::askAboutComparison (bool isAgain)
 {
     player.start (phase::silent);
-    circuit.showRealtimeDialog ({ .id = "actprofiler_play_demo",
-                                  .text = text.isNotEmpty() ? text : "Do you wish to play or save this demo clip?",
-                                  .button1 = "Skip",
-                                  .button2 = "Save...",
-                                  .button3 = "Play" });
+    const auto text =
+        isAgain && isThird()
+            ? juce::String ("Do you wish to play or save this demo clip?")
+            : "An A/B demo clip was created for you to compare the original with the simulation. Do you wish to play "
+              "it now? You may want to connect your monitors or headphones.\nThe most common differences are due to "
+              "gain. If you are not happy with the " +
+                  juce::String (isThird()
+                                    ? "result, most likely you need only adjust the gain & volume before analysis."
+                                    : "simulation, most likely you need only adjust the gain & volume of the "
+                                      "simulation.");
+    circuit.showRealtimeDialog (
+        { .id = "actprofiler_play_demo", .text = text, .button1 = "Skip", .button2 = "Save...", .button3 = "Play" });
 }
 
 void amplifiercloner::answerAboutComparison (const juce::String& answer)

@@ -1,10 +1,10 @@
 // Recordings of the real amplifier, until the sequence can begin.
 
 #include "act/amplifiercloner.h"
-#include "act/clipmarkers.h"
 #include "act/cliptools.h"
 #include "act/testtone.h"
 #include "common/decibels.h"
+#include "common/userdoor.h"
 
 namespace
 {
@@ -40,75 +40,109 @@ double getMeanLevelDb (const frequencyprofile& profile)
     const double total = profile.getLevelTotal();
     return chunks > 0 && total > 0.0 ? decibels::fromGain (total / chunks) : -200.0;
 }
+
+/** False when nothing of the recording counts. */
+bool listen (frequencyprofile& profile, const alignedbuffer<float>& recording)
+{
+    for (const float x : recording)
+        profile.addSample (x);
+    return profile.getAcceptedChunks() > 0;
+}
 } // namespace
 
+void amplifiercloner::forgetClips()
+{
+    endSequence();
+    refining = false;
+    iterationClipPath.clear();
+    clipFiles.clear();
+    clipBatchCount = 0;
+}
+
+/** Of several recordings, those that won't do are left out. */
 juce::String amplifiercloner::importNextClip()
 {
-    batchProfileName.clear();
-    if (clipFiles.isEmpty())
-        return {};
-
-    const juce::File file (clipFiles[clipFiles.size() - 1]);
-    clipFiles.remove (clipFiles.size() - 1);
-    auto clip = cliptools::load (file.getFullPathName(), circuit.sampleRate, false);
-    if (clip.length() == 0)
+    juce::String problem;
+    while (!clipFiles.isEmpty() && !running)
     {
-        endSequence();
-        return file.getFileName() + " can't be read.";
+        if (problem.isNotEmpty())
+            notifyUser (problem);
+        const juce::File file (clipFiles[clipFiles.size() - 1]);
+        clipFiles.remove (clipFiles.size() - 1);
+        problem = importClip (file, false);
     }
-
-    clip.normaliseToPeak (1.0f);
-    const bool isTestRecording = isThird() && !refining && findClipMarkers (clip, circuit.sampleRate).has_value();
-    auto problem = isTestRecording ? importTestRecording (std::move (clip), file.getFileNameWithoutExtension(), false)
-                                   : importOtherRecording (std::move (clip), file);
-    if (problem.isNotEmpty())
-        endSequence();
     return problem;
 }
 
-/** The amplifier answers what the test recording plays to it, so the simulation is asked the same. */
-juce::String amplifiercloner::importTestRecording (alignedbuffer<float> clip, const juce::String& name, bool isRequired)
+juce::String amplifiercloner::importClip (const juce::File& file, bool hasToHaveMarkers)
 {
     const double rate = circuit.sampleRate;
-    if (clip.length() == 0)
-        return name + " can't be read.";
+    const auto name = file.getFileNameWithoutExtension();
+    auto clip = cliptools::load (file.getFullPathName(), rate, false);
     clip.normaliseToPeak (1.0f);
-    const auto sections = isThird() ? findClipMarkers (clip, rate) : findLoudestMarkers (clip, rate);
-    if (!sections)
+    if (clip.length() == 0)
+        return file.getFileName() + " can't be read.";
+
+    std::optional<clipsections> sections;
+    if (isThird() && !refining)
+        sections = findClipMarkers (clip, rate);
+    else if (hasToHaveMarkers)
+        sections = findLoudestMarkers (clip, rate);
+    if (hasToHaveMarkers && !sections)
         return noMarkers;
-    if (isRequired)
-        circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", name, true, true);
 
-    const auto cut = [&] (const clipsection& s) { return cliptools::cut (clip, s.start, s.length); };
-    material played;
-    played.needsStreaming = true;
-    played.demo = testtone::loadDemo (isThird() && getChannel() == 3, rate);
-    if (isThird())
-        played.dynamics = played.response = testtone::loadGuitarPart (rate);
-    else
-        played.dynamics = played.response = played.demo;
-    if (const auto problem = startSequence (std::move (played)); problem.isNotEmpty())
-        return problem;
-
-    clipHasMarkers = true;
-    recordedDemo = cut (sections->demo);
-    recordedDynamics = isThird() ? cut (sections->wobble) : recordedDemo;
-
-    const auto noise = player.matcher.getThirdProfile(), target = player.matcher.getLoadedProfile();
-    fillProfile (*noise, cut (sections->noise), 0.0);
-    target->setThresholdDb (getMeanLevelDb (*noise) + 6.0);
-    if (const auto problem = fillProfile (*target, isThird() ? cut (sections->response) : recordedDemo, 1.0);
+    if (const auto problem = sections ? importTestRecording (clip, *sections) : importOtherRecording (clip);
         problem.isNotEmpty())
     {
         endSequence();
         return problem;
     }
-    findSpeakerResonance();
-    startRun (phase::dynamics, "Applying amp dynamics...");
+
+    // The wizard asks for the name of an amplifier that was recorded with the test tones.
+    const bool isBatch = clipBatchCount > 1;
+    if (!refining && (!sections || hasToHaveMarkers || isBatch))
+        circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", name, true, true);
+    if (!sections && clipBatchCount == 1)
+        iterationClipPath = file.getFullPathName();
+    batchProfileName = isBatch ? name : juce::String();
+    if (isBatch)
+        setKnobs ({ 0.5, 0.5, 0.5 }); // every recording of a batch starts from the same point
+
+    if (canFitGain())
+        startRun (phase::dynamics, "Applying amp dynamics...");
+    else
+        startResponse();
     return {};
 }
 
-juce::String amplifiercloner::importOtherRecording (alignedbuffer<float> clip, const juce::File& file)
+/** The amplifier answers what the test recording plays to it, so the simulation is asked the same. */
+juce::String amplifiercloner::importTestRecording (const alignedbuffer<float>& clip, const clipsections& sections)
+{
+    const double rate = circuit.sampleRate;
+    const auto cut = [&] (const clipsection& s) { return cliptools::cut (clip, s.start, s.length); };
+    material played;
+    played.needsStreaming = true;
+    played.demo = testtone::loadDemo (isThird() && getChannel() == 3, rate);
+    played.dynamics = played.response = isThird() ? testtone::loadGuitarPart (rate) : played.demo;
+    if (const auto problem = startSequence (std::move (played)); problem.isNotEmpty())
+        return problem;
+
+    clipHasMarkers = true;
+    recordedDemo = cut (sections.demo);
+    recordedDynamics = isThird() ? cut (sections.wobble) : recordedDemo;
+
+    const auto noise = player.matcher.getThirdProfile(), target = player.matcher.getLoadedProfile();
+    listen (*noise, cut (sections.noise));
+    noise->loadFromFile (0.0, true);
+    target->setThresholdDb (getMeanLevelDb (*noise) + 6.0);
+    if (!listen (*target, isThird() ? cut (sections.response) : recordedDemo))
+        return tooQuiet;
+    target->loadFromFile (1.0, true);
+    findSpeakerResonance();
+    return {};
+}
+
+juce::String amplifiercloner::importOtherRecording (const alignedbuffer<float>& clip)
 {
     const double rate = circuit.sampleRate;
     const auto testTone = getTestToneFile (false);
@@ -123,41 +157,17 @@ juce::String amplifiercloner::importOtherRecording (alignedbuffer<float> clip, c
     if (const auto problem = startSequence (std::move (played)); problem.isNotEmpty())
         return problem;
 
-    const auto name = file.getFileNameWithoutExtension();
     clipHasMarkers = false;
     loadedClip = cliptools::trimSilence (clip, (int) (0.05 * rate));
-    if (clipBatchCount == 1)
-        iterationClipPath = file.getFullPathName();
-    if (!refining)
-        circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", name, true, true);
-
-    // A short clip may be quieter than a long one: there is no more of it.
     const auto target = player.matcher.getLoadedProfile();
-    if (fillProfile (*target, loadedClip, 1.0).isNotEmpty() && (loadedClip.length() == 0 || clip.length() > 20 * rate))
+    bool isHeard = listen (*target, loadedClip);
+    if (!isHeard && clip.length() <= 20.0 * rate)
     {
-        iterationClipPath.clear();
-        return tooQuiet;
+        // There is no more of it, so all of it counts, however quiet.
+        target->setThresholdDb (-200.0);
+        isHeard = listen (*target, loadedClip);
     }
-
-    if (clipBatchCount > 1)
-    {
-        batchProfileName = name;
-        setKnobs ({ 0.5, 0.5, 0.5 }); // every recording of a batch starts from the same point
-    }
-    if (refining)
-        startResponse();
-    else
-        startRun (phase::dynamics, "Applying amp dynamics...");
-    return {};
-}
-
-juce::String amplifiercloner::fillProfile (frequencyprofile& profile, const alignedbuffer<float>& clip,
-                                           double fallbackLevel)
-{
-    for (const float x : clip)
-        profile.addSample (x);
-    const bool isHeard = profile.getAcceptedChunks() > 0;
-    profile.loadFromFile (fallbackLevel, true);
+    target->loadFromFile (1.0, true);
     return isHeard ? juce::String() : juce::String (tooQuiet);
 }
 

@@ -42,7 +42,9 @@ juce::String amplifiercloner::startSequence (material played)
             passage->answer.allocate (passage->played.length());
         }
     }
-    player.matcher.beginRecordedProfile (rate, 10.0, -120.0, played.profileName);
+    const double seconds = std::max (10.0, player.responseSignal.length() / rate); // the whole passage, at least once
+    player.matcher.beginRecordedProfile (rate, seconds, -120.0, played.profileName);
+    player.response = player.matcher.getRecordedProfile();
     const auto& name = played.profileName.isNotEmpty() ? played.profileName : player.matcher.getName();
     player.matcher.setLoadedProfile (std::make_shared<frequencyprofile> (name, rate, 10.0, played.thresholdDb));
     player.matcher.setThirdProfile (std::make_shared<frequencyprofile> (player.matcher.getName(), rate, 3.0, -200.0));
@@ -59,6 +61,7 @@ juce::String amplifiercloner::startSequence (material played)
     setRouting (true, false, false);
     circuit.setSolo (true);
     running = true;
+    analysedRate = rate;
 
     // Its dialogs lead from step to step. When they go with their window, nobody would end the silence.
     editor = circuit.getGuiComponent();
@@ -71,8 +74,11 @@ juce::String amplifiercloner::startSequence (material played)
 
 void amplifiercloner::timerCallback()
 {
-    if (hasEditor && editor == nullptr)
+    const bool isOutOfDate = circuit.sampleRate != analysedRate;
+    if (isOutOfDate || (hasEditor && editor == nullptr))
         cancelAnalysis();
+    if (isOutOfDate)
+        notifyUser ("The sample rate has changed, so the analysis has ended. Please load the recording again.");
 }
 
 void amplifiercloner::cancelAnalysis()
@@ -131,12 +137,7 @@ void amplifiercloner::finishStep (const juce::String& id, const juce::String& re
     if (id == "iInitiateStaticTest_2")
     {
         if (result.isNotEmpty() && !result.equalsIgnoreCase ("Cancel") && !result.equalsIgnoreCase ("Done"))
-            chooseRecordedClips (
-                [] (bool, const juce::String& reason)
-                {
-                    if (reason.isNotEmpty())
-                        notifyUser (reason);
-                });
+            chooseRecordedClips (tellWhyNot);
         return;
     }
     if (!running)
@@ -149,7 +150,7 @@ void amplifiercloner::finishStep (const juce::String& id, const juce::String& re
     else if (id == "actprofiler_play_demo")
         answerAboutComparison (result);
     else if (id == "act_profiler_demo_playback")
-        askAboutComparison (isThird() ? "Do you wish to play or save this demo clip?" : juce::String());
+        askAboutComparison (true);
     else if (!isNext)
         cancelAnalysis();
     else if (id == "actprofiler_warble_software")
@@ -203,7 +204,7 @@ void amplifiercloner::judgeDynamics()
 void amplifiercloner::startResponse()
 {
     // The master of the loud channels colours the tone more than a room would.
-    if (!isThird() && !refining && getChannel() >= 2)
+    if (!isThird() && !refining && hasSecondaryGain())
         setKnobs (knobfitting::turn (readKnobs(), { 1.0, 1.0, 0.5 }));
     startRun (phase::response, "Applying amp response...");
 }
@@ -222,18 +223,23 @@ void amplifiercloner::matchTone()
 
 // The gain
 
+/** Other music says nothing about the gain of an amplifier that hardly distorts. */
+bool amplifiercloner::canFitGain() const
+{
+    return !refining && (clipHasMarkers || (isThird() ? !isCleanOrBass() : getChannel() != 0));
+}
+
 std::optional<amplifiercloner::measurement> amplifiercloner::measureGain()
 {
-    auto measured = clipHasMarkers ? compareWithTestRecording() : compareWithOtherRecording();
+    const auto measured = clipHasMarkers ? compareWithTestRecording() : compareWithOtherRecording();
     // A recording that is nearly silent tells nothing.
-    if (measured &&
-        !(std::isfinite (measured->factor) && measured->factor > 0.0 && std::isfinite (measured->distanceDb)))
-        return {};
-    return measured;
+    if (std::isfinite (measured.factor) && measured.factor > 0.0 && std::isfinite (measured.distanceDb))
+        return measured;
+    return {};
 }
 
 /** Both played the same, so the simulation has more dips when it is driven less. */
-std::optional<amplifiercloner::measurement> amplifiercloner::compareWithTestRecording()
+amplifiercloner::measurement amplifiercloner::compareWithTestRecording()
 {
     constexpr double topHz = 1000.0;
     if (recordedAnalysis == nullptr)
@@ -248,21 +254,18 @@ std::optional<amplifiercloner::measurement> amplifiercloner::compareWithTestReco
         step = std::pow (ratio, 3.0);
     }
     previousGainStep = step;
-    return measurement{ step, decibels::fromGain (ratio) };
+    return { step, decibels::fromGain (ratio) };
 }
 
-std::optional<amplifiercloner::measurement> amplifiercloner::compareWithOtherRecording()
+amplifiercloner::measurement amplifiercloner::compareWithOtherRecording()
 {
     constexpr double topHz = 6000.0;
-    const int channel = getChannel(), number = (int) passes.size() + 1;
-    if (isThird() ? isCleanOrBass() || (channel == 1 && number >= 4) : channel == 0 || number >= 3)
-        return {};
-
     if (recordedAnalysis == nullptr)
         recordedAnalysis = std::make_unique<sectionanalysis> (loadedClip, circuit.sampleRate, topHz);
     const sectionanalysis software (player.dynamics.answer, circuit.sampleRate, topHz);
     const double ratio = software.getMeanVariation() / recordedAnalysis->getMeanVariation();
-    return measurement{ coarseGainSteps ? ratio : std::sqrt (ratio), decibels::fromGain (ratio) };
+    const int lastPass = !isThird() ? 3 : getChannel() == 1 ? 4 : mostPasses;
+    return { (int) passes.size() + 1 < lastPass ? ratio : 1.0, decibels::fromGain (ratio) };
 }
 
 bool amplifiercloner::isCleanOrBass() const { return getChannel() == 0 || getChannel() == 3; }

@@ -41,6 +41,15 @@ protected:
 
     static II_circuit& get (jcModule& module) { return *module.getCircuits()[1]; }
     static int ask (jcModule& module, const char* readOut) { return get (module).getParameterRaw (readOut); }
+    static std::vector<float> fetch (jcModule& module, const char* readOut)
+    {
+        const auto answer = get (module).getParameterRaw (readOut);
+        const auto* const block = answer.getBinaryData();
+        std::vector<float> levels (block != nullptr ? block->getSize() / sizeof (float) : 0);
+        if (block != nullptr)
+            block->copyTo (levels.data(), 0, block->getSize());
+        return levels;
+    }
     static void tell (jcModule& module, const char* name, const juce::var& value)
     {
         get (module).setParameter (name, value, false);
@@ -130,6 +139,10 @@ TEST_F (ToneMatch, LearnsBothSoundsAndMatchesThemAlsoFromAPreset)
     const auto again = load ("act_profiler_v2", module->getStateTree ({}).createCopy(), circuitStates);
     EXPECT_EQ (ask (*again, "iIsTransformEnabled"), 1);
     EXPECT_LT (findError (*again), 1.5);
+    const auto shown = fetch (*again, "FETCH_TRANSFORM");
+    ASSERT_FALSE (shown.empty());
+    const auto getLevel = [&] (double hz) { return shown[(size_t) (hz * 2 * (double) shown.size() / rate)]; };
+    EXPECT_NEAR (getLevel (6000) - getLevel (300), 12, 3) << "the shelf";
 
     tell (*again, "iClearTransform", 1);
     EXPECT_FALSE (get (*again).hasState());
@@ -157,24 +170,17 @@ TEST_F (ToneMatch, AnalyserShowsAndAveragesSpectra)
 {
     const auto module = load ("fft_analyzer");
     tell (*module, "iFFTSIZE", 3000);
-    const auto fetch = [&]
-    {
-        const auto answer = get (*module).getParameterRaw ("FETCH_FFT");
-        const auto& block = *answer.getBinaryData();
-        const auto* const levels = static_cast<const float*> (block.getData());
-        return std::vector<float> (levels, levels + block.getSize() / sizeof (float));
-    };
-    EXPECT_EQ (fetch(), std::vector<float> (2048)) << "nothing was heard yet";
+    EXPECT_EQ (fetch (*module, "FETCH_FFT"), std::vector<float> (2048)) << "nothing was heard yet";
 
     std::vector<float> sine (44100 * 3);
     for (size_t i = 0; i < sine.size(); ++i)
         sine[i] = (float) std::sin (2 * 3.14159265358979 * 100 * (double) i / 4096);
     EXPECT_TRUE (passes (*module, sine));
-    const auto plain = fetch();
+    const auto plain = fetch (*module, "FETCH_FFT");
     EXPECT_EQ (std::max_element (plain.begin(), plain.end()) - plain.begin(), 100);
     EXPECT_NEAR (plain[100], decibels::fromGain (1024), 0.2); // a quarter of the frame, for the window
 
     tell (*module, "iAccumulate", 1);
     moduleworld::play (*module, sine);
-    EXPECT_NEAR (fetch()[100], plain[100], 0.2);
+    EXPECT_NEAR (fetch (*module, "FETCH_FFT")[100], plain[100], 0.2);
 }

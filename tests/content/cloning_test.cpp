@@ -3,14 +3,20 @@
 #include "act/cliptools.h"
 #include "act/registration.h"
 #include "act/testtone.h"
+#include "circuit/circuitregistry.h"
 #include "clone/clonerig.h"
 #include "dsp/fftreal.h"
+#include "dsp/genfilter.h"
 #include "engine/core/engine.h"
+#include "engine/matching/actprofile.h"
+#include "engine/matching/frequencyprofile.h"
+#include "engine/modules/modulecatalogue.h"
 #include "folders.h"
 #include "render/player.h"
 #include "storage/sharedfolder.h"
 
 #include <complex>
+#include <ctime>
 #include <gtest/gtest.h>
 #include <numeric>
 
@@ -110,13 +116,22 @@ protected:
     juce::File recordTake (const juce::String& amplifier)
     {
         const auto file = folder.getFile().getChildFile (amplifier + ".wav");
-        EXPECT_TRUE (
-            cliptools::writeWav (file, record (amplifier, atLevel (testtone::make (false), testtone::guitarPeak)), rate, 24).wasOk());
+        EXPECT_TRUE (cliptools::writeWav (
+                         file, record (amplifier, atLevel (testtone::make (false), testtone::guitarPeak)), rate, 24)
+                         .wasOk());
         return file;
     }
 
     const juce::TemporaryFile folder;
 };
+
+/** Of this thread, however busy the machine is. */
+double getCpuSeconds()
+{
+    timespec time;
+    clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
+    return (double) time.tv_sec + 1e-9 * (double) time.tv_nsec;
+}
 
 enum character
 {
@@ -136,7 +151,8 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
         EXPECT_LE (rig.cloner->getPasses().size(), 15u);
 
         // As loud as the recording that it was cloned with, 12 dB softer, and 10 dB harder
-        for (const auto& [peak, tolerance] : { std::pair (testtone::guitarPeak, 1.5), { 0.031f, 3.5 }, { 0.395f, 3.5 } })
+        for (const auto& [peak, tolerance] :
+             { std::pair (testtone::guitarPeak, 1.5), { 0.031f, 3.5 }, { 0.395f, 3.5 } })
         {
             const auto original = record (amplifier, atLevel (playing, peak));
             auto clone = atLevel (playing, peak);
@@ -148,12 +164,35 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
     }
 }
 
+TEST_F (Cloning, ACloneCostsHardlyMoreThanTheAmplifierItIsBuiltOn)
+{
+    clonerig rig (rate);
+    rig.clone (recordTake ("Jackdaw 15"), crunch);
+    const auto measure = [&]
+    {
+        double least = 100.0;
+        for (int run = 0; run < 3; ++run)
+        {
+            auto sound = atLevel (cliptools::cut (cliptools::loadTemplate ("test.opus", rate), 0, 3 * (int) rate),
+                                  testtone::guitarPeak);
+            const double start = getCpuSeconds();
+            rig.play (sound);
+            least = std::min (least, 100.0 * (getCpuSeconds() - start) / 3.0);
+        }
+        return least;
+    };
+    const double clone = measure();
+    rig.module =
+        rig.processor.getEngine().insertModule (moduleCatalogue::getInstance().findByName ("Jackdaw 15")->uuid, 0, 1);
+    EXPECT_LT (clone, measure() + 2.0) << "per cent of a core";
+}
+
 TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
 {
     const auto file = folder.getFile().getChildFile ("Song.wav");
-    ASSERT_TRUE (
-        cliptools::writeWav (file, record ("tq47", atLevel (testtone::loadDemo (false, rate), testtone::guitarPeak)), rate, 24)
-            .wasOk());
+    ASSERT_TRUE (cliptools::writeWav (
+                     file, record ("tq47", atLevel (testtone::loadDemo (false, rate), testtone::guitarPeak)), rate, 24)
+                     .wasOk());
     const auto playing = atLevel (cliptools::loadTemplate ("test.opus", rate), testtone::guitarPeak);
     const auto original = measureTone (record ("tq47", playing));
     for (const auto* module : { "Rig Mirror", "Amp Profiler" })
@@ -184,6 +223,82 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
     }
 }
 
+/** The first profiler has to be told that a recording holds the test tones. */
+TEST_F (Cloning, ARecordingOfTheTestTonesIsUnderstoodByTheFirstProfilerToo)
+{
+    const auto take = recordTake ("tq47+");
+    const auto playing = atLevel (cliptools::loadTemplate ("test.opus", rate), testtone::guitarPeak);
+    const auto original = record ("tq47+", playing);
+    clonerig rig (rate, "Amp Profiler");
+    const auto analyse = [&] (const juce::File& file)
+    {
+        juce::String problem;
+        rig.cloner->analyseTestRecording (file, [&] (bool, const juce::String& reason) { problem = reason; });
+        return problem;
+    };
+    ASSERT_EQ (analyse (take), "");
+    rig.finish();
+    EXPECT_EQ (rig.module->getParameter ("MODULE_FRIENDLY_NAME").toString(), "tq47+");
+    auto clone = playing;
+    rig.play (clone);
+    EXPECT_LT (compare (measureTone (original), measureTone (clone)), 1.5);
+    EXPECT_LT (compare (measureTouch (original), measureTouch (clone)), 1.5);
+
+    const auto song = folder.getFile().getChildFile ("Song.wav");
+    ASSERT_TRUE (cliptools::writeWav (song, playing, rate, 24).wasOk());
+    EXPECT_NE (analyse (song), "");
+    EXPECT_FALSE (rig.cloner->isAnalysing());
+}
+
+TEST_F (Cloning, TheTestRecordingSoundsLikeThePlayersInstrument)
+{
+    // A data folder with the profile of an instrument that is brighter than ours
+    const auto data = folder.getFile().getChildFile ("data");
+    for (const auto* path : { "K5_act.xml", "profiles/coract_templates/test.opus" })
+    {
+        ASSERT_TRUE (data.getChildFile (path).getParentDirectory().createDirectory().wasOk());
+        ASSERT_TRUE (getSharedFile (path).copyFileTo (data.getChildFile (path)));
+    }
+    setSharedFolder (data);
+    const auto plain = cliptools::loadTemplate ("test.opus", rate);
+    auto bright = plain;
+    genfilter<float> shelf;
+    shelf.applySpec (rate, "t=hs f=1200 q=0.5 db=9", 1.0);
+    for (auto& x : bright)
+        x = shelf.processSample (x, 0);
+    frequencyprofile profile ("input_options", rate, 10.0, -100.0);
+    for (const float x : atLevel (bright, 1.0f))
+        profile.addSample (x);
+    profile.loadFromFile (1.0, true);
+    const auto saved = data.getChildFile ("profiles/input_options/Bright.actprofile");
+    ASSERT_TRUE (saved.getParentDirectory().createDirectory().wasOk());
+    ASSERT_TRUE (writeActProfile (saved, rate, profile.getSpectrum()).wasOk());
+
+    circuitSetup setup;
+    setup.typeName = "act_profiler_v3";
+    const auto circuit = createCircuitFloat (setup);
+    const auto choose = [&] (const char* name)
+    {
+        for (const auto& [parameter, value] :
+             { std::pair ("cGuitarProfile", juce::var (name)), { "bUsesGuitarProfile", juce::var (1) } })
+        {
+            circuit->declareParameter (parameter, value, true);
+            circuit->parameterChanged (parameter, value);
+        }
+    };
+    choose ("Bright");
+    const auto filtered = cliptools::load (cliptools::getTemplateFile ("test.opus.Bright.wav").getFullPathName(), rate);
+    EXPECT_LT (compare (measureTone (bright), measureTone (filtered)), 1.0);
+    EXPECT_GT (compare (measureTone (plain), measureTone (filtered)), 2.0);
+    EXPECT_TRUE (readOptionFlag ("ActComboPersistentProfileUse", false)) << "for the next profiler";
+
+    for (const auto* unusable : { "../input_options/Bright", "Sold", "<none>" })
+    {
+        choose (unusable);
+        EXPECT_EQ (circuit->getParameterRaw ("cGuitarProfile").toString(), "") << unusable;
+    }
+}
+
 TEST_F (Cloning, TheRigSoundsAgainHoweverAnAnalysisEnds)
 {
     clonerig rig (rate);
@@ -206,6 +321,15 @@ TEST_F (Cloning, TheRigSoundsAgainHoweverAnAnalysisEnds)
     EXPECT_EQ ((double) rig.module->getParameter ("MODULE_OUTPUT_GAIN"), 0.0);
     rig.cloner->cancelAnalysis();
     EXPECT_TRUE (isLive());
+
+    // What was recorded so far is of no use at another sample rate.
+    rig.start (take, crunch);
+    rig.processor.prepareToPlay (44100.0, 512);
+    while (rig.cloner->isAnalysing())
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+    EXPECT_TRUE (isLive());
+    EXPECT_FALSE (rig.cloner->getCircuit().hasState());
+    rig.processor.prepareToPlay (rate, 512);
 
     // Without a sound card nobody could play the test recording, and without templates there is none.
     rig.processor.releaseResources();

@@ -44,6 +44,20 @@ alignedbuffer<float> trim (const alignedbuffer<double>& response)
     }
     return impulse;
 }
+
+/** The gain at every frequency. */
+alignedbuffer<double> findCurve (const alignedbuffer<float>& impulse, double sampleRate)
+{
+    if (impulse.length() == 0)
+        return {};
+    const int size = std::max (256, nextPowerOfTwo (2 * impulse.length()));
+    alignedbuffer<double> signal (size), transform (size), gains (size / 2);
+    std::copy (impulse.begin(), impulse.end(), signal.begin());
+    ffft::FFTReal<double> (size).doFft (transform.data(), signal.data());
+    for (int i = 0; i < gains.length(); ++i)
+        gains[i] = std::hypot (transform[i], i > 0 ? transform[size / 2 + i] : 0.0) / getImpulseScale (sampleRate);
+    return gains;
+}
 } // namespace
 
 matchingfilter::matchingfilter (const frequencyprofile& recorded, const frequencyprofile& target, double amount,
@@ -74,6 +88,7 @@ matchingfilter::matchingfilter (double rate, const juce::MemoryBlock& storedImpu
     : settingsName (name), targetPath (path), settings (loadSettings (name)), sampleRate (rate), originalRate (rate),
       impulse (unpack (storedImpulse)), original (impulse)
 {
+    curve = findCurve (original, originalRate);
     install();
 }
 
@@ -86,15 +101,9 @@ matchingfilter::matchingfilter (const matchingfilter& source, double newSampleRa
     {
         // What the ear hears of the impulse is its spectrum, and that is the same at every rate. Resampled itself, it
         // would fold or lose the treble.
-        const int size = std::max (256, nextPowerOfTwo (2 * original.length()));
-        alignedbuffer<double> signal (size), transform (size), gains (size / 2);
-        std::copy (original.begin(), original.end(), signal.begin());
-        ffft::FFTReal<double> (size).doFft (transform.data(), signal.data());
-        for (int i = 0; i < gains.length(); ++i)
-            gains[i] =
-                std::hypot (transform[i], i > 0 ? transform[size / 2 + i] : 0.0) / getImpulseScale (originalRate);
-
-        const int newSize = nextPowerOfTwo ((int) std::min (size * sampleRate / originalRate, 2.0 * longestImpulse));
+        const auto gains = findCurve (original, originalRate);
+        const int newSize =
+            nextPowerOfTwo ((int) std::min (2 * gains.length() * sampleRate / originalRate, 2.0 * longestImpulse));
         curve = spectrumtools::resample (gains, originalRate, std::max (newSize, 256) / 2, sampleRate);
         computeMinimumPhaseImpulse();
     }

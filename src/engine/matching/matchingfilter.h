@@ -26,7 +26,7 @@ public:
     void reset() { convolution.reset(); }
 
     double getSampleRate() const { return sampleRate; }
-    /** Linear gains from 0 Hz to below half the sample rate. Empty for the impulse of a preset at its own rate. */
+    /** Linear gains from 0 Hz to below half the sample rate. Empty for an empty impulse. */
     const alignedbuffer<double>& getCurve() const { return curve; }
     const alignedbuffer<float>& getImpulse() const { return impulse; }
     int getChangeNumber() const { return changeNumber; }

@@ -263,5 +263,5 @@ bool jcModule::createFolderModule (const juce::String& name)
         showNotification ("Could not create folder for module presets.\n" + created.getErrorMessage());
         return false;
     }
-    return engine.saveModulePreset (this, folder.getChildFile (fileName));
+    return engine.saveModulePreset (this, folder.getChildFile (fileName).getNonexistentSibling());
 }

@@ -94,12 +94,21 @@ void processingorder::rebuild()
     ++snapshotVersion;
 }
 
+/** Visits what the circuit really reads: of a relay, only what is behind its position. */
+template <typename Visitor>
+static void forEachSource (II_circuit& circuit, Visitor visit)
+{
+    const int only = circuit.getUpstreamInputFilter();
+    for (int i = 0; i < II_circuit::numPins; ++i)
+        if (const auto* source = circuit.getInputPin (i).sourcePin; source != nullptr && (only < 0 || i == only))
+            visit (*source->owner);
+}
+
 static bool readsItself (II_circuit& circuit)
 {
-    for (int i = 0; i < II_circuit::numPins; ++i)
-        if (const auto* source = circuit.getInputPin (i).sourcePin; source != nullptr && source->owner == &circuit)
-            return true;
-    return false;
+    bool result = false;
+    forEachSource (circuit, [&] (const II_circuit& source) { result = result || &source == &circuit; });
+    return result;
 }
 
 void processingorder::buildGroups()
@@ -151,9 +160,8 @@ size_t processingorder::findEndOfGroup (size_t first) const
 {
     size_t end = first + 1;
     for (size_t i = first; i < end; ++i)
-        for (int pin = 0; pin < II_circuit::numPins; ++pin)
-            if (const auto* source = running[i].circuit->getInputPin (pin).sourcePin; source != nullptr)
-                end = std::max (end, (size_t) (source->owner->runPlace + 1));
+        forEachSource (*running[i].circuit,
+                       [&] (const II_circuit& source) { end = std::max (end, (size_t) (source.runPlace + 1)); });
     return end;
 }
 

@@ -1,6 +1,7 @@
 // The dialogs of circuits that work for a long time. All of this happens on the message thread, in the order in which
 // the circuit asked.
 
+#include "act/clonecircuit.h"
 #include "circuit/circuitinterface.h"
 #include "engine/modules/jcmodule.h"
 #include "gui/editor/dialogs/rtgui_generic.h"
@@ -110,6 +111,9 @@ juce::var jEngineGUI::answerRealtimeDialog (const juce::String& id, const juce::
 void jEngineGUI::moduleIsLeaving (jcModule& module)
 {
     const auto circuits = module.getCircuits();
+    for (auto* const circuit : circuits)
+        if (auto* const cloner = clonecircuit::find (*circuit))
+            cloner->closeWizard();
     std::vector<juce::Component::SafePointer<juce::Component>> orphans;
     for (auto record = realtimeRecords.begin(); record != realtimeRecords.end();)
         if (std::find (circuits.begin(), circuits.end(), record->circuit) != circuits.end())
