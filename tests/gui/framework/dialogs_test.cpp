@@ -180,6 +180,21 @@ TEST_F (DialogTest, TakesItsSizeAndHidesWhatLiesBehind)
     EXPECT_FALSE (isCoveredByPseudoModalOverlay (behind));
 }
 
+TEST_F (DialogTest, ADoubleClickOpensItToo)
+{
+    open ("");
+    struct part : juce::Component
+    {
+        std::function<void()> whenPressed;
+        void mouseDown (const juce::MouseEvent&) override { whenPressed(); }
+    } opener;
+    opener.whenPressed = [this] { openDialog ({}); };
+    window.addAndMakeVisible (opener);
+    opener.setBounds (0, 0, 20, 20);
+    mouse.doubleClick (opener);
+    EXPECT_TRUE (isAnyPseudoModalDialogOpen());
+}
+
 TEST_F (DialogTest, IsNeverHigherThanItsHost)
 {
     open ("<control/>", "cx='800' cy='600'");
