@@ -50,7 +50,8 @@ juce::Result childprocess::start (const juce::StringArray& words)
     posix_spawn_file_actions_destroy (&files);
     close (ends[1]);
     isOver = error != 0;
-    return error == 0 ? juce::Result::ok() : juce::Result::fail (words[0] + ": " + juce::String (std::strerror (error)));
+    return error == 0 ? juce::Result::ok()
+                      : juce::Result::fail (words[0] + ": " + juce::String (std::strerror (error)));
 }
 
 int childprocess::read (char* buffer, int size, int milliseconds)

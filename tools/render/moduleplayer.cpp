@@ -105,6 +105,8 @@ public:
             if (current.isVoid())
                 throw rendererror (options.name + " has no control " + name);
             module->handleParameter (name, readValueLike (current, value), false);
+            if (isPlugin && value.isNotEmpty() && module->getPluginName().isEmpty())
+                throw rendererror ("No plug-in plays");
             return;
         }
 

@@ -44,8 +44,8 @@ public:
 
     void initialise (const juce::String& commandLine) override
     {
-        // The program that reads us may close, and everything with it as the player logs out: no plug-in is to blame for
-        // that. The scan ends by itself when nobody reads it.
+        // The program that reads us may close, and everything with it as the player logs out: no plug-in is to blame
+        // for that. The scan ends by itself when nobody reads it.
         for (const int farewell : { SIGPIPE, SIGHUP, SIGTERM })
             std::signal (farewell, SIG_IGN);
         const auto folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();

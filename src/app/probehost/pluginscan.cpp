@@ -9,7 +9,7 @@ namespace
 {
 /** Our own plug-ins on all platforms: a rig inside the rig helps nobody. */
 const char* const ownPlugins[] = {
-    "AudioUnit:Effects/aufx,dist,Crvn",
+    "AudioUnit:Effects/aufx,dist,Pcrv",
     "AudioUnit:Effects/aufx,dist,Stlm",
     "AudioUnit:Effects/aufx,4o9f,Stlm",
     "/Library/Audio/Plug-Ins/VST3/Corvane.vst3",

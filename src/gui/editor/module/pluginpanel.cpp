@@ -8,6 +8,7 @@
 #include "gui/editor/plugins/pluginmenu.h"
 #include "gui/editor/plugins/scanforplugins.h"
 #include "gui/editor/window/jenginegui.h"
+#include "gui/framework/control/guiscale.h"
 
 jModuleGUI3rdParty::jModuleGUI3rdParty (jcModule& m, jcEngine& e, jEngineGUI& owner, moduleviewkind kind,
                                         juce::Component* parent)
@@ -78,7 +79,7 @@ void jModuleGUI3rdParty::showPluginMenu()
 void jModuleGUI3rdParty::choosePlugin (const juce::String& identifier)
 {
     editorProxyPseudoModal::forgetPosition (getModule()); // it was the last plug-in's
-    const SafePointer self (this); // a plug-in may ask the player something while it is loaded
+    const SafePointer self (this);                        // a plug-in may ask the player something while it is loaded
     getModule().setParameter ("LOAD", identifier);
     if (self != nullptr && identifier.isNotEmpty())
         startTimer (openingWindow, 500);
@@ -100,7 +101,16 @@ void jModuleGUI3rdParty::showPluginWindow (bool openOnly)
             window->closeDone();
         return;
     }
-    if (auto* const plugin = getModule().createPluginEditor())
-        window = new editorProxyPseudoModal (*plugin, "Corvane hosting " + plugin->getName().quoted(), getArchive(),
-                                             getAlwaysOnTopPlugins(), getModule());
+    auto* const plugin = getModule().createPluginEditor();
+    if (plugin == nullptr)
+        return;
+    if (auto* const list = dynamic_cast<juce::GenericAudioProcessorEditor*> (plugin))
+    {
+        setGuiScalingOfTree (*list, 1.0);
+        list->setScaleFactor ((float) getGuiScaling (&getEditor()));
+    }
+    else if (auto* const face = dynamic_cast<juce::AudioProcessorEditor*> (plugin))
+        face->setScaleFactor (getEditor().getHostScale()); // its makers have chosen its size on a plain desktop
+    window = new editorProxyPseudoModal (*plugin, "Corvane hosting " + plugin->getName().quoted(), getArchive(),
+                                         getAlwaysOnTopPlugins(), getModule());
 }

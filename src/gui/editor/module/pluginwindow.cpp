@@ -7,16 +7,19 @@ editorProxyPseudoModal::editorProxyPseudoModal (juce::Component& editorToShow, c
     : jpseudomodaldialog (nullptr, nullptr, archive, title, {}, isAlwaysOnTop), editor (&editorToShow),
       desktopWindow (getTopLevelComponent()), module (m)
 {
-    const auto x = module.getParameter ("gui_x"), y = module.getParameter ("gui_y");
-    if (!x.isVoid() && !y.isVoid()) // the screen that it stood on may be gone
-        desktopWindow->setTopLeftPosition (
-            juce::Desktop::getInstance().getDisplays().getTotalBounds (true).reduced (50).getConstrainedPoint (
-                juce::Point<int> (x, y)));
-
     editor->setTopLeftPosition (0, 0);
     addAndMakeVisible (editor);
     fitToContent (true, false);
     setVisible (true);
+
+    const auto x = module.getParameter ("gui_x"), y = module.getParameter ("gui_y");
+    const auto& displays = juce::Desktop::getInstance().getDisplays();
+    if (!x.isVoid() && !y.isVoid()) // the screen that it stood on may be gone
+        desktopWindow->setTopLeftPosition (
+            displays.getTotalBounds (true).reduced (50).getConstrainedPoint (juce::Point<int> (x, y)));
+    else if (const auto* const display = displays.getPrimaryDisplay())
+        desktopWindow->setTopLeftPosition (
+            desktopWindow->getBounds().constrainedWithin (display->userArea).getPosition());
 
     startTimer (250);
     desktopWindow->addComponentListener (this);

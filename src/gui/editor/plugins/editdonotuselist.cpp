@@ -51,7 +51,8 @@ const juce::String& getText (const doNotUseRow& row, int column)
 /** Our own plug-ins don't concern the player. */
 bool isOurs (const juce::String& text)
 {
-    for (const char* const sign : { "corvane", "aufx,dist,Pcrv", "aufx,dist,Stlm", "aufx,4o9f,Stlm" })
+    for (const char* const sign :
+         { "corvane", "Rig Mirror VST.vst", "aufx,dist,Pcrv", "aufx,dist,Stlm", "aufx,4o9f,Stlm" })
         if (text.containsIgnoreCase (sign))
             return true;
     return false;

@@ -92,7 +92,7 @@ public:
     explicit customMenuFilter (const jSimpleArchive* archive) : CustomComponent (false)
     {
         if (archive != nullptr)
-            clearImage = archive->loadImage ("titlegui_clear.png", 1.0);
+            clearImage = archive->loadImage ("titlegui_clear.png");
         addAndMakeVisible (field);
         field.onTextChange = [this]
         {

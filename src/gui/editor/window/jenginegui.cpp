@@ -23,16 +23,6 @@
 #include "gui/framework/lookandfeel/lookandfeel.h"
 #include "storage/sharedfolder.h"
 
-namespace
-{
-void setGuiScalingOfAll (juce::Component& component, double scale)
-{
-    setGuiScaling (component, scale);
-    for (auto* const child : component.getChildren())
-        setGuiScalingOfAll (*child, scale);
-}
-} // namespace
-
 void installEngineEditor()
 {
     registerEveryCircuitType();
@@ -222,7 +212,7 @@ void jEngineGUI::childrenChanged()
             constexpr double width = 620, height = 520; // with a little air around it
             const auto scale = std::min ({ getGuiScaling (this), getWidth() / width, getHeight() / height });
             const auto centre = getLocalBounds().getCentre();
-            setGuiScalingOfAll (*child, 1.0);
+            setGuiScalingOfTree (*child, 1.0);
             child->setTransform (
                 juce::AffineTransform::scale ((float) scale, (float) scale, (float) centre.x, (float) centre.y));
             juce::MessageManager::callAsync ( // JUCE gives it its size and place after this

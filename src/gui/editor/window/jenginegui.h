@@ -101,6 +101,7 @@ public:
     /** A host on a fine screen asks for a larger editor. Everything is drawn anew for it: enlarged pictures are blurred,
         and the screen may be too low. */
     void setScaleFactor (float scale) override;
+    float getHostScale() const { return hostScale; }
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
     /** The views are built for one size, whatever a host tries. */

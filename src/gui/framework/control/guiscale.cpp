@@ -24,6 +24,13 @@ void setGuiScaling (juce::Component& component, double scale)
     component.getProperties().set (scalingProperty, scale);
 }
 
+void setGuiScalingOfTree (juce::Component& component, double scale)
+{
+    setGuiScaling (component, scale);
+    for (auto* const child : component.getChildren())
+        setGuiScalingOfTree (*child, scale);
+}
+
 guiplatform getGuiPlatform (juce::Component* component)
 {
     return (guiplatform) (int) getInherited (component, platformProperty, (int) guiplatform::desktop);

@@ -16,6 +16,8 @@ enum class guiplatform
     component concerned. */
 double getGuiScaling (juce::Component* component);
 void setGuiScaling (juce::Component& component, double scale);
+/** For all that is in it, too. What JUCE has made and is enlarged as a whole gets 1. */
+void setGuiScalingOfTree (juce::Component& component, double scale);
 
 /** Inherited and kept in the same way. */
 guiplatform getGuiPlatform (juce::Component* component);

@@ -67,7 +67,7 @@ jpseudomodaldialog::jpseudomodaldialog (juce::Component* hostToUse, genericliste
     : toldListener (listenerToTell), dimmedHost (hostToUse),
       barScale ((float) (archive != nullptr ? archive->getScale() : getGuiScaling (hostToUse)))
 {
-    setGuiScaling (*this, getGuiScaling (hostToUse));
+    setGuiScaling (*this, hostToUse != nullptr ? getGuiScaling (hostToUse) : barScale);
     if (dimmedHost == nullptr)
     {
         ownWindow = std::make_unique<ownwindow> (*this, title, isAlwaysOnTop);
@@ -260,7 +260,7 @@ void jpseudomodaldialog::fitToContent (bool clearColours, bool scaleChildren)
     juce::Rectangle<int> content;
     for (const auto* child : getChildren())
         if (child->isVisible())
-            content = content.getUnion (child->getBounds());
+            content = content.getUnion (child->getBoundsInParent());
     centreInParent (std::max (0, content.getX() + content.getRight()),
                     std::max (0, content.getY() + content.getBottom()));
     if (scaleChildren)
