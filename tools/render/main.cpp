@@ -168,7 +168,7 @@ int main (int argc, char** argv)
     unsetenv ("DISPLAY"); // nothing is drawn here, and losing a display would end the program
     const juce::ScopedJuceInitialiser_GUI juceIsUp;
     setUserDoor (std::make_unique<terminaldoor>());
-    const juce::ScopeGuard hear{ [] { juce::MessageManager::getInstance()->runDispatchLoopUntil (1); } };
+    const juce::ScopeGuard lastWords{ [] { juce::MessageManager::getInstance()->runDispatchLoopUntil (1); } };
     try
     {
         juce::StringArray words;

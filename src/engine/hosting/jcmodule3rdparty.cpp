@@ -85,7 +85,7 @@ void jcModule3rdParty::paramToCoreInternal (const juce::String& name, const juce
         if (setGain (name, value, getSampleRate()))
             keepStateProperty (name.toUpperCase(), value);
     }
-    else if (name.equalsIgnoreCase ("LOAD"))
+    else if (name.equalsIgnoreCase ("LOAD") && value.isString()) // a pedal that learned the button sends a number
     {
         const auto identifier = value.toString();
         keepStateProperty ("identifier", identifier.isEmpty() ? juce::var() : juce::var (identifier));

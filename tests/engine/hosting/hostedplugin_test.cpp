@@ -68,6 +68,9 @@ TEST_F (HostedPlugin, PlaysInShortSlicesWithAGainOnEitherSide)
     module->setParameter ("OUTPUTDB", decibels::silence);
     EXPECT_EQ (play (*module, 2401).first, 0.0f);
     EXPECT_EQ (module->getParameter ("INPUTDB"), juce::var (-6.0));
+
+    module->setParameter ("LOAD", 1); // a MIDI pedal that has learned the button for it
+    EXPECT_EQ (module->getPluginName(), "Moonstone");
 }
 
 TEST_F (HostedPlugin, FitsItsChannelsToThoseOfTheChain)

@@ -37,6 +37,12 @@ protected:
         mouse.click (getControl (*host, "LOAD"));
     }
 
+    template <typename Window>
+    static bool isOpen()
+    {
+        return findComponent<Window> ([] (auto&) { return true; }) != nullptr;
+    }
+
     jcModule* host;
 };
 } // namespace
@@ -48,14 +54,12 @@ TEST_F (Plugins, AreChosenFromAMenuAndOpenTheirWindow)
     clickMenuLine ("Tidewater"); // opens what he makes
     clickMenuLine ("Moonstone (Test)");
     EXPECT_EQ (host->getPluginName(), "Moonstone");
-    const auto findWindow = []
-    { return findComponent<juce::GenericAudioProcessorEditor> ([] (auto&) { return true; }); };
-    EXPECT_TRUE (waitUntil ([&] { return findWindow() != nullptr; }));
+    EXPECT_TRUE (waitUntil ([] { return isOpen<juce::GenericAudioProcessorEditor>(); }));
 
     openPluginMenu();
     clickMenuLine ("Remove \"Moonstone\"");
     EXPECT_TRUE (host->getPluginName().isEmpty());
-    EXPECT_EQ (findWindow(), nullptr) << "its window goes before it does";
+    EXPECT_FALSE (isOpen<juce::GenericAudioProcessorEditor>()) << "its window goes before it does";
 }
 
 TEST_F (Plugins, AreSearchedByTheirNamesAndThoseOfTheirMakers)
@@ -158,6 +162,23 @@ TEST_F (Plugins, AreFoundByAScan)
     openPluginMenu();
     EXPECT_TRUE (waitUntil ([] { return findMenuLine ("Tidewater") != nullptr; }));
     scanner.deleteFile();
+}
+
+TEST_F (Plugins, AreLookedForWhereThePlayerSaysUntilTheEditorCloses)
+{
+    openPluginMenu();
+    clickMenuLine ("Scan system for (64 bit) VST plug-ins...");
+    press ("+");
+    const auto folder = getSharedFile ("modules");
+    chooseFile (folder);
+    const auto folders = findComponent<PluginSearchPathListComponent> ([] (auto&) { return true; })->getFolders();
+    EXPECT_EQ (folders[folders.getNumPaths() - 1], folder);
+
+    press ("+");
+    ASSERT_TRUE (waitUntil ([] { return isOpen<juce::FileChooserDialogBox>(); }));
+    close();
+    EXPECT_FALSE (isOpen<juce::FileChooserDialogBox>());
+    EXPECT_FALSE (isOpen<juce::AlertWindow>());
 }
 
 TEST (PluginFolders, KeepThoseOfTheSystemOnTop)

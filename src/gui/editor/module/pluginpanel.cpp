@@ -66,7 +66,7 @@ void jModuleGUI3rdParty::showPluginMenu()
               [this] (int id)
               {
                   if (id == scan)
-                      scanForPlugins (&getEditor(), "VST", loadSharedPluginList);
+                      scanForPlugins (getEditor(), "VST", loadSharedPluginList);
                   else if (id == removePlugin)
                       choosePlugin ({});
                   else if (id == manage)

@@ -78,7 +78,7 @@ void PluginSearchPathListComponent::updateButtons()
 void PluginSearchPathListComponent::chooseFolder (const juce::String& title, const juce::File& start,
                                                   std::function<void (const juce::File&)> use)
 {
-    chooser = std::make_unique<juce::FileChooser> (title, start, "*");
+    chooser = std::make_unique<juce::FileChooser> (title, start, "*", true, false, getTopLevelComponent());
     chooser->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectDirectories,
                           [use = std::move (use)] (const juce::FileChooser& c)
                           {

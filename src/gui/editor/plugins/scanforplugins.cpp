@@ -3,7 +3,7 @@
 #include "common/userdoor.h"
 #include "engine/hosting/scannerruns.h"
 #include "gui/editor/plugins/pluginsearchpathlist.h"
-#include "gui/framework/lookandfeel/lookandfeel.h"
+#include "gui/framework/control/guiscale.h"
 #include "storage/sharedfolder.h"
 
 namespace
@@ -106,8 +106,8 @@ private:
     juce::PropertiesFile file;
 };
 
-/** Asks where to look. */
-class folderwindow : public juce::AlertWindow
+/** Asks where to look. It goes with the component over which it opens. */
+class folderwindow : public juce::AlertWindow, private juce::ComponentListener
 {
 public:
     enum answer
@@ -117,14 +117,13 @@ public:
         scanNew = 2
     };
 
-    folderwindow (juce::Component* component, const juce::String& format, const juce::FileSearchPath& folders)
-        : AlertWindow (TRANS ("Select folders to scan..."), {}, juce::MessageBoxIconType::NoIcon, component),
-          list (format)
+    folderwindow (juce::Component& component, const juce::String& format, const juce::FileSearchPath& folders)
+        : AlertWindow (TRANS ("Select folders to scan..."), {}, juce::MessageBoxIconType::NoIcon, &component),
+          host (&component), scale (getGuiScaling (&component)), list (format)
     {
-        const auto* const look = dynamic_cast<const lookAndFeelCorvane*> (&getLookAndFeel());
-        const float scale = look != nullptr ? look->guiScale : 1.0f;
+        component.addComponentListener (this);
         list.setSize (500, 300);
-        list.setTransform (juce::AffineTransform::scale (scale));
+        list.setTransform (juce::AffineTransform::scale ((float) scale));
         list.setFolders (folders);
         frame.addAndMakeVisible (list);
         frame.setSize ((int) (500 * scale), (int) (300 * scale));
@@ -134,21 +133,33 @@ public:
         addButton ("Cancel", cancel, juce::KeyPress (juce::KeyPress::escapeKey));
     }
 
+    ~folderwindow() override
+    {
+        if (host != nullptr)
+            host->removeComponentListener (this);
+    }
+
     const juce::FileSearchPath& getFolders() const { return list.getFolders(); }
+    void childrenChanged() override { enlargeFileChoosers (*this, scale); }
 
 private:
+    /** A chooser that is still open when a host unloads us would take the host with it. */
+    void componentBeingDeleted (juce::Component&) override { delete this; }
+
+    const SafePointer<juce::Component> host;
+    const double scale;
     juce::Component frame;
     PluginSearchPathListComponent list;
 };
 } // namespace
 
-void scanForPlugins (juce::Component* component, const juce::String& format, std::function<void()> whenDone)
+void scanForPlugins (juce::Component& component, const juce::String& format, std::function<void()> whenDone)
 {
     if (!format.equalsIgnoreCase ("VST"))
         return;
 
     auto* const window = new folderwindow (component, format, storedfolders (format).get());
-    const auto start = [place = juce::Component::SafePointer (component), format,
+    const auto start = [place = juce::Component::SafePointer (&component), format,
                         whenDone = std::move (whenDone)] (bool clearsKnown, bool clearsBlacklist) {
         new runningscan (place, { format, clearsKnown, clearsBlacklist }, whenDone);
     };

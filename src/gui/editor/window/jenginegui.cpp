@@ -205,23 +205,7 @@ void jEngineGUI::childrenChanged()
     if (hostScale != shownScale) // which waits for a dialog
         postCommandMessage (followScale);
 
-    // JUCE's file choosers know nothing of the GUI scale: they are enlarged as a whole, as far as there is room.
-    for (auto* const child : getChildren())
-        if (dynamic_cast<juce::FileChooserDialogBox*> (child) != nullptr && !child->isTransformed())
-        {
-            constexpr double width = 620, height = 520; // with a little air around it
-            const auto scale = std::min ({ getGuiScaling (this), getWidth() / width, getHeight() / height });
-            const auto centre = getLocalBounds().getCentre();
-            setGuiScalingOfTree (*child, 1.0);
-            child->setTransform (
-                juce::AffineTransform::scale ((float) scale, (float) scale, (float) centre.x, (float) centre.y));
-            juce::MessageManager::callAsync ( // JUCE gives it its size and place after this
-                [chooser = SafePointer (child), centre]
-                {
-                    if (chooser != nullptr)
-                        chooser->setCentrePosition (centre);
-                });
-        }
+    enlargeFileChoosers (*this, size.scale);
 }
 
 void jEngineGUI::timerCallback (int timerId)

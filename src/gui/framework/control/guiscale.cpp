@@ -31,6 +31,25 @@ void setGuiScalingOfTree (juce::Component& component, double scale)
         setGuiScalingOfTree (*child, scale);
 }
 
+void enlargeFileChoosers (juce::Component& parent, double scale)
+{
+    constexpr double width = 620, height = 520; // with a little air around it
+    const auto factor = (float) std::min ({ scale, parent.getWidth() / width, parent.getHeight() / height });
+    const auto centre = parent.getLocalBounds().getCentre();
+    for (auto* const child : parent.getChildren())
+        if (dynamic_cast<juce::FileChooserDialogBox*> (child) != nullptr && !child->isTransformed())
+        {
+            setGuiScalingOfTree (*child, 1.0);
+            child->setTransform (juce::AffineTransform::scale (factor, factor, (float) centre.x, (float) centre.y));
+            juce::MessageManager::callAsync ( // JUCE gives it its size and place after this
+                [chooser = juce::Component::SafePointer (child), centre]
+                {
+                    if (chooser != nullptr)
+                        chooser->setCentrePosition (centre);
+                });
+        }
+}
+
 guiplatform getGuiPlatform (juce::Component* component)
 {
     return (guiplatform) (int) getInherited (component, platformProperty, (int) guiplatform::desktop);
