@@ -192,19 +192,22 @@ void amplifiercloner::tellWhyNot (bool, const juce::String& reason)
 
 // Files
 
-void amplifiercloner::chooseFile (const juce::String& title, const juce::String& folderKey, int flags,
-                                  std::function<void (const juce::Array<juce::File>&)> whenChosen)
+void amplifiercloner::chooseFile (const juce::String& title, const juce::String& folderKey, const juce::String& name,
+                                  int flags, std::function<void (const juce::Array<juce::File>&)> whenChosen)
 {
     const auto documents = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory);
     const auto stored = readOptionString (folderKey, documents.getFullPathName());
+    auto folder = juce::File::isAbsolutePath (stored) ? juce::File (stored) : documents;
+    while (!folder.isDirectory() && !folder.isRoot())
+        folder = folder.getParentDirectory();
     const bool isSaving = (flags & juce::FileBrowserComponent::saveMode) != 0;
     auto* const window = getCloneWindow();
     const std::shared_ptr<juce::FilePreviewComponent> preview (
         window != nullptr && !isSaving ? window->createAuditionPreview (circuit.getEngineListener()) : nullptr);
 
-    chooser = std::make_unique<juce::FileChooser> (
-        title, juce::File::isAbsolutePath (stored) ? juce::File (stored) : documents,
-        isSaving ? "*.wav" : "*.wav;*.ogg;*.opus", false, false, circuit.getGuiComponent());
+    chooser = std::make_unique<juce::FileChooser> (title, name.isNotEmpty() ? folder.getChildFile (name) : folder,
+                                                   isSaving ? "*.wav" : "*.wav;*.ogg;*.opus", false, false,
+                                                   circuit.getGuiComponent());
     chooser->launchAsync (
         flags | juce::FileBrowserComponent::canSelectFiles,
         [cloner = juce::WeakReference<clonecircuit> (this), folderKey, whenChosen,
@@ -222,10 +225,11 @@ void amplifiercloner::chooseFile (const juce::String& title, const juce::String&
 
 /** The question about an older file is asked for the name that is really written. */
 void amplifiercloner::chooseWavToSave (const juce::String& title, const juce::String& folderKey,
+                                       const juce::String& suggestedName,
                                        std::function<void (const juce::File&)> whenChosen)
 {
-    chooseFile (title, folderKey, juce::FileBrowserComponent::saveMode,
-                [cloner = juce::WeakReference<clonecircuit> (this), whenChosen] (const juce::Array<juce::File>& files)
+    chooseFile (title, folderKey, suggestedName, juce::FileBrowserComponent::saveMode,
+                [=, this, cloner = juce::WeakReference<clonecircuit> (this)] (const juce::Array<juce::File>& files)
                 {
                     if (files.isEmpty())
                         return whenChosen ({});
@@ -234,37 +238,46 @@ void amplifiercloner::chooseWavToSave (const juce::String& title, const juce::St
                         return whenChosen (file);
                     askUser (
                         { "Corvane", file.getFileName() + " exists already. Replace it?", { "Replace", "Cancel" } },
-                        [=] (int button)
+                        [=, this] (int button)
                         {
-                            if (cloner != nullptr)
-                                whenChosen (button == 0 ? file : juce::File());
+                            if (cloner == nullptr)
+                                return;
+                            if (button == 1)
+                                return chooseWavToSave (title, folderKey, suggestedName, whenChosen);
+                            whenChosen (button == 0 ? file : juce::File());
                         });
                 });
 }
 
 void amplifiercloner::saveTestTone (bool forBass, std::function<void (bool)> whenDone)
 {
-    notifyUser (
-        "An audio file containing various test tones will be saved. Please play this file (using your favourite "
-        "DAW) through the amp to be tested. At the same time, record the output of the amp with a mic of your "
-        "choice. When done, please import the recorded file to proceed with software amp modeling.");
-    chooseWavToSave ("Save wave clip (*.wav)", "coract_save_live_clip",
-                     [forBass, whenDone] (const juce::File& file)
-                     {
-                         bool wasSaved = false;
-                         if (file != juce::File())
-                         {
-                             const auto clip = testtone::make (forBass);
-                             const auto written =
-                                 clip.length() > 0 ? cliptools::writeWav (file, clip, testtone::sampleRate, 24)
+    const auto save = [forBass, whenDone] (const juce::File& file)
+    {
+        bool wasSaved = false;
+        if (file != juce::File())
+        {
+            const auto clip = testtone::make (forBass);
+            const auto written = clip.length() > 0 ? cliptools::writeWav (file, clip, testtone::sampleRate, 24)
                                                    : juce::Result::fail ("The data folder holds no test recordings.");
-                             wasSaved = written.wasOk();
-                             if (!wasSaved)
-                                 notifyUser ("The test tones could not be saved. " + written.getErrorMessage());
-                         }
-                         if (whenDone)
-                             whenDone (wasSaved);
-                     });
+            wasSaved = written.wasOk();
+            if (!wasSaved)
+                notifyUser ("The test tones could not be saved. " + written.getErrorMessage());
+        }
+        if (whenDone)
+            whenDone (wasSaved);
+    };
+    // A notice that is still open when the file chooser comes could not be closed any more.
+    askUser ({ "Corvane",
+               "An audio file containing various test tones will be saved. Please play this file (using your favourite "
+               "DAW) through the amp to be tested. At the same time, record the output of the amp with a mic of your "
+               "choice. When done, please import the recorded file to proceed with software amp modeling.",
+               { "OK" } },
+             [this, cloner = juce::WeakReference<clonecircuit> (this), forBass, save] (int)
+             {
+                 if (cloner != nullptr)
+                     chooseWavToSave ("Save wave clip (*.wav)", "coract_save_live_clip",
+                                      forBass ? "Bass test tones.wav" : "Guitar test tones.wav", save);
+             });
 }
 
 void amplifiercloner::chooseRecordedClips (decision whenDecided)
@@ -274,7 +287,7 @@ void amplifiercloner::chooseRecordedClips (decision whenDecided)
 
     chooseFile (isThird() ? "Load audio file containing the desired amp sound."
                           : "Load audio file containing only the desired amp sound.",
-                "coract_import_folder",
+                "coract_import_folder", {},
                 juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectMultipleItems,
                 [this, whenDecided] (const juce::Array<juce::File>& files)
                 {
@@ -308,7 +321,7 @@ void amplifiercloner::chooseTestRecording()
 
     const auto choose = [this]
     {
-        chooseFile ("Load wave clip (*.wav)", "coract_load_live_clip", juce::FileBrowserComponent::openMode,
+        chooseFile ("Load wave clip (*.wav)", "coract_load_live_clip", {}, juce::FileBrowserComponent::openMode,
                     [this] (const juce::Array<juce::File>& files)
                     {
                         if (!files.isEmpty())

@@ -112,9 +112,9 @@ private:
     bool isReadyToBegin() const;
     bool hasSecondaryGain() const;
     bool isCleanOrBass() const;
-    void chooseFile (const juce::String& title, const juce::String& folderKey, int flags,
+    void chooseFile (const juce::String& title, const juce::String& folderKey, const juce::String& name, int flags,
                      std::function<void (const juce::Array<juce::File>&)> whenChosen);
-    void chooseWavToSave (const juce::String& title, const juce::String& folderKey,
+    void chooseWavToSave (const juce::String& title, const juce::String& folderKey, const juce::String& suggestedName,
                           std::function<void (const juce::File&)> whenChosen);
 
     II_circuit& circuit;

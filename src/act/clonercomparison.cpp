@@ -79,7 +79,7 @@ void amplifiercloner::saveComparison()
     // The rig needn't be silent while the player looks for a folder.
     const auto source = comparisonFile;
     continueBatch();
-    chooseWavToSave ("Save A/B demo audio clip (*.wav)", "coract_democlip_folder",
+    chooseWavToSave ("Save A/B demo audio clip (*.wav)", "coract_democlip_folder", "A-B demo.wav",
                      [source] (const juce::File& file)
                      {
                          if (file != juce::File() && !source.moveFileTo (file))

@@ -4,8 +4,11 @@ void II_circuit::attachRealtimeDialog (juce::Component* dialog) { dialogReport->
 
 void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
 {
-    // An attached dialog shows notices and progress, and has no buttons for a question.
-    if (dialogReport->dialog != nullptr && texts.button2.isEmpty())
+    // An attached dialog shows notices, and work that whoever closes it cancels. It has no buttons for anything else.
+    const bool isQuestion = texts.button2.isNotEmpty();
+    if (!isQuestion)
+        dialogReport->isEditorsTurn = texts.button1.isNotEmpty() && !texts.button1.equalsIgnoreCase ("Cancel");
+    if (dialogReport->goesToDialog() && !isQuestion)
     {
         {
             const juce::ScopedLock lock (dialogReport->lock);
@@ -24,7 +27,7 @@ void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
 void II_circuit::setRealtimeProgress (const juce::String& id, const juce::String& header, double from, double to,
                                       const juce::String& unit)
 {
-    if (dialogReport->dialog != nullptr)
+    if (dialogReport->goesToDialog())
     {
         {
             const juce::ScopedLock lock (dialogReport->lock);
@@ -48,7 +51,7 @@ void II_circuit::updateRealtimeProgress (const juce::String& id, double value, i
         return;
     dialogReport->callsSinceUpdate = 0;
 
-    if (dialogReport->dialog != nullptr)
+    if (dialogReport->goesToDialog())
     {
         {
             const juce::ScopedLock lock (dialogReport->lock);
@@ -64,7 +67,7 @@ void II_circuit::updateRealtimeProgress (const juce::String& id, double value, i
 
 void II_circuit::showRealtimeMessage (const juce::String& id, const juce::String& text)
 {
-    if (dialogReport->dialog != nullptr)
+    if (dialogReport->goesToDialog())
     {
         {
             const juce::ScopedLock lock (dialogReport->lock);

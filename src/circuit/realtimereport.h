@@ -2,6 +2,7 @@
 
 #include "circuit/circuitinterface.h"
 
+#include <atomic>
 #include <juce_gui_basics/juce_gui_basics.h>
 
 /** What a circuit at work has to tell: the dialog that listens and the texts and figures that it reads. */
@@ -18,6 +19,8 @@ public:
     };
 
     juce::WeakReference<juce::Component> dialog;
+    std::atomic<bool> isEditorsTurn{ false }; ///< what goes on now needs a button that the dialog doesn't have
+    bool goesToDialog() const { return dialog != nullptr && !isEditorsTurn; }
 
     /** From any thread. The user may close the dialog at any moment, so only the message thread touches it. */
     void post (Command command) const

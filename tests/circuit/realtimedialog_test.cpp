@@ -47,6 +47,15 @@ TEST (RealtimeDialog, GoesToTheEditorUnlessADialogIsAttached)
     EXPECT_EQ (dialog->commands, (juce::Array<int>{ 50, 51, 52, 53 }));
     EXPECT_TRUE (module.realtimeCalls.isEmpty());
 
+    circuit.showRealtimeDialog ({ .id = "d", .text = "Playing", .button1 = "Done" });
+    circuit.updateRealtimeProgress ("d", 7, 1);
+    circuit.showRealtimeMessage ("d", "Next");
+    EXPECT_EQ (module.realtimeCalls.joinIntoString ("|"), "dialog d|progress d,Header,7,-1,-1,|message d,Next")
+        << "nor can it end what the player may end";
+    module.realtimeCalls.clear();
+    circuit.showRealtimeDialog ({ .id = "e", .text = "Working", .button1 = "Cancel" });
+    EXPECT_TRUE (module.realtimeCalls.isEmpty());
+
     dialog.reset();
     circuit.showRealtimeMessage ("b", "Next");
     EXPECT_EQ (module.realtimeCalls.size(), 1) << "a closed dialog is no dialog";

@@ -109,7 +109,11 @@ void paintAmplifier (Gallery& gallery, const Device& device)
         0.15f);
     layPrint (canvas, metal, device.look ("print", "none"), { plate, front.logo, plate.getY(), (float) seed },
               colour (device.look ("accent", ink)), colour (device.look ("second", ink)));
-    layLogo (canvas, device, front.logo, 58, front.logo.getX() < 100 ? 0.0f : 0.5f);
+    auto logo = front.logo;
+    if (!device.displays.empty())
+        panel.addDisplays (device, logo.removeFromBottom (25).withSizeKeepingCentre (230, 17),
+                           (int) device.displays.size());
+    layLogo (canvas, device, logo, 58, front.logo.getX() < 100 ? 0.0f : 0.5f);
     for (const auto x : { plate.getX() + 9, plate.getRight() - 9 })
         for (const auto y : { plate.getY() + 13, plate.getBottom() - 13 })
             layScrew (canvas, { x, y }, 2.9f, x + y);

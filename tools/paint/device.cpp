@@ -159,10 +159,6 @@ Device readDevice (const juce::XmlElement& xml, const juce::XmlElement& family)
         setByHand (control, *knob);
     }
 
-    for (const auto* display : xml.getChildWithTagNameIterator ("display"))
-        device.displays.push_back (
-            { display->getStringAttribute ("control"), display->getStringAttribute ("example") });
-
     if (const auto* face = family.getChildByName ("face"); face != nullptr && &family != &xml)
     {
         readFace (device, *face);
@@ -174,6 +170,11 @@ Device readDevice (const juce::XmlElement& xml, const juce::XmlElement& family)
         for (const auto* place : face->getChildWithTagNameIterator ("place"))
             setByHand (find (place->getStringAttribute ("control")), *place);
     }
+    for (const auto* const holder : std::initializer_list<const juce::XmlElement*>{ &xml, xml.getChildByName ("face") })
+        if (holder != nullptr)
+            for (const auto* display : holder->getChildWithTagNameIterator ("display"))
+                device.displays.push_back (
+                    { display->getStringAttribute ("control"), display->getStringAttribute ("example") });
     std::stable_sort (device.controls.begin(), device.controls.end(),
                       [] (const auto& a, const auto& b) { return rankOf (a.name) < rankOf (b.name); });
     return device;

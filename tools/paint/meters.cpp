@@ -37,20 +37,45 @@ void paintLights (Gallery& gallery, const juce::String& name, int length, int th
 /** Where the needle of the big meter turns, how long it is and how far it goes; skins need the same numbers. */
 constexpr float needleX = 64, needleY = 92, needleLength = 66, needleReach = 42;
 
-struct Mark
+/** What is printed on a dial. Between two of its degrees the scale is broad and coloured. */
+struct Dial
 {
-    float db;
-    const char* figure;
+    struct Mark
+    {
+        float degrees;
+        juce::String figure;
+    };
+    std::vector<Mark> marks;
+    juce::String unit;
+    juce::Range<float> zone;
+    const char* zoneColour;
 };
-constexpr std::array marks{ Mark{ -20, "20" }, Mark{ -10, "10" }, Mark{ -7, "7" }, Mark{ -5, "5" },
-                            Mark{ -3, "3" },   Mark{ -2, "" },    Mark{ -1, "" },  Mark{ 0, "0" },
-                            Mark{ 1, "" },     Mark{ 2, "" },     Mark{ 3, "3" } };
 
 /** A needle follows the voltage, so the loud end has most of the way. */
 float degreesOf (float db)
 {
     const auto quietest = std::pow (10.0f, -1.0f), loudest = std::pow (10.0f, 0.15f);
     return needleReach * (2 * (std::pow (10.0f, db / 20) - quietest) / (loudest - quietest) - 1);
+}
+
+Dial makeLevelDial()
+{
+    Dial dial{ {}, "VU", { degreesOf (0), degreesOf (3) }, "c4281c" };
+    for (const int db : { -20, -10, -7, -5, -3, -2, -1, 0, 1, 2, 3 })
+        dial.marks.push_back (
+            { degreesOf ((float) db), db <= -3 || db == 0 || db == 3 ? juce::String (std::abs (db)) : "" });
+    return dial;
+}
+
+/** Half a semitone to both sides of the note. */
+Dial makeTunerDial()
+{
+    constexpr float degreesPerCent = needleReach / 50;
+    Dial dial{ {}, "CENT", { -5 * degreesPerCent, 5 * degreesPerCent }, "12924f" };
+    for (int cents = -50; cents <= 50; cents += 10)
+        dial.marks.push_back ({ (float) cents * degreesPerCent,
+                                cents % 50 == 0 || std::abs (cents) == 20 ? juce::String (std::abs (cents)) : "" });
+    return dial;
 }
 
 Place onArc (float radius, float degrees)
@@ -67,7 +92,7 @@ juce::Path arc (float radius, float from, float to)
     return path;
 }
 
-void paintNeedleMeter (Gallery& gallery)
+void paintNeedleMeter (Gallery& gallery, const juce::String& name, const Dial& scale)
 {
     const Area whole (0, 0, 128, 84), window (5, 5, 118, 74);
     juce::Path opening;
@@ -87,30 +112,29 @@ void paintNeedleMeter (Gallery& gallery)
                       const auto near = std::exp (-((x - 64) * (x - 64) / 3600 + (y - 88) * (y - 88) / 2600));
                       return { mix (colour ("e6d6ac"), colour ("ffe9b4"), near), 0, 1, 0, 0, 0, 0.15f + 0.5f * near };
                   });
-    gallery.picture ("Needle_0.png", dial);
+    gallery.picture (name + "_0.png", dial);
 
     Canvas print (whole.getWidth(), whole.getHeight());
-    const auto black = colour ("1d1712"), red = colour ("c4281c");
-    print.ink (print.line (arc (60, degreesOf (-20), degreesOf (0)), 0.7f), black);
-    print.ink (print.line (arc (60.6f, degreesOf (0), degreesOf (3)), 2.0f), red);
-    for (const auto& mark : marks)
+    const auto black = colour ("1d1712"), bright = colour (scale.zoneColour);
+    print.ink (print.line (arc (60, -needleReach, needleReach), 0.7f), black);
+    print.ink (print.line (arc (60.6f, scale.zone.getStart(), scale.zone.getEnd()), 2.0f), bright);
+    for (const auto& [degrees, number] : scale.marks)
     {
-        const auto degrees = degreesOf (mark.db);
-        const auto ink = mark.db >= 0 ? red : black;
+        const auto ink = scale.zone.getStart() <= degrees && degrees <= scale.zone.getEnd() ? bright : black;
         juce::Path tick;
         tick.startNewSubPath (onArc (60, degrees));
-        tick.lineTo (onArc (*mark.figure != 0 ? 65.5f : 63.5f, degrees));
+        tick.lineTo (onArc (number.isNotEmpty() ? 65.5f : 63.5f, degrees));
         print.ink (print.line (tick, 0.8f), ink);
-        if (*mark.figure != 0)
+        if (number.isNotEmpty())
         {
             const auto at = onArc (69, degrees);
-            auto figure = placeLine (setLine (mark.figure, "Inter-Bold", 6.4f), at.x, at.y + 1.6f);
+            auto figure = placeLine (setLine (number, "Inter-Bold", 6.4f), at.x, at.y + 1.6f);
             figure.applyTransform (juce::AffineTransform::rotation (juce::degreesToRadians (degrees), at.x, at.y));
             print.ink (print.shape (figure), ink);
         }
     }
-    print.ink (print.shape (placeLine (setLine ("VU", "Inter-Bold", 10), needleX, 58)), black);
-    gallery.picture ("Needle_1.png", print);
+    print.ink (print.shape (placeLine (setLine (scale.unit, "Inter-Bold", 10), needleX, 58)), black);
+    gallery.picture (name + "_1.png", print);
 
     // Light on the glass near the middle of the view.
     Canvas glow (whole.getWidth(), whole.getHeight());
@@ -118,7 +142,7 @@ void paintNeedleMeter (Gallery& gallery)
                   [] (float x, float y)
                   { return 0.22f * std::exp (-((x - 64) * (x - 64) / 1500 + (y - 84) * (y - 84) / 900)); }),
               colour ("ffdf9a"));
-    gallery.picture ("Needle_2.png", glow);
+    gallery.picture (name + "_2.png", glow);
 
     // What the glass throws back, and the shadow that the frame throws on the dial.
     Canvas glass (whole.getWidth(), whole.getHeight());
@@ -126,7 +150,7 @@ void paintNeedleMeter (Gallery& gallery)
                    [&] (float x, float y)
                    { return 0.13f * smoothStep (0.6f, -0.6f, x + 1.3f * y - 74) * smoothStep (90, 10, y); }),
                colour ("ffffff"));
-    gallery.picture ("Needle_3.png", glass);
+    gallery.picture (name + "_3.png", glass);
 
     Canvas rim (whole.getWidth(), whole.getHeight());
     const auto hole = rim.shape (opening).within (rim.pixelsOf (whole));
@@ -147,7 +171,7 @@ void paintNeedleMeter (Gallery& gallery)
     const auto cap = rim.shape (cover);
     rim.standOn (cap, 2);
     rim.lay (cap, cap.rounded (2, 1.6f), { colour ("232427"), 0, 0.25f });
-    gallery.picture ("Needle_4.png", rim);
+    gallery.picture (name + "_4.png", rim);
 }
 } // namespace
 
@@ -167,6 +191,7 @@ Paintings paintMeters()
              paintLights (gallery, "TitleBar/Input", 60, 9, false, 14);
              paintLights (gallery, "TitleBar/Output", 128, 9, false, 30);
          });
-    add ("Needle", paintNeedleMeter);
+    add ("Needle", [] (Gallery& gallery) { paintNeedleMeter (gallery, "Needle", makeLevelDial()); });
+    add ("Tuner needle", [] (Gallery& gallery) { paintNeedleMeter (gallery, "Needle Tuner", makeTunerDial()); });
     return result;
 }

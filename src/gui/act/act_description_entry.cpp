@@ -13,6 +13,8 @@ act_description_entry::act_description_entry (juce::Component* parent, genericli
     nameLabel.setBounds (24, 83, 360, 24);
     name.setBounds (24, 107, 512, 24);
     fitToContent (true, true);
+    if (name.isShowing())
+        name.grabKeyboardFocus();
 }
 
 void act_description_entry::beforeClose (const juce::String&, const juce::var&, const juce::var&, const juce::var&)

@@ -25,6 +25,24 @@ constexpr auto graphElement =
               fLabelSizeHorizScale="1" fAmount="1" fAmount2="1" tipformat=""
               tipformat_integer="" bCentreText="0" bGlassyHighlight="204" bUseInfo1="1"
               bUseInfo2="1" bUseInfo3="0" bUseInfo4="0" iCondition1="0" bForceSiblingRefresh="0"/>)";
+
+/** The graph ends at 22.05 kHz, wherever the spectrum does, and has room for 80 dB. */
+juce::var makeCurve (const juce::var& spectrum, double sampleRate)
+{
+    constexpr double highestHz = 22050.0;
+    constexpr float range = 80.0f;
+    const auto* const block = spectrum.getBinaryData();
+    if (block == nullptr || block->isEmpty())
+        return spectrum;
+
+    std::vector<float> levels (block->getSize() / sizeof (float));
+    block->copyTo (levels.data(), 0, levels.size() * sizeof (float));
+    const float floor = *std::max_element (levels.begin(), levels.end()) - range;
+    levels.resize ((size_t) ((double) levels.size() * 2.0 * highestHz / sampleRate), floor);
+    for (auto& level : levels)
+        level = std::max (level, floor);
+    return juce::MemoryBlock (levels.data(), levels.size() * sizeof (float));
+}
 } // namespace
 
 wizard_actprofiler_v3_analyze::wizard_actprofiler_v3_analyze (clonecircuit& cloner, genericlistener* wizard)
@@ -43,11 +61,12 @@ wizard_actprofiler_v3_analyze::wizard_actprofiler_v3_analyze (clonecircuit& clon
 
     using side = juce::Justification;
     addText ("CREATE TARGET TEST CLIP", { 24, 72, 200, 24 }, side::centredLeft, true);
-    addText ("Rig Mirror will need a recorded clip of the amp you wish to clone.\n\nLive amps benefit from Rig Mirrors "
-             "generated test tone. Load it into your favourite DAW. Route the test tone to output of the DAW, and plug "
-             "it into the target amp. At the same time, record the output of the amp with a Mic. \nThe recorded clip "
-             "can then be loaded into the next step, \"LOAD CLIP\".",
-             { 24, 102, 320, 186 }, side::topLeft);
+    addText (
+        "Rig Mirror will need a recorded clip of the amp you wish to clone.\n\nLive amps benefit from Rig Mirror's "
+        "generated test tone. Load it into your favourite DAW. Route the test tone to output of the DAW, and plug "
+        "it into the target amp. At the same time, record the output of the amp with a Mic. \nThe recorded clip "
+        "can then be loaded into the next step, \"LOAD CLIP\".",
+        { 24, 102, 320, 186 }, side::topLeft);
     addText ("DOWNLOAD TEST TONE CLIP:", { 80, 280, 215, 24 });
     addText ("LOAD TARGET CLIP", { 376, 72, 150, 24 }, side::centredLeft, true);
 
@@ -127,14 +146,20 @@ void wizard_actprofiler_v3_analyze::timerCallback()
         analysisRunning = false;
         updateButtons();
     }
-    graph.setValue ("RESPONSE", cloner->getCircuit().getParameterRaw ("FETCH_TARGET"));
+    auto& circuit = cloner->getCircuit();
+    graph.setValue ("RESPONSE", makeCurve (circuit.getParameterRaw ("FETCH_TARGET"), circuit.sampleRate));
     repaint();
 }
 
 void wizard_actprofiler_v3_analyze::handleCommandMessage (int commandId)
 {
-    if (commandId == dialogShown)
+    if (commandId == dialogShown) // also for each of several clips
+    {
         progress = {};
+        analysisRunning = true;
+        analysisDone = false;
+        updateButtons();
+    }
     else if (commandId == progressMade && getCloner() != nullptr)
         progress = getCloner()->getCircuit().getRealtimeDialogState();
     else if (commandId == messageLeft)

@@ -1,7 +1,5 @@
 #include "gui/act/wizard_actprofiler_v3_finalize.h"
 
-#include "gui/framework/dialogs/coloureditor.h"
-
 wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (clonecircuit& cloner, genericlistener* wizard)
     : wizardComponentAdvanced (cloner, wizard, finalize)
 {
@@ -23,6 +21,7 @@ wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (clonecircuit& cl
     addText ("Text Color:", { 394, 200, 136, 24 }, side::centredRight);
     auto& colour = add (std::make_unique<ColourEditorComponent>(), { 548, 200, 140, 24 });
     colour.setEditedColour (juce::Colours::black);
+    colour.setCallback (this);
 
     const auto addChooser = [this] (const char* text, juce::Rectangle<int> place, void (II_circuit::*openChooser) (int))
     {
@@ -41,7 +40,7 @@ wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (clonecircuit& cl
     addButton ("DONE", { 472, 296, 150, 24 },
                [this, &name, &colour]
                {
-                   if (auto* const circuit = getCloner())
+                   if (auto* const circuit = getCloner(); circuit != nullptr && hasChosenColour)
                        circuit->getCircuit().setTextAndVectorColour (colour.getEditedColour().getARGB());
                    if (name.getText().isNotEmpty())
                        setModuleValue ("MODULE_FRIENDLY_NAME", name.getText());

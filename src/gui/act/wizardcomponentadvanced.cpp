@@ -17,6 +17,7 @@ juce::Label& wizardComponentAdvanced::addText (const juce::String& text, juce::R
     auto& label = add (std::make_unique<juce::Label> (juce::String(), text), place);
     label.setFont (juce::Font (15.0f, isBold ? juce::Font::bold : juce::Font::plain));
     label.setJustificationType (side);
+    label.setMinimumHorizontalScale (1.0f);
     label.setColour (juce::Label::textColourId, juce::Colours::white);
     label.setInterceptsMouseClicks (false, false);
     return label;

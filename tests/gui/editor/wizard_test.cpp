@@ -117,6 +117,25 @@ TEST_F (Wizard, LeadsFromTheKindOfAmplifierToTheName)
     name->setText ("The one from the attic");
     press ("DONE");
     EXPECT_EQ (module.getParameter ("MODULE_FRIENDLY_NAME").toString(), "The one from the attic");
+    EXPECT_TRUE (module.getParameter ("text_and_vector_colour").isVoid()) << "nobody asked for black letters";
+}
+
+TEST_F (Wizard, PlaysOriginalAndCloneUntilThePlayerHasHeardEnough)
+{
+    openWizard();
+    press ("Continue...");
+    module.handleParameter ("CHARACTER", 0, false);
+    load (writeRecording());
+    for (const auto* const answer : { "Play", "Done", "Skip" })
+    {
+        int patience = 12; // it takes as long as the machine is busy
+        while (!waitUntil ([&] { return findButton (answer) != nullptr; }))
+            ASSERT_GT (--patience, 0) << answer;
+        EXPECT_TRUE (getCloner().isAnalysing());
+        press (answer);
+    }
+    EXPECT_FALSE (getCloner().isAnalysing());
+    EXPECT_TRUE (findButton ("FINALIZE...")->isEnabled());
 }
 
 TEST_F (Wizard, TellsWhyARecordingCantBeUsed)

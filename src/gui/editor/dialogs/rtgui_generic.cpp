@@ -12,6 +12,7 @@ rtgui_generic::rtgui_generic (juce::Component* parent, genericlistener* listener
       id (nameOfCircuit), teller (listener), pictures (archive != nullptr ? archive : getDefaultGuiArchive()),
       scale (archive != nullptr ? archive->getScale() : getGuiScaling (this))
 {
+    setTitleBarAndButtonsHidden (true, false); // it has no title
     centreInParent (scaled (600), scaled (30));
 }
 
@@ -53,7 +54,7 @@ void rtgui_generic::refresh()
 void rtgui_generic::layOut()
 {
     const int gap = scaled (15);
-    int width = scaled (600), textWidth = scaled (540), y = 0;
+    int width = scaled (600), textWidth = scaled (540), y = gap;
     if (picture.isValid())
     {
         if (picture.getWidth() > scaled (250))

@@ -20,6 +20,12 @@ class touchScreenViewport;
 class ViewportStack;
 struct moduleCatalogueEntry;
 
+/** Shows the tips of everything that isn't a control of a skin; those bring their own bubble. */
+struct singleTooltipWindow : juce::TooltipWindow
+{
+    singleTooltipWindow() : juce::TooltipWindow (nullptr, 250) {}
+};
+
 /** The window in which rigs are built: the title bar, and below it one part of one chain as a pedal board, a stack of
     amplifiers or a rack.
 
@@ -98,8 +104,8 @@ public:
                    const juce::var& value3) override;
 
     //==== juce::AudioProcessorEditor ====
-    /** A host on a fine screen asks for a larger editor. Everything is drawn anew for it: enlarged pictures are blurred,
-        and the screen may be too low. */
+    /** A host on a fine screen asks for a larger editor. Everything is drawn anew for it: enlarged pictures are
+       blurred, and the screen may be too low. */
     void setScaleFactor (float scale) override;
     float getHostScale() const { return hostScale; }
     void paint (juce::Graphics&) override;
@@ -167,6 +173,7 @@ private:
     jcEngine& engine;
     editorsize size{};
     float hostScale = 1.0f, shownScale = 1.0f; ///< as the host wants it, and as it is
+    const juce::SharedResourcePointer<singleTooltipWindow> tips;
     juce::Image pedalGlow, rackGlow;
     int shownChain = 0, shownKind = amps;
     bool isInGigMode = false;

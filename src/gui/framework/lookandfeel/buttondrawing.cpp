@@ -94,14 +94,18 @@ void lookAndFeelCorvane::drawTickBox (juce::Graphics& g, juce::Component&, float
     auto image = pictures->loadImage (isTicked ? "SVG/ToggleButtonGreenOn.png" : "SVG/ToggleButtonGreenOff.png", true);
     if (!image.isValid())
         return;
-    image.duplicateIfShared();
-    if (isHighlighted || isDown)
-        image.multiplyAllAlphas (1.5f);
     if (!isEnabled)
+    {
+        image.duplicateIfShared();
         image.desaturate();
+    }
+    const auto area = juce::Rectangle (x, y, width, height).toNearestIntEdges().toFloat();
     g.setOpacity (1.0f);
-    g.drawImage (image, juce::Rectangle (x, y, width, height).toNearestIntEdges().toFloat(),
-                 juce::RectanglePlacement::stretchToFit);
+    g.drawImage (image, area, juce::RectanglePlacement::stretchToFit);
+    if (!isHighlighted && !isDown)
+        return;
+    g.setColour (juce::Colours::white.withAlpha (0.2f));
+    g.drawImage (image, area, juce::RectanglePlacement::stretchToFit, true);
 }
 
 juce::Button* lookAndFeelCorvane::createDocumentWindowButton (int type)
