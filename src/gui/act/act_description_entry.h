@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/framework/controls/fields/jtexteditor.h"
 #include "gui/framework/dialogs/jpseudomodaldialog.h"
 
 /** Asks for a name for the instrument that was just recorded. However it closes, the listener hears
@@ -15,6 +16,6 @@ private:
     juce::Label message{ {},
                          "Your instrument has been analyzed.\nYou may save it for later use, or go directly and "
                          "select a target sound." };
-    juce::TextEditor name;
+    jTextEditor name;
     juce::Label nameLabel{ {}, "Provide a name if you wish to save to disk. (Optional)" };
 };

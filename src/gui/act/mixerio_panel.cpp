@@ -20,6 +20,15 @@ constexpr int normalRouting = 0, profilingRouting = 3;
 
 /** Lists offer both ways to a new profile among the names of the old ones. */
 bool isProfileName (const juce::String& text) { return text.isNotEmpty() && text != recordNew && text != reuseRecent; }
+
+/** A preset names the recordings of the library so that other players' programs find them, too. */
+juce::String withoutSharedFolder (const juce::String& path)
+{
+    const auto folder = getSharedFolder();
+    return juce::File::isAbsolutePath (path) && juce::File (path).isAChildOf (folder)
+               ? juce::File (path).getRelativePathFrom (folder)
+               : path;
+}
 } // namespace
 
 mixerio_panel::mixerio_panel (juce::Component* parentToUse, jcEngine& engineToControl, bool forInput,
@@ -412,7 +421,7 @@ void mixerio_panel::say (const juce::String& name, const juce::var& value1, cons
         tell (name, value1);
     else if (name.equalsIgnoreCase ("quick compute"))
     {
-        tell (isInput ? "pickupprofilefilename" : "profilefilename", value3.toString());
+        tell (isInput ? "pickupprofilefilename" : "profilefilename", withoutSharedFolder (value3.toString()));
         tell (isInput ? "pickupprofilenowquick" : "profilenowquick", "");
     }
 }

@@ -1,5 +1,7 @@
 #include "gui/act/wizard_actprofiler_v3_finalize.h"
 
+#include "gui/framework/controls/fields/jtexteditor.h"
+
 wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (clonecircuit& cloner, genericlistener* wizard)
     : wizardComponentAdvanced (cloner, wizard, finalize)
 {
@@ -13,7 +15,9 @@ wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (clonecircuit& cl
         { 24, 102, 320, 186 }, side::topLeft);
 
     addText ("AMP CLONE NAME", { 380, 96, 123, 24 });
-    auto& name = add (std::make_unique<juce::TextEditor>(), { 512, 96, 190, 24 });
+    auto& name = add (std::make_unique<jTextEditor>(), { 512, 96, 190, 24 });
+    name.setFont (juce::Font (15.0f));
+    name.setJustification (side::centredLeft);
     name.setText (getModuleValue ("MODULE_FRIENDLY_NAME").toString());
 
     add (std::make_unique<juce::GroupComponent> (juce::String(), "CUSTOMIZATIONS"), { 384, 144, 318, 128 });

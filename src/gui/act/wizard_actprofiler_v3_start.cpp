@@ -36,10 +36,10 @@ wizard_actprofiler_v3_start::wizard_actprofiler_v3_start (clonecircuit& cloner, 
     addText ("AMP TARGET TYPE", { 24, 72, 150, 24 }, side::centredLeft, true);
     addText ("BASS", { 464, 216, 55, 24 }, side::centredRight);
     addText ("CLEAN", { 464, 168, 55, 24 }, side::centredRight);
-    addText ("CRUNCH", { 488, 128, 55, 24 });
-    addText ("HEAVY", { 568, 128, 55, 24 });
-    addText ("BRITISH", { 592, 168, 55, 24 });
-    addText ("HOT", { 592, 216, 55, 24 });
+    addText ("CRUNCH", { 488, 128, 75, 24 });
+    addText ("HEAVY", { 568, 128, 75, 24 });
+    addText ("BRITISH", { 592, 168, 75, 24 });
+    addText ("HOT", { 592, 216, 75, 24 });
 
     addButton ("Cancel", { 407, 352, 150, 24 }, [this] { goTo ("done"); });
     addButton ("Continue...", { 567, 352, 150, 24 },

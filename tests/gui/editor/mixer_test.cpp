@@ -112,6 +112,13 @@ TEST_F (Mixers, InstrumentIsRecordedNamedAndUsed)
     EXPECT_EQ (names.box.getText(), "Red one");
     EXPECT_EQ (getEngine().getValue ("user_profile_description_recent").toString(), "Red one");
 
+    const auto recording = getDataFolder().getChildFile ("profiles/input/Jumbo/Pick.opus");
+    recording.getParentDirectory().createDirectory();
+    getDataFolder().getChildFile ("profiles/coract_templates/lp_both_pu_short.opus").copyFileTo (recording);
+    mixer.say ("quick compute", {}, {}, recording.getFullPathName());
+    EXPECT_EQ (getEngine().getValue ("pickupprofilefilename").toString(), "profiles/input/Jumbo/Pick.opus")
+        << "a preset with it goes to other machines";
+
     new act_description_entry (editor.get(), editor.get(), nullptr);
     nameIt ("Red|Blue");
     EXPECT_EQ (profiles.getNumberOfChildFiles (juce::File::findFiles), 1) << "half a name is none";

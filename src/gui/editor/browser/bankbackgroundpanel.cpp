@@ -6,6 +6,7 @@
 #include "gui/editor/browser/presetorbankbutton.h"
 #include "gui/editor/browser/presetsearch.h"
 #include "gui/framework/control/bubblemessage.h"
+#include "storage/sharedfolder.h"
 
 namespace
 {
@@ -221,8 +222,8 @@ playingpreset bankbackgroundpanelACT::findPlaying() const
 {
     const auto path =
         setup.engine != nullptr ? setup.engine->getValue ("pickupprofilefilename").toString() : juce::String();
-    if (!juce::File::isAbsolutePath (path))
+    if (path.isEmpty())
         return {};
-    const juce::File recording (path);
+    const auto recording = juce::File::isAbsolutePath (path) ? juce::File (path) : getSharedFile (path);
     return { recording.getParentDirectory().getFileName(), recording.getFileName() };
 }
