@@ -378,5 +378,5 @@ TEST_F (Browser, ListsRecordingsOfLibraries)
                                                       "\n"
                                                       "jControl global_streaming_routing 2\n"
                                                       "jControl audition_absolute_path");
-    getDataFolder().getChildFile ("profiles").deleteRecursively();
+    getDataFolder().getChildFile ("profiles/input").deleteRecursively();
 }
