@@ -260,9 +260,9 @@ int countSharingChannels (int modelNumber, AmpKnob knob, int channel)
                 return channel == 0 ? 1 : 0;
             return isOf (modelNumber, { 15, 25, 44 }) ? 1 : isOf (modelNumber, { 11, 39, 19, 22 }) ? 2 : 0;
         case gain2:
-            return isOf (modelNumber, { 15 }) ? 1 : isOf (modelNumber, { 11 }) ? 2 : 0;
+            return isOf (modelNumber, { 15 }) ? 1 : isOf (modelNumber, { 11, 22 }) ? 2 : 0;
         case presence:
-            return isOf (modelNumber, { 15, 25 }) ? 1 : isOf (modelNumber, { 11, 39, 18, 22 }) ? 2 : 0;
+            return isOf (modelNumber, { 15, 25 }) ? 1 : isOf (modelNumber, { 11, 39, 18, 19, 22 }) ? 2 : 0;
         case treble:
         case mid:
         case bass:

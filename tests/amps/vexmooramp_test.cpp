@@ -114,10 +114,12 @@ TEST (VexmoorAmp, ChannelsShareKnobsOrHaveTheirOwn)
     };
     for (const auto& c : { Case{ 38, 1, "fGain1", "fGain1_ch1", true },
                            { 38, 2, "fGain1", "fGain1_ch2", true },
+                           { 34, 2, "fGain2", "fGain2_ch2", true },
+                           { 32, 1, "fPresence", "fPresence_ch1", true },
                            { 5, 1, "fGain1", "fGain1_ch1", true },
                            { 5, 2, "fGain1", "fGain1_ch2", false },
                            { 35, 1, "fTreble", "fTreble_ch1", false },
-                           { 36, 1, "fBass", "fBass_ch1", true } })
+                           { 36, 1, "fTreble", "fTreble_ch1", true } })
     {
         const auto play = [&] (const char* knob)
         {
@@ -125,7 +127,7 @@ TEST (VexmoorAmp, ChannelsShareKnobsOrHaveTheirOwn)
             amp.set ("iChannelSwitch", c.channel);
             if (knob != nullptr)
                 amp.set (knob, 0.9);
-            return measureLevel (amp, 110);
+            return measureLevel (amp, 2000);
         };
         const double untouched = play (nullptr), turned = play (c.own);
         EXPECT_GT (std::abs (turned - untouched), 0.1) << c.own;
