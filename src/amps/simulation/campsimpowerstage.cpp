@@ -27,9 +27,22 @@ CAmpSimProcessASRTAS::PowerBias CAmpSimProcessASRTAS::shiftBias (float driver, f
              lowerBiasFilter.next (lowerSwing) };
 }
 
+/** Splitter, coupling capacitors and the grids of the pair. */
+inline CAmpSimProcessASRTAS::Swing CAmpSimProcessASRTAS::split (const StageCurve& driver, float place, float gainNow,
+                                                                float gainLater)
+{
+    const auto& v = powerValues;
+    const float d = driver.readAt (place), before = splitterState1 - v[piA1b] * splitterState2;
+    const Swing swing{ gainNow * before + gainLater * splitterState2, driver.readAt (place, gainNow) };
+    splitterState1 = v[piB1] * d - v[piA1] * (d + splitterState1);
+    splitterState2 = d + before;
+    return swing;
+}
+
 // With feedback each sample waits until the one before has come through the whole stage. So both variants add up
-// beforehand what is known earlier, and only what the pair has just put out comes last. Since it comes late, strong
-// feedback would whistle at half the rate: what is fed back is smoothed first, far above all that is heard.
+// beforehand what is known earlier, and what the pair has just put out returns last. Grids are counted in lines of
+// their curves. Since it comes late, strong feedback would whistle at half the rate: what is fed back is smoothed
+// first, far above all that is heard.
 
 /** The variant whose feedback passes a whole network with presence and resonance controls. */
 template <size_t K>
@@ -41,35 +54,31 @@ void CAmpSimProcessASRTAS::runPowerStageIir (Converters<K>& converter, Block<K>&
     const auto& v = powerValues;
     const auto driver = driverCurve, pair = powerCurve;
     const float driverScale = driver.getScale(), pairScale = pair.getScale();
-    const float backGain = 0.5f * (float) presenceNetwork.getGain();
+    const float splitterGain0 = v[piGain0] * pairScale, splitterGain1 = v[piGain1] * pairScale;
+    const float upperBias = bias.upper * pairScale, lowerBias = bias.lower * pairScale;
+    const float backGain = 0.5f * (float) presenceNetwork.getGain(), returnGain = backGain * v[outGain] * driverScale;
 
     auto samples = doubleRate (block, lastPowerInput);
     powerInputLowPass.process (samples);
-    float known = powerOutput, returning = 0; // of the last output: what was known before the pair, and its own part
+    Swing swing{};
+    float known = powerOutput, returning = 0;
     for (auto& x : samples)
     {
-        const float rest = backGain * feedbackSource + (float) presenceNetwork.getRest();
-        const float place = (x - bias.driver - rest - backGain * known) * driverScale - returning;
+        const float fedBack = backGain * (known + feedbackSource) + (float) presenceNetwork.getRest();
+        const float place = (x - bias.driver - fedBack) * driverScale - returning;
         feedbackSource = 0.5f * (feedbackSource + powerOutput);
         driverInput = x - (float) presenceNetwork.next (feedbackSource);
 
-        const float d = driver.readAt (place), before = splitterState1 - v[piA1b] * splitterState2;
-        const float swingBefore = v[piGain0] * before + v[piGain1] * splitterState2;
-        const float swing = driver.readAt (place, v[piGain0] * pairScale); // of the grids, in lines of their curve
-        splitterOutput = v[piGain0] * d + swingBefore;
-        splitterState1 = v[piB1] * d - v[piA1] * (d + splitterState1);
-        splitterState2 = d + before;
-
-        const float upper = (bias.upper + swingBefore) * pairScale + swing;
-        const float lower = (bias.lower - swingBefore) * pairScale - swing;
-        const float returnGain = backGain * v[outGain] * driverScale;
+        swing = split (driver, place, splitterGain0, splitterGain1);
+        const float upper = (upperBias + swing.known) + swing.added, lower = (lowerBias - swing.known) - swing.added;
         returning = pair.readAt (upper, returnGain) - pair.readAt (lower, returnGain);
         known = outputState1;
-        const float w = (pair.readAt (upper) - pair.readAt (lower)) * v[outGain];
+        const float w = pair.readAt (upper, v[outGain]) - pair.readAt (lower, v[outGain]);
         powerOutput = w + outputState1;
         outputState1 = v[outB1] * w - v[outA1] * powerOutput;
         x = -powerOutput;
     }
+    splitterOutput = (swing.known + swing.added) / pairScale;
     block = converter.half.template downsample<K> (samples);
 }
 
@@ -89,55 +98,45 @@ void CAmpSimProcessASRTAS::runPowerStageRipple (Converters<K>& converter, Block<
     const auto& v = powerValues;
     const float pairGain = (1 - r + r * r - r * r * r + r * r * r * r) * v[outGain];
     const auto driver = driverCurve, pair = powerCurve;
-    // Grids are counted in lines of their curves.
     const float driverScale = driver.getScale(), pairScale = pair.getScale();
     const float splitterGain0 = (1 + r) * v[piGain0] * pairScale, splitterGain1 = (1 + r) * v[piGain1] * pairScale;
     const float upperBias = bias.upper * pairScale, lowerBias = bias.lower * pairScale;
     const float backGain0 = v[fbGain0] * driverScale, backGain1 = v[fbGain1] * driverScale;
+    const float returnGain = 0.5f * backGain0 * pairGain;
 
     auto samples = doubleRate (block, lastPowerInput);
     powerInputLowPass.process (samples);
-    const float lastInput = samples.back();
-    for (auto& x : samples)
-        x = (x - bias.driver) * driverScale;
-
-    float fedBack = 0, swing = 0;
+    Swing swing{};
+    float fedBack = 0;
     const auto play = [&] (auto isFedBack)
     {
-        float known = powerOutput, u = 0; // of the last output: what was known before the pair, and its own part
+        float known = powerOutput, returning = 0;
         for (auto& x : samples)
         {
-            float place = x;
+            float place = (x - bias.driver) * driverScale;
             if constexpr (isFedBack)
             {
-                place -= feedbackState1 + 0.5f * backGain0 * (known + feedbackSource);
-                place -= 0.5f * backGain0 * u;
+                place = (place - (feedbackState1 + 0.5f * backGain0 * (known + feedbackSource))) - returning;
                 feedbackSource = 0.5f * (feedbackSource + powerOutput);
                 fedBack = backGain0 * feedbackSource + feedbackState1;
                 feedbackState1 = backGain1 * feedbackSource - v[fbSectionA1] * fedBack;
             }
 
-            const float d = driver.readAt (place);
             if constexpr (masterBehindSplitter)
             {
-                Block<1> single{ (float) masterNetwork.next (d) };
+                Block<1> single{ (float) masterNetwork.next (driver.readAt (place)) };
                 powerSectionG.process (single);
-                swing = single[0] * pairScale;
-                u = pair.readAt (upperBias + swing, pairGain) - pair.readAt (lowerBias - swing, pairGain);
+                swing.added = single[0] * pairScale;
             }
             else
-            {
-                const float before = splitterState1 - v[piA1b] * splitterState2;
-                const float rest = splitterGain0 * before + splitterGain1 * splitterState2;
-                swing = driver.readAt (place, splitterGain0);
-                u = pair.readAt ((upperBias + rest) + swing, pairGain) -
-                    pair.readAt ((lowerBias - rest) - swing, pairGain);
-                swing += rest;
-                splitterState1 = v[piB1] * d - v[piA1] * (d + splitterState1);
-                splitterState2 = d + before;
-            }
+                swing = split (driver, place, splitterGain0, splitterGain1);
 
+            const float upper = (upperBias + swing.known) + swing.added;
+            const float lower = (lowerBias - swing.known) - swing.added;
+            if constexpr (isFedBack)
+                returning = pair.readAt (upper, returnGain) - pair.readAt (lower, returnGain);
             known = outputState1 + outputState2 + feedbackState2;
+            const float u = pair.readAt (upper, pairGain) - pair.readAt (lower, pairGain);
             const float first = u + outputState1, w = first + outputState2;
             powerOutput = w + feedbackState2;
             outputState1 = v[outB1] * u - v[outA1] * first;
@@ -146,12 +145,13 @@ void CAmpSimProcessASRTAS::runPowerStageRipple (Converters<K>& converter, Block<
             x = w;
         }
     };
+    const float lastInput = samples.back();
     if (feedbackGain != 0)
         play (std::true_type());
     else
         play (std::false_type());
     driverInput = lastInput - fedBack / driverScale;
-    splitterOutput = swing / pairScale;
+    splitterOutput = (swing.known + swing.added) / pairScale;
     block = converter.half.template downsample<K> (samples);
 }
 

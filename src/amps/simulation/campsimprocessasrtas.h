@@ -60,6 +60,12 @@ private:
         float driver, upper, lower;
     };
 
+    /** How far the splitter moves the grids of the pair: what its capacitors still hold, and what it adds now. */
+    struct Swing
+    {
+        float known = 0, added = 0;
+    };
+
     void derivePowerStageValues();
     void glideControls();
     void advanceTremolo();
@@ -75,6 +81,7 @@ private:
     void processFedBackStage (Block<K>&);
 
     PowerBias shiftBias (float driverInput, float upperSwing, float lowerSwing);
+    Swing split (const StageCurve& driver, float place, float gainNow, float gainLater);
     template <size_t K>
     void runPowerStageIir (Converters<K>&, Block<K>&);
     template <bool masterBehindSplitter, size_t K>

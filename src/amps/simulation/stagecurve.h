@@ -88,10 +88,14 @@ public:
     {
         const auto f = curve;
         const float inputGain = loop.getB0() * f.getScale(), feedbackGain = -loop.getA1() * f.getScale();
-        float y = last;
+        float fedBack = feedbackGain * last;
         for (auto& x : block)
-            x = y = f.readAt (inputGain * x + feedbackGain * y);
-        last = y;
+        {
+            const float place = inputGain * x + fedBack;
+            x = f.readAt (place);
+            fedBack = f.readAt (place, feedbackGain);
+        }
+        last = block.back();
     }
 
 private:
