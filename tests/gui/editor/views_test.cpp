@@ -88,14 +88,15 @@ TEST_F (Views, AreDrawnAnewForAHostThatWantsThemLarger)
 
 TEST (EditorSize, FollowsTheOptionTheDesktopAndTheScreen)
 {
-    const auto expect = [] (double option, double desktop, int screen, int width, int height, double scale)
+    const auto expect = [] (double option, double desktop, juce::Point<int> screen, int width, int height, double scale)
     {
-        const auto size = editorsize::fit (option, desktop, screen);
+        const auto size = editorsize::fit (option, desktop, screen.x, screen.y);
         EXPECT_EQ (size.width, width);
         EXPECT_EQ (size.height, height);
         EXPECT_DOUBLE_EQ (size.scale, scale);
     };
-    expect (0.8, 1.25, 1080, 750, 800, 1.0);
-    expect (1.5, 1.0, 900, 1125, 788, 1.5);
-    expect (3.0, 1.25, 4000, 1875, 2000, 2.5);
+    expect (0.8, 1.25, { 1920, 1080 }, 750, 800, 1.0);
+    expect (1.5, 1.0, { 1440, 900 }, 1125, 788, 1.5);
+    expect (3.0, 1.25, { 6000, 4000 }, 1875, 2000, 2.5);
+    expect (1.5, 2.0, { 1920, 1080 }, 1920, 945, 2.56);
 }

@@ -13,9 +13,10 @@ constexpr int plainWidth = 750, plainHeight = 800;
 double snapToOne (double value, double tolerance) { return std::abs (value - 1.0) <= tolerance ? 1.0 : value; }
 } // namespace
 
-editorsize editorsize::fit (double guiScaling, double systemScale, int screenHeight)
+editorsize editorsize::fit (double guiScaling, double systemScale, int screenWidth, int screenHeight)
 {
-    const auto wanted = snapToOne (juce::jlimit (0.5, 2.0, guiScaling) * systemScale, 0.01);
+    const auto wanted = snapToOne (
+        std::min (juce::jlimit (0.5, 2.0, guiScaling) * systemScale, (double) screenWidth / plainWidth), 0.01);
     const auto width = (int) (wanted * plainWidth);
     return { width, std::min (screenHeight - screenHeight / 8, (int) (wanted * plainHeight)),
              snapToOne ((double) width / plainWidth, 0.001) };
@@ -25,6 +26,6 @@ editorsize editorsize::getPreferred (float hostScale)
 {
     const auto scaling = toolScaling.value_or (getNumberAttribute (loadOptions(), "gui_scaling", defaultScaling));
     const auto* const display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
-    return fit (scaling, getSystemScaleFactor() * hostScale,
-                display != nullptr ? display->totalArea.getHeight() : 1080);
+    const auto screen = display != nullptr ? display->totalArea : juce::Rectangle (1920, 1080);
+    return fit (scaling, getSystemScaleFactor() * hostScale, screen.getWidth(), screen.getHeight());
 }

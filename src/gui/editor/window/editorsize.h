@@ -8,8 +8,8 @@ struct editorsize
     int width, height;
     double scale; ///< of everything in it
 
-    /** From the player's option, the desktop's own scale and the height of the screen. */
-    static editorsize fit (double guiScaling, double systemScale, int screenHeight);
+    /** From the player's option, the desktop's own scale and the size of the screen. */
+    static editorsize fit (double guiScaling, double systemScale, int screenWidth, int screenHeight);
 
     /** For this screen and the options file, in a host that wants it larger by that factor. */
     static editorsize getPreferred (float hostScale = 1.0f);
