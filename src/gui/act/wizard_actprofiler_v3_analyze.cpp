@@ -32,7 +32,7 @@ juce::var makeCurve (const juce::var& spectrum, double sampleRate)
     constexpr double highestHz = 22050.0;
     constexpr float range = 80.0f;
     const auto* const block = spectrum.getBinaryData();
-    if (block == nullptr || block->isEmpty())
+    if (block == nullptr || block->isEmpty() || sampleRate <= 0.0)
         return spectrum;
 
     std::vector<float> levels (block->getSize() / sizeof (float));

@@ -175,3 +175,17 @@ TEST_F (Wizard, WhoeverLeavesItHearsTheRigAgain)
     wait (300);
     openWizard();
 }
+
+TEST_F (Wizard, GoesWithItsModule)
+{
+    const auto recording = writeRecording();
+    openWizard();
+    press ("Continue...");
+    load (recording);
+    ASSERT_TRUE (waitUntil ([this] { return getCloner().isAnalysing(); }));
+    getEngine().clearEverythingRelatedToPreset();
+    wait (300);
+    EXPECT_EQ (findDialog(), nullptr);
+    add ("Jackdaw 15", jEngineGUI::amps);
+    EXPECT_GT (play(), 0.001f);
+}
