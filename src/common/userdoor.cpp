@@ -1,13 +1,15 @@
 #include "common/userdoor.h"
 
+#include <deque>
 #include <iostream>
 #include <juce_gui_basics/juce_gui_basics.h>
 #include <utility>
 
 namespace
 {
-/** Message boxes of the program; lines on the terminal where there is no display. */
-class messageboxes : public userdoor
+/** Message boxes of the program; lines on the terminal where there is no display. One box follows the other: of two at
+    once, only the last one listens, and the window manager may well hide it behind the first. */
+class messageboxes : public userdoor, public std::enable_shared_from_this<messageboxes>
 {
 public:
     void notify (const juce::String& title, const juce::String& text) override { ask ({ title, text, { "OK" } }, {}); }
@@ -22,19 +24,35 @@ public:
             return;
         }
 
+        waiting.emplace_back (question, std::move (whenAnswered));
+        if (waiting.size() == 1)
+            showFirst();
+    }
+
+private:
+    void showFirst()
+    {
+        const auto& question = waiting.front().first;
         auto* box = new juce::AlertWindow (question.title, question.text, juce::MessageBoxIconType::NoIcon);
         for (int i = 0; i < question.buttons.size(); ++i)
             box->addButton (question.buttons[i], i + 1);
         box->setAlwaysOnTop (true);
         box->enterModalState (true,
-                              juce::ModalCallbackFunction::create (
-                                  [whenAnswered] (int result)
-                                  {
-                                      if (whenAnswered)
-                                          whenAnswered (result - 1);
-                                  }),
+                              juce::ModalCallbackFunction::create ([self = shared_from_this()] (int result)
+                                                                   { self->answerFirst (result - 1); }),
                               true);
     }
+
+    void answerFirst (int button)
+    {
+        if (const auto whenAnswered = waiting.front().second)
+            whenAnswered (button);
+        waiting.pop_front();
+        if (!waiting.empty())
+            showFirst();
+    }
+
+    std::deque<std::pair<userquestion, answer>> waiting; ///< the first one is shown
 };
 
 juce::CriticalSection doorLock;

@@ -6,6 +6,7 @@
 #include "common/safepaths.h"
 #include "common/userdoor.h"
 #include "storage/archiveformat.h"
+#include "storage/sharedfolder.h"
 #include "storage/simplearchivedirectory.h"
 #include "storage/valuetreefile.h"
 #include <atomic>
@@ -16,11 +17,11 @@ juce::File fileAt (const juce::String& path) { return juce::File::getCurrentWork
 
 juce::String withSlashes (const juce::String& name) { return name.replaceCharacter ('\\', '/'); }
 
-/** Once in a run of the program, however many files are broken. */
-void reportBrokenContent()
+/** Once in a run of the program, however many files are broken. What lies elsewhere, the program can do without. */
+void reportBrokenContent (const juce::File& file)
 {
     static std::atomic<bool> reported{ false };
-    if (!reported.exchange (true))
+    if (file.isAChildOf (getSharedFolder()) && !reported.exchange (true))
         notifyUser ("Failed to open one or more content files. The program may not function properly until these files "
                     "are restored.");
 }
@@ -48,7 +49,7 @@ void jSimpleArchive::openFile (const juce::String& path)
     {
         entries.clear();
         if (path.endsWithIgnoreCase (".sa"))
-            reportBrokenContent();
+            reportBrokenContent (fileAt (path));
     }
 }
 

@@ -209,8 +209,8 @@ void jFreeRunningSamplePumpThread::run()
         {
             const engineoperation operation (locks);
 
-            // It may be deleted while this thread waits for the locks. Several blocks at a time, since on a busy machine
-            // each pause between them may take longer than they do.
+            // It may be deleted while this thread waits for the locks. Several blocks at a time, since on a busy
+            // machine each pause between them may take longer than they do.
             const auto end = juce::Time::getMillisecondCounterHiRes() + longestRunMs;
             while (!threadShouldExit() && isListed (module) && juce::Time::getMillisecondCounterHiRes() < end)
             {

@@ -1,3 +1,4 @@
+#include "common/userdoor.h"
 #include "gui/framework/control/guiscale.h"
 #include "gui/framework/dialogs/coveredareas.h"
 #include "gui/framework/dialogs/jcontrolfileselector_expanded.h"
@@ -242,4 +243,22 @@ TEST_F (DialogTest, FileSelectorStaysInTheSharedFolder)
 
     folder.getFile().getSiblingFile ("secret.txt").deleteFile();
     folder.getFile().deleteRecursively();
+}
+
+TEST (MessageBoxes, ComeOneAfterTheOther)
+{
+    const auto boxes = createMessageBoxes();
+    juce::StringArray answers;
+    for (const juce::String text : { "one", "two" })
+        boxes->ask ({ "Corvane", text, { "Yes", "No" } },
+                    [&, text] (int button) { answers.add (text + juce::String (button)); });
+
+    for (int answered = 1; answered <= 2; ++answered)
+    {
+        ASSERT_EQ (juce::Component::getNumCurrentlyModalComponents(), 1) << "the one in front may be deaf";
+        dynamic_cast<juce::AlertWindow&> (*juce::Component::getCurrentlyModalComponent()).triggerButtonClick ("No");
+        EXPECT_TRUE (waitUntil ([&] { return answers.size() == answered; }));
+    }
+    EXPECT_EQ (answers.joinIntoString (" "), "one1 two1");
+    EXPECT_EQ (juce::Component::getNumCurrentlyModalComponents(), 0);
 }

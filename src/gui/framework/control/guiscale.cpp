@@ -15,6 +15,20 @@ juce::var getInherited (juce::Component* component, const juce::Identifier& prop
         properties.set (property, getInherited (component->getParentComponent(), property, fallback));
     return properties[property];
 }
+
+/** Whoever saves a file can type its name at once. */
+void focusNameField (juce::Component& part)
+{
+    const auto* const browser = dynamic_cast<juce::FileBrowserComponent*> (part.getParentComponent());
+    if (auto* const name = dynamic_cast<juce::TextEditor*> (&part);
+        name != nullptr && browser != nullptr && browser->isSaveMode())
+    {
+        name->grabKeyboardFocus();
+        name->selectAll();
+    }
+    for (auto* const child : part.getChildren())
+        focusNameField (*child);
+}
 } // namespace
 
 double getGuiScaling (juce::Component* component) { return getInherited (component, scalingProperty, 1.0); }
@@ -44,8 +58,10 @@ void enlargeFileChoosers (juce::Component& parent, double scale)
             juce::MessageManager::callAsync ( // JUCE gives it its size and place after this
                 [chooser = juce::Component::SafePointer (child), centre]
                 {
-                    if (chooser != nullptr)
-                        chooser->setCentrePosition (centre);
+                    if (chooser == nullptr)
+                        return;
+                    chooser->setCentrePosition (centre);
+                    focusNameField (*chooser);
                 });
         }
 }
