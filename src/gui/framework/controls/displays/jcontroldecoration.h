@@ -1,32 +1,22 @@
 #pragma once
 
-#include "gui/framework/control/jcontrol.h"
+#include "gui/framework/controls/knobs/picturebutton.h"
 
-/** A picture on a panel. With a name it is a button, too, and gets brighter under the mouse. */
-class jControlDecoration : public jControl
+/** A picture on a panel. As a button it gets brighter under the mouse. */
+class jControlDecoration : public picturebutton
 {
 public:
-    jControlDecoration();
+    jControlDecoration() = default;
 
     void setImage (const juce::Image& newImage);
-    void setOpacity (float newOpacity);
-    void setClickValue (int value);
     void setAlwaysHit (bool shouldHit) { isAlwaysHit = shouldHit; }
 
     bool hitTest (int x, int y) override;
     void renderControl() override;
-    void onTimer (int timerId) override;
-    void onMouseMove (const juce::MouseEvent&) override;
-    void onMouseExit (const juce::MouseEvent&) override;
-    void onMouseDown (const juce::MouseEvent&) override;
 
 private:
-    void setState (bool& flag, bool value);
-
     juce::Image image;
-    float opacity = 1.0f;
-    int clickValue = 1;
-    bool isAlwaysHit = false, isHovered = false, isPressed = false;
+    bool isAlwaysHit = false;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControlDecoration)
 };

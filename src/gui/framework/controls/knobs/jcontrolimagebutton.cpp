@@ -4,26 +4,6 @@
 #include "storage/foreignsvg.h"
 #include "storage/images.h"
 
-namespace
-{
-constexpr int pressTimer = 999, pressMs = 250;
-}
-
-jControlImageButton::jControlImageButton()
-{
-    setMouseCursor (juce::MouseCursor::PointingHandCursor);
-    setClickValue (1);
-}
-
-void jControlImageButton::setClickValue (int value)
-{
-    clickValue = value;
-    auto& mapping = getMapping();
-    if (!mapping.isInteger)
-        mapping = { .name = mapping.name, .value = 0, .isInteger = true, .iMin = -1000, .iMax = 1000 };
-    invalidate();
-}
-
 void jControlImageButton::setImages (const juce::Image& normalImage, const juce::Image& hoverImage,
                                      const juce::Image& pressedImage, const juce::Image& overlay)
 {
@@ -42,12 +22,6 @@ void jControlImageButton::setSvg (const juce::String& svg, const drawingcolours&
     drawnColour = juce::Colours::black;
     colours = newColours;
     setSize (width, height);
-    invalidate();
-}
-
-void jControlImageButton::setOpacity (float newOpacity)
-{
-    opacity = juce::jlimit (0.0f, 1.0f, newOpacity);
     invalidate();
 }
 
@@ -91,40 +65,11 @@ void jControlImageButton::renderControl()
         g.drawImage (disabledOverlay, getLocalBounds().toFloat());
 }
 
-//==== The mouse ====
-void jControlImageButton::setState (bool& flag, bool value)
+juce::var jControlImageButton::getNextValue()
 {
-    if (flag == value || getMapName().isEmpty())
-        return;
-    flag = value;
-    invalidate();
+    return isToggle ? juce::var (!(bool) getMapping().value) : picturebutton::getNextValue();
 }
 
-void jControlImageButton::onMouseMove (const juce::MouseEvent&) { setState (isHovered, true); }
-void jControlImageButton::onMouseExit (const juce::MouseEvent&) { setState (isHovered, false); }
-
-void jControlImageButton::onMouseDown (const juce::MouseEvent&)
-{
-    if (getMapName().isEmpty())
-        return;
-    auto& value = getMapping().value;
-    value = isToggle ? juce::var (!(bool) value) : juce::var (clickValue);
-    isPressed = true;
-    invalidate();
-    startTimer (pressTimer, pressMs);
-}
-
-void jControlImageButton::onTimer (int timerId)
-{
-    if (timerId != pressTimer)
-        return;
-    stopTimer (pressTimer);
-    isPressed = false;
-    invalidate();
-    sendValue();
-}
-
-//==== Skins ====
 jControl* buildImageButton (controlbuilder& skin)
 {
     auto& button = skin.add<jControlImageButton>();

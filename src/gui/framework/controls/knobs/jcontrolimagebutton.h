@@ -1,13 +1,12 @@
 #pragma once
 
-#include "gui/framework/control/jcontrol.h"
+#include "gui/framework/controls/knobs/picturebutton.h"
 
-/** A button made of pictures, or of one drawing in several colours: the icons of title bars and lists. The listener
-    hears of a click a quarter of a second later, when the player has seen the button go down. */
-class jControlImageButton : public jControl
+/** A button made of pictures, or of one drawing in several colours: the icons of title bars and lists. */
+class jControlImageButton : public picturebutton
 {
 public:
-    jControlImageButton();
+    jControlImageButton() = default;
 
     /** A missing picture is replaced by the one before it; a disabled button has the last one drawn over it. The button
        takes the size of the first. */
@@ -19,18 +18,14 @@ public:
     };
     /** The colour stands where the drawing is black. */
     void setSvg (const juce::String& svg, const drawingcolours& colours, int width, int height);
-    void setOpacity (float newOpacity);
     /** Each click switches between on and off, instead of saying the click value. */
     void setToggleMode (bool shouldToggle);
-    void setClickValue (int value);
 
     void renderControl() override;
-    void onTimer (int timerId) override;
-    void onMouseMove (const juce::MouseEvent&) override;
-    void onMouseExit (const juce::MouseEvent&) override;
-    void onMouseDown (const juce::MouseEvent&) override;
 
 private:
+    juce::var getNextValue() override;
+
     enum state
     {
         normal,
@@ -39,15 +34,12 @@ private:
     };
     state getState() const;
     juce::Image drawSvg (juce::Colour colour);
-    void setState (bool& flag, bool value);
 
     juce::Image images[3], disabledOverlay;
     std::unique_ptr<juce::Drawable> drawing;
     drawingcolours colours;
     juce::Colour drawnColour;
-    bool isHovered = false, isPressed = false, isToggle = false;
-    float opacity = 1.0f;
-    int clickValue = 1;
+    bool isToggle = false;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControlImageButton)
 };

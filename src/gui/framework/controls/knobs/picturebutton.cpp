@@ -1,0 +1,54 @@
+#include "gui/framework/controls/knobs/picturebutton.h"
+
+static constexpr int pressTimer = 999, pressMs = 250;
+
+picturebutton::picturebutton()
+{
+    setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    setClickValue (1);
+}
+
+void picturebutton::setOpacity (float newOpacity)
+{
+    opacity = juce::jlimit (0.0f, 1.0f, newOpacity);
+    invalidate();
+}
+
+void picturebutton::setClickValue (int value)
+{
+    clickValue = value;
+    auto& mapping = getMapping();
+    if (!mapping.isInteger)
+        mapping = { .name = mapping.name, .value = 0, .isInteger = true, .iMin = -1000, .iMax = 1000 };
+    invalidate();
+}
+
+void picturebutton::setState (bool& flag, bool value)
+{
+    if (flag == value || getMapName().isEmpty())
+        return;
+    flag = value;
+    invalidate();
+}
+
+void picturebutton::onMouseMove (const juce::MouseEvent&) { setState (isHovered, true); }
+void picturebutton::onMouseExit (const juce::MouseEvent&) { setState (isHovered, false); }
+
+void picturebutton::onMouseDown (const juce::MouseEvent&)
+{
+    if (getMapName().isEmpty())
+        return;
+    getMapping().value = clicked = getNextValue();
+    setState (isPressed, true);
+    startTimer (pressTimer, pressMs);
+}
+
+void picturebutton::onTimer (int timerId)
+{
+    if (timerId != pressTimer)
+        return;
+    stopTimer (pressTimer);
+    setState (isPressed, false);
+    getMapping().value = clicked; // the panel may have asked for the old one meanwhile
+    sendValue();
+}

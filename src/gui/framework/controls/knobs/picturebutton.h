@@ -1,0 +1,32 @@
+#pragma once
+
+#include "gui/framework/control/jcontrol.h"
+
+/** A picture that is a button, too, when it has a name. The listener hears of a click a quarter of a second later, when
+    the player has seen the button go down. */
+class picturebutton : public jControl
+{
+public:
+    picturebutton();
+
+    void setOpacity (float newOpacity);
+    void setClickValue (int value);
+
+    void onTimer (int timerId) override;
+    void onMouseMove (const juce::MouseEvent&) override;
+    void onMouseExit (const juce::MouseEvent&) override;
+    void onMouseDown (const juce::MouseEvent&) override;
+
+protected:
+    /** What a click says. */
+    virtual juce::var getNextValue() { return clickValue; }
+
+    bool isHovered = false, isPressed = false;
+    float opacity = 1.0f;
+
+private:
+    void setState (bool& flag, bool value);
+
+    int clickValue = 1;
+    juce::var clicked;
+};
