@@ -42,6 +42,12 @@ AudioDeviceSettingsPanel::AudioDeviceSettingsPanel (juce::AudioIODeviceType& dev
     controlPanelButton.onClick = [this] { showDeviceControlPanel(); };
 
     type.scanForDevices();
+    if (auto* const device = devices.getCurrentAudioDevice(); device != nullptr && !device->isPlaying())
+    {
+        // It was pulled out, or its sound server went away: it may be there again.
+        devices.closeAudioDevice();
+        devices.restartLastAudioDevice();
+    }
     devices.addChangeListener (this);
     setSize (width, 0);
     updateAllControls();

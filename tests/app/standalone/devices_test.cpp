@@ -63,6 +63,15 @@ TEST_F (Devices, AtMostTwoInputsAreInUseAndAtLeastOne)
         << "it is kept for the next start";
 }
 
+TEST_F (Devices, OneThatWasGonePlaysAgainWhenThePlayerLooksForIt)
+{
+    openSoundCard();
+    soundcard::opened->close();
+    openDialog();
+    ASSERT_NE (soundcard::opened, nullptr);
+    EXPECT_TRUE (soundcard::opened->isPlaying());
+}
+
 TEST_F (Devices, AreChosenAndGrowTheDialog)
 {
     openDialog();
