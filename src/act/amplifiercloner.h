@@ -112,6 +112,7 @@ private:
     bool isReadyToBegin() const;
     bool hasSecondaryGain() const;
     bool isCleanOrBass() const;
+    juce::String getProfileName() const;
     void chooseFile (const juce::String& title, const juce::String& folderKey, const juce::String& name, int flags,
                      std::function<void (const juce::Array<juce::File>&)> whenChosen);
     void chooseWavToSave (const juce::String& title, const juce::String& folderKey, const juce::String& suggestedName,

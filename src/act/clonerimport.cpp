@@ -152,7 +152,7 @@ juce::String amplifiercloner::importOtherRecording (const alignedbuffer<float>& 
     played.response.normaliseToPeak (1.0f);
     played.dynamics = played.response;
     played.demo = cliptools::trimSilence (played.response, (int) (0.2 * rate));
-    played.profileName = isThird() && isCleanOrBass() ? "prerecorded_profile_clean" : "prerecorded_profile";
+    played.profileName = getProfileName();
     played.thresholdDb = -25.0;
     if (const auto problem = startSequence (std::move (played)); problem.isNotEmpty())
         return problem;

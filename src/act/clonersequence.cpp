@@ -2,6 +2,7 @@
 // follows it is decided here.
 
 #include "act/amplifiercloner.h"
+#include "act/peakiness.h"
 #include "common/decibels.h"
 #include "common/numbers.h"
 #include "common/userdoor.h"
@@ -241,10 +242,9 @@ std::optional<amplifiercloner::measurement> amplifiercloner::measureGain()
 /** Both played the same, so the simulation has more dips when it is driven less. */
 amplifiercloner::measurement amplifiercloner::compareWithTestRecording()
 {
-    constexpr double topHz = 1000.0;
     if (recordedAnalysis == nullptr)
-        recordedAnalysis = std::make_unique<sectionanalysis> (recordedDynamics, circuit.sampleRate, topHz);
-    const sectionanalysis software (player.dynamics.answer, circuit.sampleRate, topHz);
+        recordedAnalysis = std::make_unique<sectionanalysis> (recordedDynamics, circuit.sampleRate);
+    const sectionanalysis software (player.dynamics.answer, circuit.sampleRate);
     const double ratio = software.getMeanDipRatio() / recordedAnalysis->getMeanDipRatio();
 
     double step = std::pow (ratio, coarseGainSteps ? 6.0 : 3.0);
@@ -257,18 +257,31 @@ amplifiercloner::measurement amplifiercloner::compareWithTestRecording()
     return { step, decibels::fromGain (ratio) };
 }
 
+/** What is played differs, so only the shape of the waveform tells; and that depends on the tone, too. */
 amplifiercloner::measurement amplifiercloner::compareWithOtherRecording()
 {
-    constexpr double topHz = 6000.0;
-    if (recordedAnalysis == nullptr)
-        recordedAnalysis = std::make_unique<sectionanalysis> (loadedClip, circuit.sampleRate, topHz);
-    const sectionanalysis software (player.dynamics.answer, circuit.sampleRate, topHz);
-    const double ratio = software.getMeanVariation() / recordedAnalysis->getMeanVariation();
+    const double rate = circuit.sampleRate;
+    const auto target = player.matcher.getLoadedProfile();
+    frequencyprofile software (getProfileName(), rate, 10.0, -120.0);
+    auto answer = player.dynamics.answer;
+    for (const float x : answer)
+        software.addSample (x);
+    software.loadFromFile (1.0, true);
+    matchingfilter tone (software, *target, 1.0, 0.0, player.matcher.getName());
+    for (auto& x : answer)
+        x = tone.processSample (x, 0);
+    const double ratio = findPeakiness (answer, rate) / findPeakiness (loadedClip, rate);
     const int lastPass = !isThird() ? 3 : getChannel() == 1 ? 4 : mostPasses;
     return { (int) passes.size() + 1 < lastPass ? ratio : 1.0, decibels::fromGain (ratio) };
 }
 
 bool amplifiercloner::isCleanOrBass() const { return getChannel() == 0 || getChannel() == 3; }
+
+/** The settings with which other music is analysed: the tone matters then, and not its notes. */
+juce::String amplifiercloner::getProfileName() const
+{
+    return isThird() && isCleanOrBass() ? "prerecorded_profile_clean" : "prerecorded_profile";
+}
 
 knobfitting::knobs amplifiercloner::readKnobs() const
 {

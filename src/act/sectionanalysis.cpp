@@ -1,6 +1,5 @@
 #include "act/sectionanalysis.h"
 
-#include "common/decibels.h"
 #include "common/numbers.h"
 #include "dsp/fftreal.h"
 #include <numbers>
@@ -35,8 +34,9 @@ float getUpperMean (const std::vector<float>& curve)
 }
 } // namespace
 
-sectionanalysis::sectionanalysis (const alignedbuffer<float>& recording, double sampleRate, double topHz)
+sectionanalysis::sectionanalysis (const alignedbuffer<float>& recording, double sampleRate)
 {
+    constexpr double topHz = 1000.0;
     const int size = nextPowerOfTwo (std::max (2, (int) std::floor (sampleRate * 5.0 / 63.0) - 1));
     const int bins = std::min ((int) (size * topHz / sampleRate), size / 2);
     const float peak = recording.findPeak();
@@ -67,15 +67,14 @@ sectionanalysis::sectionanalysis (const alignedbuffer<float>& recording, double 
     if (frames.empty())
         return;
 
-    std::vector<float> dips ((size_t) bins), variations ((size_t) bins);
+    std::vector<float> dips ((size_t) bins);
     for (size_t i = 0; i < (size_t) bins; ++i)
     {
         mean[i] /= (double) frames.size();
-        double meanDb = 0.0, variation = 0.0, dipSum = 0.0;
+        double dipSum = 0.0;
         int dipCount = 0;
         for (const auto& magnitudes : frames)
         {
-            meanDb += decibels::fromGain (magnitudes[i]) / (double) frames.size();
             const double ratio = mean[i] / magnitudes[i];
             if (ratio >= 1.0 && ratio < 10.0)
             {
@@ -83,13 +82,8 @@ sectionanalysis::sectionanalysis (const alignedbuffer<float>& recording, double 
                 ++dipCount;
             }
         }
-        for (const auto& magnitudes : frames)
-            variation += std::abs (meanDb - decibels::fromGain (magnitudes[i]));
         dips[i] = dipCount > 0 ? (float) (dipSum / dipCount) : 0.0f;
-        variations[i] = (float) (variation / (double) frames.size());
     }
 
-    const int halfWidth = (int) std::ceil (0.05 * bins);
-    meanDipRatio = getUpperMean (smooth (dips, halfWidth));
-    meanVariation = getUpperMean (smooth (variations, halfWidth));
+    meanDipRatio = getUpperMean (smooth (dips, (int) std::ceil (0.05 * bins)));
 }

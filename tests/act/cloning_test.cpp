@@ -3,6 +3,7 @@
 #include "act/act_profiler.h"
 #include "act/clipmarkers.h"
 #include "act/cliptools.h"
+#include "act/peakiness.h"
 #include "act/registration.h"
 #include "act/testtone.h"
 #include "circuit/circuitregistry.h"
@@ -108,7 +109,7 @@ TEST (KnobFitting, SharesTheGainAmongTheKnobs)
     EXPECT_TRUE (areAtLimit ({ 0.005, 0.005, 0.005 }, { 0.5, 0.5, 0.5 }));
 }
 
-TEST (SectionAnalysis, HearsHowHardAnAmplifierIsDriven)
+TEST (Liveliness, TellsHowHardAnAmplifierIsDriven)
 {
     // Notes that die away; an amplifier that clips holds them up.
     const auto play = [] (float drive)
@@ -121,14 +122,18 @@ TEST (SectionAnalysis, HearsHowHardAnAmplifierIsDriven)
             const float noise = (float) (random.next() * 2.0 / smallrandom::largest - 1.0);
             sound[i] = std::tanh (drive * decay * noise);
         }
-        return sectionanalysis (sound, testtone::sampleRate, 1000.0);
+        return sound;
     };
+    const auto findDips = [] (const alignedbuffer<float>& sound)
+    { return sectionanalysis (sound, testtone::sampleRate).getMeanDipRatio(); };
     const auto soft = play (0.5f), hard = play (20.0f);
-    EXPECT_GT (soft.getMeanDipRatio(), 1.05f * hard.getMeanDipRatio());
-    EXPECT_GT (soft.getMeanVariation(), 1.05f * hard.getMeanVariation());
+    EXPECT_GT (findDips (soft), 1.05f * findDips (hard));
+    EXPECT_GT (findPeakiness (soft, testtone::sampleRate), 1.3 * findPeakiness (hard, testtone::sampleRate));
+    EXPECT_NEAR (findPeakiness (makeTone (200, 1, 0.1f), testtone::sampleRate), 1.5, 0.01);
 
-    const sectionanalysis silence (alignedbuffer<float> (48000), testtone::sampleRate, 1000.0);
-    EXPECT_EQ (silence.getMeanDipRatio() + silence.getMeanVariation(), 0.0f);
+    const alignedbuffer<float> silence (48000);
+    EXPECT_EQ (findDips (silence), 0.0f);
+    EXPECT_EQ (findPeakiness (silence, testtone::sampleRate), 0.0);
 }
 
 TEST (Profiler, KeepsACloneButNoDamagedOne)

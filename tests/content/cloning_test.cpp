@@ -194,7 +194,7 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
                      file, record ("tq47", atLevel (testtone::loadDemo (false, rate), testtone::guitarPeak)), rate, 24)
                      .wasOk());
     const auto playing = atLevel (cliptools::loadTemplate ("test.opus", rate), testtone::guitarPeak);
-    const auto original = measureTone (record ("tq47", playing));
+    const auto original = record ("tq47", playing);
     for (const auto* module : { "Rig Mirror", "Amp Profiler" })
     {
         clonerig rig (rate, module);
@@ -202,7 +202,8 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
         EXPECT_EQ (rig.module->getParameter ("MODULE_FRIENDLY_NAME").toString(), "Song") << module;
         auto clone = playing;
         rig.play (clone);
-        EXPECT_LT (compare (original, measureTone (clone)), 3.0) << module;
+        EXPECT_LT (compare (measureTone (original), measureTone (clone)), 1.5) << module;
+        EXPECT_LT (compare (measureTouch (original), measureTouch (clone)), 1.5) << module;
         EXPECT_TRUE (rig.module->getMetaSubscriptions().isEmpty()) << "the loudspeaker is part of the clone";
 
         // A preset keeps the clone.
