@@ -110,9 +110,9 @@ void paintAmplifier (Gallery& gallery, const Device& device)
     layPrint (canvas, metal, device.look ("print", "none"), { plate, front.logo, plate.getY(), (float) seed },
               colour (device.look ("accent", ink)), colour (device.look ("second", ink)));
     auto logo = front.logo;
-    if (!device.displays.empty())
-        panel.addDisplays (device, logo.removeFromBottom (25).withSizeKeepingCentre (230, 17),
-                           (int) device.displays.size());
+    if (const auto count = (int) device.displays.size(); count > 0)
+        panel.addDisplays (
+            device, logo.removeFromBottom (25).withSizeKeepingCentre ((float) std::min (230 * count, 450), 17), count);
     layLogo (canvas, device, logo, 58, front.logo.getX() < 100 ? 0.0f : 0.5f);
     for (const auto x : { plate.getX() + 9, plate.getRight() - 9 })
         for (const auto y : { plate.getY() + 13, plate.getBottom() - 13 })

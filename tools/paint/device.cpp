@@ -173,8 +173,9 @@ Device readDevice (const juce::XmlElement& xml, const juce::XmlElement& family)
     for (const auto* const holder : std::initializer_list<const juce::XmlElement*>{ &xml, xml.getChildByName ("face") })
         if (holder != nullptr)
             for (const auto* display : holder->getChildWithTagNameIterator ("display"))
-                device.displays.push_back (
-                    { display->getStringAttribute ("control"), display->getStringAttribute ("example") });
+                device.displays.push_back ({ display->getStringAttribute ("control"),
+                                             display->getStringAttribute ("example"),
+                                             display->getStringAttribute ("files") });
     std::stable_sort (device.controls.begin(), device.controls.end(),
                       [] (const auto& a, const auto& b) { return rankOf (a.name) < rankOf (b.name); });
     return device;

@@ -30,6 +30,7 @@ struct Display
 {
     juce::String name;    ///< in the parameter map
     juce::String example; ///< for the module's picture
+    juce::String files;   ///< of the data folder, with a wildcard: the player chooses one of them here
 };
 
 /** A module that gets a face: a file of content/modules, or one row of such a file. */

@@ -166,10 +166,10 @@ void Panel::addDisplays (const Device& device, Area room, int inRow)
     const auto step = room.getWidth() / (float) inRow;
     for (size_t i = 0; i < device.displays.size(); ++i)
     {
-        const auto& [name, example] = device.displays[i];
+        const auto& [name, example, files] = device.displays[i];
         const Area area (room.getX() + step * (float) (i % (size_t) inRow) + 1.5f,
                          room.getY() + (height + 3) * (float) (i / (size_t) inRow), step - 3, height);
-        auto& display = add ("jControlTextDisplay", area,
+        auto& display = add (files.isEmpty() ? "jControlTextDisplay" : "jControlComboFolderWildcard", area,
                              [=, text = example] (Canvas& shown)
                              {
                                  juce::Path glass;
@@ -184,6 +184,11 @@ void Panel::addDisplays (const Device& device, Area room, int inRow)
         display.setAttribute ("colLabel", "ffd9f2e6");
         display.setAttribute ("bCentreText", 1);
         display.setAttribute ("bUseInfo1", 1);
+        if (files.isNotEmpty())
+        {
+            display.setAttribute ("cTopLabel", files.upToLastOccurrenceOf ("/", false, false));
+            display.setAttribute ("cBottomLabel", files.fromLastOccurrenceOf ("/", false, false));
+        }
     }
 }
 

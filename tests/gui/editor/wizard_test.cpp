@@ -1,6 +1,8 @@
 // The wizard that leads from a recording of an amplifier to its clone.
 
+#include "act/cliptools.h"
 #include "act/clonecircuit.h"
+#include "act/testtone.h"
 #include "gui/act/wizard_actprofiler_v3_analyze.h"
 #include "gui/act/wizard_actprofiler_v3_finalize.h"
 #include "gui/act/wizard_actprofiler_v3_start.h"
@@ -83,9 +85,10 @@ protected:
         return loudest;
     }
 
-    clonecircuit& getCloner()
+    clonecircuit& getCloner() { return getCloner (module); }
+    static clonecircuit& getCloner (jcModule& owner)
     {
-        for (auto* const circuit : module.getCircuits())
+        for (auto* const circuit : owner.getCircuits())
             if (auto* const cloner = clonecircuit::find (*circuit))
                 return *cloner;
         throw std::runtime_error ("nothing clones");
@@ -174,6 +177,25 @@ TEST_F (Wizard, WhoeverLeavesItHearsTheRigAgain)
     open();
     wait (300);
     openWizard();
+}
+
+/** Without pages: the editor shows how far it is. */
+TEST_F (Wizard, TheFirstProfilerDoesWithoutIt)
+{
+    const auto take = folder.getChildFile ("Attic.wav");
+    ASSERT_TRUE (cliptools::writeWav (take, testtone::make (false), testtone::sampleRate, 24).wasOk());
+    getEngine().clearEverythingRelatedToPreset();
+    auto& profiler = add ("Amp Profiler", jEngineGUI::amps);
+    wait (300);
+    door->answer = [] (const userquestion&) { return 0; };
+    mouse.click (getControl (profiler, "iConcludeLiveTest"));
+    chooseFile (take);
+    ASSERT_TRUE (waitUntil ([&] { return getCloner (profiler).isAnalysing(); })) << door->heard.joinIntoString ("; ");
+    EXPECT_EQ (profiler.getParameter ("MODULE_FRIENDLY_NAME").toString(), "Attic");
+    ASSERT_TRUE (waitUntil ([this] { return findButton ("Cancel") != nullptr; }));
+    press ("Cancel");
+    EXPECT_TRUE (waitUntil ([&] { return !getCloner (profiler).isAnalysing(); }));
+    EXPECT_GT (play(), 0.001f);
 }
 
 TEST_F (Wizard, GoesWithItsModule)
