@@ -37,6 +37,7 @@ public:
 
 std::unique_ptr<drawing> drawSkin (const drawoptions& options);
 std::unique_ptr<drawing> drawEditor (const drawoptions& options);
+std::unique_ptr<drawing> drawGig (const drawoptions& options);
 std::unique_ptr<drawing> drawModule (const drawoptions& options);
 std::unique_ptr<drawing> drawFaces (const drawoptions& options);
 std::unique_ptr<drawing> drawCircuits (const drawoptions& options);

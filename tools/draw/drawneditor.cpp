@@ -1,7 +1,8 @@
 // The editor and the panels of modules, with an engine that plays behind them.
 
+#include "app/standalone/gigpanel.h"
 #include "drawing.h"
-#include "engine/core/audioprocessor.h"
+#include "engine/core/audioprocessorgig.h"
 #include "engine/core/engine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "gui/editor/module/jmodulegui.h"
@@ -75,8 +76,12 @@ public:
         if (getDefaultGuiArchive() == nullptr)
             throw drawerror ("The editor needs a data folder: --shared build/content");
         editorsize::toolScaling = options.scale;
+        setStandaloneMode (!options.isInHost);
         installEngineEditor();
-        processor = std::make_unique<jAudioProcessor>();
+        if (options.gig.isEmpty())
+            processor = std::make_unique<jAudioProcessor>();
+        else
+            processor = std::make_unique<jAudioProcessorGigEnabled>();
 
         if (options.preset.isNotEmpty())
             loadPreset (options.preset);
@@ -140,13 +145,22 @@ public:
 protected:
     jcEngine& getEngine() const { return processor->getEngine(); }
 
-    /** Its name in one of the banks, or its file. */
-    void loadPreset (const juce::String& nameOrPath)
+    /** The identifiers of its bank and its own. */
+    static std::pair<juce::String, juce::String> findPreset (const juce::String& name)
     {
         for (const auto& bank : jPresetManager::getInstance().getBanks())
             for (const auto& preset : bank.presets)
-                if (preset.getName() == nameOrPath && getEngine().loadPreset (bank.getId(), preset.id))
-                    return;
+                if (preset.getName() == name)
+                    return { bank.getId(), preset.id };
+        return {};
+    }
+
+    /** Its name in one of the banks, or its file. */
+    void loadPreset (const juce::String& nameOrPath)
+    {
+        if (const auto [bank, preset] = findPreset (nameOrPath);
+            preset.isNotEmpty() && getEngine().loadPreset (bank, preset))
+            return;
 
         juce::MemoryBlock state;
         if (!juce::File::getCurrentWorkingDirectory().getChildFile (nameOrPath).loadFileAsData (state) ||
@@ -200,6 +214,32 @@ public:
     }
 };
 
+/** The program in gig mode. */
+class drawngig : public drawneditor
+{
+public:
+    explicit drawngig (const drawoptions& options) : drawneditor (options)
+    {
+        open();
+        auto& gig = dynamic_cast<jAudioProcessorGigEnabled&> (*processor);
+        for (int i = 0; i < std::min (options.gig.size(), jAudioProcessorGigEnabled::slotCount); ++i)
+            if (const auto [bank, preset] = findPreset (options.gig[i]); !gig.loadGigSlot (i, bank, preset))
+                throw drawerror ("No bank has a preset " + options.gig[i] + ".");
+
+        panel = std::make_unique<gigPanel> (*editor, gig, *editor);
+        panel->setBounds (editor->getLocalBounds().withTrimmedTop ((int) (36 * getGuiScaling (editor.get()))));
+        editor->addAndMakeVisible (*panel);
+        gig.setGigMode (true);
+        editor->setGigMode (true);
+        gig.selectGigSlot (0);
+        panel->showPlayingSlot();
+        wait (1200); // until the slots have seen what is in them
+    }
+
+private:
+    std::unique_ptr<gigPanel> panel;
+};
+
 /** One module in the view where it belongs. Only its panel is seen. */
 class drawnmodule : public drawneditor
 {
@@ -238,6 +278,8 @@ std::unique_ptr<drawing> drawEditor (const drawoptions& options)
     drawn->open();
     return drawn;
 }
+
+std::unique_ptr<drawing> drawGig (const drawoptions& options) { return std::make_unique<drawngig> (options); }
 
 void photographBank (const drawoptions& options)
 {

@@ -8,6 +8,7 @@
 #include "storage/simplearchive.h"
 #include "storage/valuetreefile.h"
 
+#include <algorithm>
 #include <iostream>
 #include <map>
 
@@ -69,12 +70,16 @@ public:
             panel->setName (file.getFileNameWithoutExtension());
             panel->loadFromXml (*archive, "gui_" + options.faces + ".xml");
             panel->refreshControls();
-            window.addAndMakeVisible (*panel);
             archives.push_back (std::move (archive));
             panels.push_back (std::move (panel));
         }
         if (panels.empty())
             throw drawerror ("No module has a face for \"" + options.faces + "\", but for pedal or rack.");
+        // What is equally high stands side by side, so that little room stays empty.
+        std::stable_sort (panels.begin(), panels.end(),
+                          [] (const auto& one, const auto& other) { return one->getHeight() < other->getHeight(); });
+        for (auto& panel : panels)
+            window.addAndMakeVisible (*panel);
         layOutChildren (window, juce::roundToInt ((options.faces == "rack" ? 3 * 750 : 2000) * scale));
         openWindow (window);
         wait (200);

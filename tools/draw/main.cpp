@@ -67,6 +67,8 @@ std::unique_ptr<drawing> open (const drawoptions& options)
         return drawFaces (options);
     if (options.circuits.isNotEmpty())
         return drawCircuits (options);
+    if (!options.gig.isEmpty())
+        return drawGig (options);
     if (options.isEditor)
         return drawEditor (options);
     return options.module.isNotEmpty() ? drawModule (options) : drawSkin (options);

@@ -2,7 +2,8 @@
 
 const char* const drawoptions::usage = R"(Opens a window, lets a hand act on it, and writes what is seen.
 
-  draw (--skin FILE.xml | --module NAME | --editor [--preset NAME|FILE] | --faces VIEW | --circuits NAMES | --bank FOLDER)
+  draw (--skin FILE.xml | --module NAME | --editor [--in-host] [--preset NAME|FILE] | --gig 'PRESET|PRESET...' |
+        --faces VIEW | --circuits NAMES | --bank FOLDER)
        [--shared FOLDER] [--scale S] [--set NAME=VALUE]... [--do STEP]... [--get NAME]... [--out FILE.png|.jpg] [--time]
 
 A skin's folder is its archive, with the pictures of the shared data folder behind it. The tool keeps what the controls
@@ -11,9 +12,10 @@ A module is seen as its panel and plays behind it: --set and --get are its param
 Faces are those of all modules side by side, as pedals or in the rack: VIEW is "pedal" or "rack".
 Circuits are schematics of all types with one of the NAMES, or a part of it, in their own.
 A bank is a folder of presets: each gets its "screenshot.jpg", which the preset browser shows.
-The editor opens with the rig that a newcomer gets, or with a preset. Steps find their control in an open menu, else in
-the dialog on top, else in the title bar, else on the panels that are shown; a panel has the name of its module, and
-"right NAME" opens its menu.
+The editor opens with the rig that a newcomer gets, or with a preset, as it is in the program's own window or in that of a
+host. Steps find their control in an open menu, else in the dialog on top, else in the title bar, else on the panels that
+are shown; a panel has the name of its module, and "right NAME" opens its menu. A gig is the program in gig mode with
+presets in its slots, the first of which plays.
 
 Steps run in order. NAME is a control's map name or what else can be read there, with spaces in quotes ("click 'On top'"),
 and the mouse goes to the middle of it:
@@ -47,6 +49,11 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
             o.showTime = true;
             continue;
         }
+        if (option == "--in-host")
+        {
+            o.isInHost = true;
+            continue;
+        }
         if (option == "--editor")
         {
             o.isEditor = true;
@@ -64,6 +71,8 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
             o.faces = value;
         else if (option == "--circuits")
             o.circuits = value;
+        else if (option == "--gig")
+            o.gig = juce::StringArray::fromTokens (value, "|", {});
         else if (option == "--preset")
             o.preset = value;
         else if (option == "--bank")
@@ -89,7 +98,7 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
             throw drawerror ("There is no option " + option + ".");
     }
     if ((o.skin != juce::File()) + o.module.isNotEmpty() + o.isEditor + o.faces.isNotEmpty() + o.circuits.isNotEmpty() +
-            (o.bank != juce::File()) !=
+            !o.gig.isEmpty() + (o.bank != juce::File()) !=
         1)
         throw drawerror ("What shall be drawn? Name a skin, a module, the editor, all faces, circuits or a bank.");
     if (o.sharedFolder == juce::File() && o.skin == juce::File())

@@ -17,7 +17,8 @@ struct drawoptions
 {
     juce::File skin, bank, sharedFolder, picture;
     juce::String module, faces, circuits, preset;
-    bool isEditor = false;
+    bool isEditor = false, isInHost = false;
+    juce::StringArray gig;       ///< the presets of its slots
     std::optional<double> scale; ///< else plain size for a skin, and the player's options for the others
     std::map<juce::String, juce::var> values;
     juce::StringArray steps, questions;

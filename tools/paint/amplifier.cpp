@@ -22,22 +22,28 @@ struct Front
 
 Front makeFront (const juce::String& kind, int rows)
 {
-    const auto plateHeight = 82.0f + 76 * (float) (rows - 1);
+    const auto plateHeight = heightOfRows (rows);
     const auto make = [&] (float height, float plateTop, Area logo) -> Front {
         return { height, { 18, 15, width - 36, height - 33 }, { 22, plateTop, width - 44, plateHeight }, logo };
     };
 
+    // Where each channel has knobs of its own there is room for nothing but a steel front.
+    if (kind == "steel" || rows > 2)
+    {
+        const auto logo = rows > 2 ? Area (36, 18, 300, 20) : Area (44, 24, 380, 44);
+        const auto height = logo.getBottom() + plateHeight + (rows > 2 ? 12.0f : 24.0f);
+        return { height, {}, { 12, 11, width - 24, height - 22 }, logo };
+    }
     if (kind == "classic" || kind == "top")
     {
         // The cloth keeps enough room for the name, and no head is higher than 250.
         const auto height = rows == 1 ? 236.0f : 250.0f, cloth = height - 41 - plateHeight;
-        return kind == "top" ? make (height, 19, { 44, 24 + plateHeight, 360, cloth - 8 })
-                             : make (height, 19 + cloth, { 140, 21, width - 280, cloth - 8 });
+        const auto margin = std::min (14.0f, 0.2f * cloth);
+        return kind == "top" ? make (height, 19, { 44, 19 + plateHeight + margin, 360, cloth - 2 * margin })
+                             : make (height, 19 + cloth, { 140, 17 + margin, width - 280, cloth - 2 * margin });
     }
     if (kind == "slim")
-        return make (77 + plateHeight, 55, { 240, 20, width - 480, 32 });
-    if (kind == "steel")
-        return { 92 + plateHeight, {}, { 12, 11, width - 24, 70 + plateHeight }, { 44, 24, 380, 44 } };
+        return make (90 + plateHeight, 68, { 240, 27, width - 480, 30 });
     std::cerr << "There is no front \"" << kind << "\", but these: classic slim steel top\n";
     std::exit (1);
 }
@@ -118,11 +124,12 @@ void paintAmplifier (Gallery& gallery, const Device& device)
         for (const auto y : { plate.getY() + 13, plate.getBottom() - 13 })
             layScrew (canvas, { x, y }, 2.9f, x + y);
 
-    const auto firstRow = plate.withTop (plate.getBottom() - 82 - 76 * (float) (rows - 1));
-    const auto power = firstRow.getCentreY() - 7;
+    const auto controlRows = plate.withTop (plate.getBottom() - heightOfRows (rows) + (rows > 2 ? -2.0f : 0.0f));
+    const auto power = controlRows.getCentreY() - 7;
     panel.addLamp ({ plate.getRight() - 76, power }, device.look ("lamp", "red"), true, "MODULE_ENABLE");
     panel.addPower ({ plate.getRight() - 36, power });
-    panel.addLabel ("POWER", { plate.getRight() - 56, power + 28 }, 10, ink);
-    placeControls (panel, device, controls, firstRow.withTrimmedLeft (18).withTrimmedRight (roomForPower - 18), ink);
+    const auto readable = placeControls (panel, device, controls,
+                                         controlRows.withTrimmedLeft (18).withTrimmedRight (roomForPower - 18), ink);
+    panel.addLabel ("POWER", { plate.getRight() - 56, power + 28 }, 10, readable);
     panel.write (gallery, true);
 }

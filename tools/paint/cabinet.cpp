@@ -43,9 +43,22 @@ void layPlate (Canvas& canvas, const Device& device, Area plate)
             layScrew (canvas, { x, y }, 2.8f, x * 1.3f + y);
 }
 
-void addList (Panel& panel, Area area, const juce::String& control, const juce::String& folder, const juce::String& ink)
+/** A field that the program fills: pictures show it with an example. */
+std::function<void (Canvas&)> fieldWith (const juce::String& example, Area area)
 {
-    auto& list = panel.add ("jControlComboFolderWildcard", area);
+    return [=] (Canvas& shown)
+    {
+        shown.ink (shown.shape (roundedRectangle (area, 2)), colour ("13131c"));
+        shown.ink (
+            shown.shape (placeLine (setLine (example, "Inter-Bold", 10), area.getX() + 7, area.getCentreY() + 3.6f, 0)),
+            colour ("c9c9cc"));
+    };
+}
+
+void addList (Panel& panel, Area area, const juce::String& control, const juce::String& folder,
+              const juce::String& example, const juce::String& ink)
+{
+    auto& list = panel.add ("jControlComboFolderWildcard", area, fieldWith (example, area));
     list.setAttribute ("MapName", control);
     list.setAttribute ("cTopLabel", folder);
     list.setAttribute ("bToggle", 0);
@@ -105,18 +118,22 @@ void paintCabinet (Gallery& gallery, const Device& device)
     const auto ink = device.look ("ink", "e8e6df");
     const Area window (plate.getX() + 16, plate.getY() + 16, 96, 96);
     canvas.ink (canvas.shape (roundedRectangle (window.expanded (2), 5)), colour ("0a0a0c"));
-    auto& microphone = panel.add ("jControlMikes", window);
+    auto& microphone = panel.add (
+        "jControlMikes", window,
+        [window] (Canvas& shown)
+        { shown.paste (paintMicrophone (shown.scale * window.getWidth() / microphoneSize), window.getPosition()); });
     microphone.setAttribute ("MapName", "MICROPHONE");
     microphone.setAttribute ("bGlassyHighlight", 1);
 
     const auto left = window.getRight() + 18, right = plate.getRight() - 96;
     int row = 0;
-    for (const auto& [title, control, folder] : { std::tuple ("CABINET", "CABINET", "composite ir/cabs"),
-                                                  std::tuple ("MICROPHONE", "MICROPHONE", "composite ir/mikes") })
+    for (const auto& [title, control, folder, example] :
+         { std::tuple ("CABINET", "CABINET", "composite ir/cabs", "Vav 2x12"),
+           std::tuple ("MICROPHONE", "MICROPHONE", "composite ir/mikes", "MD421 (M)") })
     {
         const auto y = plate.getY() + 16 + 50 * (float) row++;
         panel.addLabel (title, { left + widthOfLabel (title, 10) / 2, y }, 10, ink);
-        addList (panel, { left, y + 15, right - left, 24 }, control, folder, ink);
+        addList (panel, { left, y + 15, right - left, 24 }, control, folder, example, ink);
         addStep (panel, { right + 16, y + 27 }, juce::String (control) + "_STEP", -1);
         addStep (panel, { right + 38, y + 27 }, juce::String (control) + "_STEP", 1);
     }
@@ -145,7 +162,8 @@ void paintImpulseLoader (Gallery& gallery, const Device& device)
             setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")), 25), 40, 44, 0)),
         colour (ink));
 
-    auto& file = panel.add ("jControlFileSelector", { 270, 22, 330, 26 });
+    const Area field (270, 22, 330, 26);
+    auto& file = panel.add ("jControlFileSelector", field, fieldWith ("My cabinet.wav", field));
     file.setAttribute ("MapName", "FILE");
     file.setAttribute ("cTopLabel", "impulses");
     file.setAttribute ("cBottomLabel", "*.wav;*.ogg;*.opus;*.aif;*.flac");

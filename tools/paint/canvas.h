@@ -79,6 +79,13 @@ public:
     /** Lets the highest lights run out softly, as film does. */
     static Rgb tone (Rgb light);
 
+    /** What is seen at a pixel. */
+    Rgb lightAt (int x, int y) const
+    {
+        const auto& pixel = pixels[(size_t) (y * columns + x)];
+        return { pixel.r, pixel.g, pixel.b };
+    }
+
     /** The finished picture with so many pixels a unit. */
     juce::Image image (float pixelsPerUnit) const;
 

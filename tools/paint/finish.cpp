@@ -65,7 +65,7 @@ Finish brushed (const FinishPlace& place)
              [=] (float x, float y) -> Material
              {
                  const auto line = 0.045f * lines (x, y) + 0.03f * strokes (x, y);
-                 return { colour * (1.05f + line), 1, 0.30f, 1, 0, 0.42f + line };
+                 return { colour * (1.05f + 0.8f * line), 1, 0.30f, 1, 0, 0.42f + 0.45f * line };
              } };
 }
 

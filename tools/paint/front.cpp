@@ -1,12 +1,13 @@
 #include "paint/front.h"
 
+#include "paint/contrast.h"
 #include "paint/hardware.h"
 #include "paint/lettering.h"
 #include "paint/prints.h"
 
 namespace
 {
-constexpr float labelSize = 10, rowHeight = 76;
+constexpr float labelSize = 10;
 
 /** The room that a control needs: that of its knob or of its label. */
 float roomFor (const Control& control)
@@ -92,7 +93,7 @@ void layLogo (Canvas& canvas, const Device& device, Area area, float size, float
 
     // Cast letters with a polished rim; their faces are a little arched, so the light of the room runs over them.
     const auto cover = canvas.shape (letters);
-    const auto tint = colour (device.look ("logo", "e9dcc0"));
+    const auto tint = colour (readableInk (canvas, { letters.getBounds() }, device.look ("logo", "e9dcc0"), 3));
     const auto metal = device.look ("logometal", "0.4").getFloatValue();
     const auto middle = letters.getBounds().getCentreY();
     auto height = cover.rounded (0.026f * size + 0.5f, 0.030f * size + 0.6f).blurred (0.2f);
@@ -107,11 +108,26 @@ int rowsOfControls (const std::vector<const Control*>& controls, float width)
     return (int) arrange (controls, width).size();
 }
 
-void placeControls (Panel& panel, const Device& device, const std::vector<const Control*>& controls, Area area,
-                    const juce::String& ink)
+float heightOfRows (int rows) { return rows > 2 ? 50 * (float) rows : 82 + 76 * (float) (rows - 1); }
+
+juce::String placeControls (Panel& panel, const Device& device, const std::vector<const Control*>& controls, Area area,
+                            const juce::String& ink)
 {
     const auto rows = arrange (controls, area.getWidth());
-    float y = area.getY() + 34;
+    const auto isClose = rows.size() > 2;
+    const auto below = isClose ? 18.0f : 28.0f;
+
+    struct Placed
+    {
+        const Control* control;
+        Place at;
+        int size;
+
+        juce::String label() const { return control->label.toUpperCase(); }
+    };
+    std::vector<Placed> all;
+    std::vector<Area> labels;
+    float y = area.getY() + (isClose ? 21.0f : 34.0f);
     for (const auto& row : rows)
     {
         // Equally far apart if there is room, else as close as their labels allow.
@@ -120,24 +136,30 @@ void placeControls (Panel& panel, const Device& device, const std::vector<const 
         for (const auto* control : model)
             widest = std::max (widest, roomFor (*control));
         const auto count = (float) model.size();
-        const auto even = std::min (104.0f, area.getWidth() / count),
+        const auto even = std::min (count < 4 ? 132.0f : 104.0f, area.getWidth() / count),
                    spare = (area.getWidth() - roomFor (model)) / count;
         const auto isEven = even >= widest;
-        const auto size = (isEven ? even : area.getWidth() / count) < 54 ? 40 : 56;
+        const auto size = isClose || (isEven ? even : area.getWidth() / count) < 54 ? 40 : 56;
         auto x = isEven ? area.getCentreX() - even * count / 2 : area.getX();
         for (size_t i = 0; i < row.size(); ++i)
         {
-            const auto* control = row[i];
             const auto room = isEven ? even : roomFor (*model[i]) + spare;
-            const Place at (x + room / 2, y);
+            all.push_back ({ row[i], { x + room / 2, y }, size });
+            labels.push_back (areaOfLabel (all.back().label(), { x + room / 2, y + below }, labelSize));
             x += room;
-            if (control->isSwitch())
-                panel.addSwitch (*control, at.translated (0, 1));
-            else
-                panel.addKnob (*control, at, size, device.look ("knob", "Pointer"), device.look ("scale", "Ticks"),
-                               ink);
-            panel.addLabel (control->label.toUpperCase(), { at.x, y + 28 }, labelSize, ink);
         }
-        y += rowHeight;
+        y += isClose ? 50 : 76;
     }
+
+    const auto readable = readableInk (panel.canvas, labels, ink);
+    for (const auto& one : all)
+    {
+        if (one.control->isSwitch())
+            panel.addSwitch (*one.control, one.at.translated (0, isClose ? -1.0f : 1.0f));
+        else
+            panel.addKnob (*one.control, one.at, one.size, device.look ("knob", "Pointer"),
+                           device.look ("scale", "Ticks"), readable);
+        panel.addLabel (one.label(), one.at.translated (0, below), labelSize, readable);
+    }
+    return readable;
 }

@@ -15,9 +15,10 @@ void shadeHole (Canvas& canvas, const Field& opening, Area hole);
 void layLogo (Canvas& canvas, const Device& device, Area area, float size, float justified = 0.5f);
 
 /** Controls in rows between two places, as far apart as the room and their labels allow. Where the channels of an
-    amplifier have knobs of their own, each has its row. */
-void placeControls (Panel& panel, const Device& device, const std::vector<const Control*>& controls, Area area,
-                    const juce::String& ink);
+    amplifier have knobs of their own, each has its row. Says in which ink their labels can be read. */
+juce::String placeControls (Panel& panel, const Device& device, const std::vector<const Control*>& controls, Area area,
+                            const juce::String& ink);
 
-/** How many rows that takes. */
+/** How many rows that takes, and how high they are. More than two stand close together. */
 int rowsOfControls (const std::vector<const Control*>& controls, float width);
+float heightOfRows (int rows);

@@ -6,8 +6,22 @@ namespace
 {
 juce::String sharpName (const juce::String& name) { return "GUIx2 " + name; }
 
+/** Nobody sees the last bit of a grain or a gradient, but it takes a fifth of the file. */
+void dropLastBits (juce::Image image)
+{
+    juce::Image::BitmapData data (image, juce::Image::BitmapData::readWrite);
+    for (int y = 0; y < image.getHeight(); ++y)
+        for (int x = 0; x < image.getWidth(); ++x)
+        {
+            auto* const pixel = data.getPixelPointer (x, y);
+            for (int part = 0; part < 3; ++part)
+                pixel[part] &= 0xfe;
+        }
+}
+
 juce::MemoryBlock asPng (const juce::Image& image)
 {
+    dropLastBits (image);
     juce::MemoryOutputStream stream;
     juce::PNGImageFormat().writeImageToStream (image, stream);
     return stream.getMemoryBlock();
@@ -108,6 +122,18 @@ void Gallery::strip (const juce::String& name, int width, int height, int frames
         file.write (png.getData(), png.getSize());
         write (size == 1 ? name : sharpName (name), file.getData(), file.getDataSize());
     }
+}
+
+void Gallery::button (const juce::String& name, int width, int height,
+                      const std::function<void (Canvas&, bool isOn)>& paint)
+{
+    strip (name + "_E.b.filmstrip", width, height, 3,
+           [&] (Canvas& canvas, float place)
+           {
+               paint (canvas, place > 0.9f);
+               if (place > 0.4f && place < 0.6f)
+                   canvas.brighten (1.25f);
+           });
 }
 
 void Gallery::text (const juce::String& name, const juce::String& content)

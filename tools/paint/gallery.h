@@ -27,6 +27,10 @@ public:
     void strip (const juce::String& name, int width, int height, int frames,
                 const std::function<void (Canvas&, float place)>& paint);
 
+    /** The filmstrip of a button: off, with the mouse over it, on. */
+    void button (const juce::String& name, int width, int height,
+                 const std::function<void (Canvas&, bool isOn)>& paint);
+
     void text (const juce::String& name, const juce::String& content);
     void data (const juce::String& name, const juce::MemoryBlock& content);
 

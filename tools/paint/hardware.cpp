@@ -1,16 +1,6 @@
 #include "paint/hardware.h"
 
-namespace
-{
 constexpr float pi = 3.14159265f;
-
-/** The quarter circle of a rounded edge: 0 at the edge, 1 a width further in. */
-float roundEdge (float depth, float width)
-{
-    const auto rest = 1 - std::clamp (depth / width, 0.0f, 1.0f);
-    return std::sqrt (1 - rest * rest);
-}
-} // namespace
 
 Field disc (const Canvas& canvas, Place centre, float radius)
 {
@@ -42,7 +32,7 @@ void layScrew (Canvas& canvas, Place centre, float radius, float angle)
         cover, height.blurred (0.05f * radius), [&] (float, float) { return steel(); }, 2.4f / radius);
 }
 
-void layNut (Canvas& canvas, Place centre, float radius, float angle)
+void layNut (Canvas& canvas, Place centre, float radius, float angle, const Material& metal)
 {
     const Area area (centre.x - radius - 1, centre.y - radius - 1, 2 * radius + 2, 2 * radius + 2);
     const auto depthAt = [&] (float x, float y)
@@ -64,7 +54,7 @@ void layNut (Canvas& canvas, Place centre, float radius, float angle)
             return 0.16f * radius * roundEdge (depthAt (x, y), 0.10f * radius) - 0.45f * corner;
         });
     canvas.standOn (cover, radius * 0.35f);
-    canvas.lay (cover, height.blurred (0.02f * radius), steel());
+    canvas.lay (cover, height.blurred (0.02f * radius), metal);
 }
 
 void layJack (Canvas& canvas, Place centre, float radius)
@@ -127,28 +117,6 @@ void layLens (Canvas& canvas, Place centre, float radius, Rgb tint, bool cut)
                         const auto wire = 0.42f * std::exp (-5.5f * (down * down + beside * beside));
                         return { mix (tint * (0.5f + 0.9f * through), { 0.34f, 0.31f, 0.28f }, wire), 0, 0.04f, 0.9f };
                     });
-}
-
-void layFootswitch (Canvas& canvas, Place centre, float radius, float pressed)
-{
-    layNut (canvas, centre, 1.04f * radius, 0);
-
-    // The bushing ends in a bevel above the nut, and the button moves in it.
-    const auto bushing = 0.74f * radius, button = 0.62f * radius;
-    canvas.standOn (disc (canvas, centre, bushing), radius * 0.20f);
-    layRound (canvas, centre, bushing, steel(),
-              [&] (float r) { return 0.20f * radius * roundEdge (bushing - r, 0.13f * radius); });
-    canvas.ink (disc (canvas, centre, button + 0.035f * radius), colour ("0c0c0e"));
-
-    canvas.standOn (disc (canvas, centre, button), radius * (0.30f - 0.22f * pressed));
-    layRound (canvas, centre, button, chrome(),
-              [&] (float r)
-              {
-                  // A dome with a straight side.
-                  const auto x = r / button;
-                  return radius * (0.34f * std::sqrt (std::max (0.0f, 1 - 0.80f * x * x)) +
-                                   0.10f * roundEdge (button - r, 0.10f * button));
-              });
 }
 
 void layBat (Canvas& canvas, Place centre, float length, float lean)

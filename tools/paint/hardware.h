@@ -14,13 +14,20 @@ void layRound (Canvas& canvas, Place centre, float radius, const Material& mater
     canvas.lay (cover, height, material);
 }
 
+/** The quarter circle of a rounded edge: 0 at the edge, 1 a width further in. */
+inline float roundEdge (float depth, float width)
+{
+    const auto rest = 1 - std::clamp (depth / width, 0.0f, 1.0f);
+    return std::sqrt (1 - rest * rest);
+}
+
 Field disc (const Canvas& canvas, Place centre, float radius);
 
 Material chrome();
 Material steel();
 
 void layScrew (Canvas& canvas, Place centre, float radius, float angle);
-void layNut (Canvas& canvas, Place centre, float radius, float angle);
+void layNut (Canvas& canvas, Place centre, float radius, float angle, const Material& metal = steel());
 
 /** A quarter-inch socket, its nut and its hole. */
 void layJack (Canvas& canvas, Place centre, float radius);
@@ -34,9 +41,6 @@ Rgb lampGlass (const juce::String& name);
 /** The lens of a lamp that is off: the program lights it. Cut like a jewel, or a plain dome. */
 void layLens (Canvas& canvas, Place centre, float radius, Rgb colour, bool cut);
 
-/** The switch that takes a boot: up, or pressed down. */
-void layFootswitch (Canvas& canvas, Place centre, float radius, float pressed);
-
 /** A bat switch that leans up (1), stands in the middle (0) or leans down (-1). */
 void layBat (Canvas& canvas, Place centre, float length, float lean);
 
@@ -46,3 +50,7 @@ void layPush (Canvas& canvas, Place centre, Rgb light, bool isOn);
 /** A loudspeaker from the front, in a square of this size. */
 constexpr float loudspeakerSize = 300;
 Canvas paintLoudspeaker (float pixelsPerUnit);
+
+/** And a microphone, which stands upright. */
+constexpr float microphoneSize = 120;
+Canvas paintMicrophone (float pixelsPerUnit);

@@ -188,8 +188,8 @@ Paintings paintMeters()
     add ("Meters of the title bar",
          [] (Gallery& gallery)
          {
-             paintLights (gallery, "TitleBar/Input", 60, 9, false, 14);
-             paintLights (gallery, "TitleBar/Output", 128, 9, false, 30);
+             paintLights (gallery, "TitleBar/Input Level", 40, 9, false, 10);
+             paintLights (gallery, "TitleBar/Output Level", 113, 9, false, 28);
          });
     add ("Needle", [] (Gallery& gallery) { paintNeedleMeter (gallery, "Needle", makeLevelDial()); });
     add ("Tuner needle", [] (Gallery& gallery) { paintNeedleMeter (gallery, "Needle Tuner", makeTunerDial()); });

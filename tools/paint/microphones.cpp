@@ -5,7 +5,7 @@
 
 namespace
 {
-constexpr float size = 120;
+constexpr auto size = microphoneSize;
 
 /** A part of a microphone that was turned: round across, along its length as thick as the function says. */
 struct Barrel
@@ -71,9 +71,8 @@ void paintRibbon (Gallery& gallery)
 }
 
 /** A dynamic one with a square shoulder and a wire basket. */
-void paintDynamic (Gallery& gallery)
+void layDynamic (Canvas& canvas)
 {
-    Canvas canvas (size, size);
     layBarrel (canvas, { 94, 114, [] (float) { return 9.0f; } },
                [] (float, float) -> Material {
                    return { colour ("2a2b2e"), 0.2f, 0.35f };
@@ -90,8 +89,9 @@ void paintDynamic (Gallery& gallery)
             return { colour ("9a9da3"), 0.9f, 0.28f };
         },
         wire);
-    gallery.picture ("mike.png", canvas);
 }
+
+void paintDynamic (Gallery& gallery) { gallery.picture ("mike.png", paintMicrophone (Canvas::finest)); }
 
 /** Without a microphone somebody listens. */
 void paintEar (Gallery& gallery)
@@ -111,6 +111,13 @@ void paintEar (Gallery& gallery)
     gallery.picture ("mike.png", canvas);
 }
 } // namespace
+
+Canvas paintMicrophone (float pixelsPerUnit)
+{
+    Canvas canvas (size, size, pixelsPerUnit);
+    layDynamic (canvas);
+    return canvas;
+}
 
 Paintings paintMicrophones()
 {

@@ -1,5 +1,6 @@
 #include "paint/panel.h"
 
+#include "paint/footswitches.h"
 #include "paint/hardware.h"
 #include "paint/knobs.h"
 #include "paint/lettering.h"
@@ -151,11 +152,12 @@ void Panel::addSwitch (const Control& control, Place centre)
     setRange (bat, control);
 }
 
-void Panel::addFootswitch (const Control& control, Place centre)
+void Panel::addFootswitch (const Control& control, Place centre, const juce::String& name)
 {
-    auto& button = add ("jControlButton", around (centre, 44, 44),
-                        [=] (Canvas& shown) { layFootswitch (shown, centre.translated (0, -1.5f), 17, 1); });
-    button.setAttribute ("filmstrip_p", "Footswitch");
+    const auto& look = findFootswitch (name);
+    auto& button = add ("jControlButton", around (centre, look.width, look.height),
+                        [=, &look] (Canvas& shown) { look.paint (shown, centre.translated (0, -1.5f), 1); });
+    button.setAttribute ("filmstrip_p", look.strip);
     button.setAttribute ("bToggle", 1);
     setRange (button, control);
 }
@@ -217,6 +219,12 @@ float widthOfLabel (const juce::String& text, float size)
     static const auto typeface = makeTypeface ("Inter-Bold", "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"
                                                              "0123456789 .,:-+/&'");
     return juce::Font (typeface.get()).withHeight (size).getStringWidthFloat (text);
+}
+
+Area areaOfLabel (const juce::String& text, Place middleOfTop, float size)
+{
+    const auto width = widthOfLabel (text, size);
+    return { middleOfTop.x - width / 2, middleOfTop.y + 0.15f * size, width, 0.7f * size };
 }
 
 void Panel::addLabel (const juce::String& text, Place middleOfTop, float size, const juce::String& tint)

@@ -20,7 +20,7 @@ public:
                   const juce::String& colour);
     void addTreadle (const Control& control, Place centre, bool isSteel);
     void addSwitch (const Control& control, Place centre);
-    void addFootswitch (const Control& control, Place centre);
+    void addFootswitch (const Control& control, Place centre, const juce::String& look);
 
     /** All displays of a device, side by side in rows. */
     void addDisplays (const Device& device, Area room, int inRow);
@@ -45,8 +45,9 @@ private:
     std::vector<std::function<void (Canvas&)>> things;
 };
 
-/** How wide the program writes a text in the bold letters of all skins. */
+/** How wide the program writes a text in the bold letters of all skins, and where its letters are. */
 float widthOfLabel (const juce::String& text, float size);
+Area areaOfLabel (const juce::String& text, Place middleOfTop, float size);
 
 /** The switch that every module has. */
 Control moduleSwitch();

@@ -1,3 +1,4 @@
+#include "paint/contrast.h"
 #include "paint/faces.h"
 #include "paint/finish.h"
 #include "paint/hardware.h"
@@ -121,6 +122,7 @@ struct Switch
     Place at;
 
     bool isFoot() const { return control->look == "footswitch"; }
+    juce::String text() const { return control->label.toUpperCase(); }
     Place label() const { return at.translated (0, isFoot() ? 21.0f : 22.0f); }
 };
 
@@ -189,8 +191,11 @@ Plan::Plan (const Device& device)
     }
 }
 
+/** From a footswitch to its lamp. */
+const Place aboveFoot (0, -37);
+
 /** Letters that fill the room they get, in the middle. */
-void layName (Canvas& canvas, const Device& device, Area room, Rgb ink)
+void layName (Canvas& canvas, const Device& device, Area room, const juce::String& ink)
 {
     const auto subtitle = device.look ("subtitle", {}).toUpperCase();
     const auto below = subtitle.isEmpty() ? 0.0f : 15.0f;
@@ -205,17 +210,19 @@ void layName (Canvas& canvas, const Device& device, Area room, Rgb ink)
     letters.applyTransform (
         juce::AffineTransform::translation (centre - bounds.getCentre())
             .rotated (juce::degreesToRadians (device.look ("tilt", "0").getFloatValue()), centre.x, centre.y));
-    canvas.ink (canvas.shape (letters), ink, 0.96f);
-    if (subtitle.isNotEmpty())
-        canvas.ink (canvas.shape (placeLine (setLine (subtitle, "Inter-Bold", 7.4f, 1.7f), centre.x,
-                                             centre.y + bounds.getHeight() / 2 + 14)),
-                    ink, 0.94f);
+    canvas.ink (canvas.shape (letters), colour (readableInk (canvas, { letters.getBounds() }, ink, 3)), 0.96f);
+    if (subtitle.isEmpty())
+        return;
+    const auto line =
+        placeLine (setLine (subtitle, "Inter-Bold", 7.4f, 1.7f), centre.x, centre.y + bounds.getHeight() / 2 + 14);
+    canvas.ink (canvas.shape (line), colour (readableInk (canvas, { line.getBounds() }, ink)), 0.94f);
 }
 
-void layBody (Canvas& canvas, const Device& device, const Plan& plan)
+/** Says in which ink letters can be read on it. */
+juce::String layBody (Canvas& canvas, const Device& device, const Plan& plan)
 {
-    const auto shape = device.look ("shape", "box"), ink = device.look ("ink", "f4efe2"),
-               accent = device.look ("accent", ink);
+    const auto shape = device.look ("shape", "box"), wanted = device.look ("ink", "f4efe2"),
+               accent = device.look ("accent", wanted);
     const auto tint = colour (device.look ("colour", "5a5d63"));
     const auto cover = canvas.shape (outlineOf (shape, plan.box));
     canvas.shadow (cover, 4, 3, 0.55f);
@@ -224,58 +231,85 @@ void layBody (Canvas& canvas, const Device& device, const Plan& plan)
              makeFinish (device.look ("finish", "lacquer"), { canvas, plan.box, tint, tint, device.pick (1000) }),
              0.12f);
 
-    std::vector<Area> labels;
+    const auto ink = readableInk (canvas, { plan.box.reduced (14).withBottom (plan.calm) }, wanted);
+
+    std::vector<Area> labels, hardware{ Area (16, 16).withCentre (plan.foot + aboveFoot) };
     for (const auto& one : plan.switches)
-        labels.push_back (Area (Row::widthOf (*one.control), labelSize * 0.7f)
-                              .withCentre (one.label().translated (0, labelSize / 2)));
+    {
+        labels.push_back (areaOfLabel (one.text(), one.label(), labelSize));
+        hardware.push_back (one.isFoot() ? Area (16, 16).withCentre (one.at + aboveFoot)
+                                         : Area (22, 32).withCentre (one.at));
+    }
     layPrint (canvas, cover, device.look ("print", "none"),
-              { plan.box, plan.name, plan.calm, (float) device.pick (1000) * 0.01f, labels }, colour (accent),
+              { plan.box, plan.name, plan.calm, (float) device.pick (1000) * 0.01f, labels, hardware }, colour (accent),
               colour (device.look ("second", accent)));
-    layName (canvas, device, plan.name.reduced (0, 4), colour (ink));
+    layName (canvas, device, plan.name.reduced (0, 4), ink);
 
     if (shape == "box" || shape == "waist")
         for (const auto x : { plan.box.getX() + 9, plan.box.getRight() - 9 })
             for (const auto y : { plan.box.getY() + 9, plan.box.getBottom() - 9 })
                 layScrew (canvas, { x, y }, 3.1f, x * 1.7f + y);
+    return ink;
 }
 
-void placeKnobs (Panel& panel, const Device& device, const Plan& plan)
+void placeKnobs (Panel& panel, const Device& device, const Plan& plan, const juce::String& wanted)
 {
-    const auto ink = device.look ("ink", "f4efe2");
+    struct Placed
+    {
+        const Control* control;
+        Place at;
+        int size;
+
+        Place label() const { return at.translated (0, 0.40f * (float) size + 1); }
+        juce::String text() const { return control->label.toUpperCase(); }
+    };
+    std::vector<Placed> all;
+    std::vector<Area> labels;
     auto y = plan.knobsTop;
     for (const auto& row : plan.rows)
     {
         auto x = plan.box.getCentreX() - plan.apart * (float) (row.knobs.size() - 1) / 2;
         for (const auto* control : row.knobs)
         {
-            const Place at (x, y + 0.42f * (float) row.size);
+            all.push_back ({ control, { x, y + 0.42f * (float) row.size }, row.size });
+            labels.push_back (areaOfLabel (all.back().text(), all.back().label(), labelSize));
             x += plan.apart;
-            panel.addKnob (*control, at, row.size, device.look ("knob", "Skirt"), device.look ("scale", "none"), ink);
-            panel.addLabel (control->label.toUpperCase(), at.translated (0, 0.40f * (float) row.size + 1), labelSize,
-                            ink);
         }
         y += row.height();
     }
+
+    const auto ink = readableInk (panel.canvas, labels, wanted);
+    for (const auto& one : all)
+    {
+        panel.addKnob (*one.control, one.at, one.size, device.look ("knob", "Skirt"), device.look ("scale", "none"),
+                       ink);
+        panel.addLabel (one.text(), one.label(), labelSize, ink);
+    }
 }
 
-void placeSwitches (Panel& panel, const Device& device, const Plan& plan)
+void placeSwitches (Panel& panel, const Device& device, const Plan& plan, const juce::String& ink)
 {
-    const auto lamp = device.look ("lamp", "red"), ink = device.look ("switchink", device.look ("ink", "f4efe2"));
-    const Place aboveFoot (0, -37);
+    const auto lamp = device.look ("lamp", "red"), foot = device.look ("foot", "steel");
+    const auto addLabel = [&] (const juce::String& text, Place at)
+    {
+        panel.addLabel (
+            text, at, labelSize,
+            readableInk (panel.canvas, { areaOfLabel (text, at, labelSize) }, device.look ("switchink", ink)));
+    };
     panel.addLamp (plan.foot + aboveFoot, lamp, false, "MODULE_ENABLE");
-    panel.addFootswitch (moduleSwitch(), plan.foot);
+    panel.addFootswitch (moduleSwitch(), plan.foot, foot);
     if (const auto label = device.look ("footlabel", {}); label.isNotEmpty())
-        panel.addLabel (label.toUpperCase(), plan.foot.translated (0, 21), labelSize, ink);
+        addLabel (label.toUpperCase(), plan.foot.translated (0, 21));
     for (const auto& one : plan.switches)
     {
         if (one.isFoot())
         {
             panel.addLamp (one.at + aboveFoot, lamp, false, one.control->name);
-            panel.addFootswitch (*one.control, one.at);
+            panel.addFootswitch (*one.control, one.at, foot);
         }
         else
             panel.addSwitch (*one.control, one.at);
-        panel.addLabel (one.control->label.toUpperCase(), one.label(), labelSize, ink);
+        addLabel (one.text(), one.label());
     }
 }
 } // namespace
@@ -284,9 +318,9 @@ void paintPedal (Gallery& gallery, const Device& device)
 {
     const Plan plan (device);
     Panel panel ("pedal", (int) plan.width, (int) height);
-    layBody (panel.canvas, device, plan);
+    const auto ink = layBody (panel.canvas, device, plan);
     panel.addDisplays (device, plan.box.reduced (18, 13), (int) device.displays.size());
-    placeKnobs (panel, device, plan);
-    placeSwitches (panel, device, plan);
+    placeKnobs (panel, device, plan, ink);
+    placeSwitches (panel, device, plan, ink);
     panel.write (gallery, false);
 }

@@ -23,17 +23,16 @@ struct Press
                 *value++ *= within.pixels.contains (x, y) ? within.at (x, y) : 0;
         canvas.ink (cover, colour, opacity);
     }
-    /** Thin lines end before they reach a label. */
-    void stopAtLabels (Field& cover) const
+    static void stopAt (const std::vector<Area>& places, Field& cover)
     {
-        for (const auto& label : place.labels)
+        for (const auto& place : places)
         {
             auto* value = cover.values.data();
             for (int y = cover.pixels.getY(); y < cover.pixels.getBottom(); ++y)
                 for (int x = cover.pixels.getX(); x < cover.pixels.getRight(); ++x)
                 {
                     const Place at ((float) x / cover.scale, (float) y / cover.scale);
-                    *value++ *= smoothStep (0.5f, 4, at.getDistanceFrom (label.getConstrainedPoint (at)));
+                    *value++ *= smoothStep (0.5f, 4, at.getDistanceFrom (place.getConstrainedPoint (at)));
                 }
         }
     }
@@ -44,7 +43,9 @@ struct Press
     void line (const juce::Path& path, float width, Rgb colour, float opacity = 0.94f)
     {
         auto cover = canvas.line (path, width);
-        stopAtLabels (cover);
+        stopAt (place.labels, cover);
+        if (width < 3)
+            stopAt (place.hardware, cover);
         print (std::move (cover), colour, opacity);
     }
 };
@@ -70,7 +71,7 @@ juce::Path curve (float from, float to, Function&& yAt)
 /** Two rules above and below the name. */
 void rules (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     const auto left = area.getX() + 11, right = area.getRight() - 11;
     for (const auto y : { name.getY(), name.getBottom() })
         press.line (lineOf ({ left, y }, { right, y }), 1.2f, press.ink);
@@ -80,7 +81,7 @@ void rules (Press& press)
 /** Waves that roll in from the bottom. */
 void waves (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     for (int i = 0; i < 9; ++i)
     {
         const auto y = calm + 8 + 9.5f * (float) i;
@@ -96,7 +97,7 @@ void waves (Press& press)
 /** A sun that stands behind the name. */
 void rays (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     const Place sun (area.getCentreX(), name.getBottom() + 6);
     for (int i = 0; i < 18; ++i)
     {
@@ -114,7 +115,7 @@ void rays (Press& press)
 /** Rings that spread from a drop. */
 void rings (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     const Place drop (area.getCentreX(), area.getBottom() - 50);
     for (int i = 2; i < 13; ++i)
     {
@@ -128,7 +129,7 @@ void rings (Press& press)
 /** Mountains, one range behind the other. */
 void ridges (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     for (int i = 0; i < 4; ++i)
     {
         const auto level = calm + 14 + 19 * (float) i;
@@ -150,7 +151,7 @@ void ridges (Press& press)
 /** Racing stripes, aslant below the name. */
 void stripes (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     const auto height = area.getBottom() - calm, slant = 0.55f * height;
     auto x = area.getX() + 0.10f * area.getWidth();
     for (const auto& [width, gap, isSecond] :
@@ -170,7 +171,7 @@ void stripes (Press& press)
 /** The lower part in another colour. */
 void split (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     juce::Path lower;
     lower.startNewSubPath (area.getX(), calm + 4);
     lower.lineTo (area.getRight(), calm - 12);
@@ -184,7 +185,7 @@ void split (Press& press)
 /** Dots of a coarse print that get smaller towards the top. */
 void dots (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     juce::Path all;
     constexpr float step = 6.2f;
     int row = 0;
@@ -201,7 +202,7 @@ void dots (Press& press)
 /** A plain that runs towards a horizon. */
 void horizon (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     const auto top = calm + 5, height = area.getBottom() - top;
     for (int i = 0; i < 9; ++i)
     {
@@ -218,7 +219,7 @@ void horizon (Press& press)
 /** A flash that strikes from the name to the ground. */
 void flash (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     const auto size = (area.getBottom() - calm) / 182;
     juce::Path bolt;
     bolt.startNewSubPath (58, 0);
@@ -239,7 +240,7 @@ void flash (Press& press)
 /** Bands of three tones around a bend, as the seventies had them. */
 void bands (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     for (int i = 0; i < 3; ++i)
     {
         const auto gap = 8.5f * (float) i;
@@ -256,7 +257,7 @@ void bands (Press& press)
 /** Stars, and the lines by which somebody remembered them. */
 void stars (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     Place last;
     for (int i = 0; i < 34; ++i)
     {
@@ -280,7 +281,7 @@ void stars (Press& press)
 /** A frame with notched corners around everything. */
 void frame (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     const auto inner = area.reduced (6.5f);
     const auto notched = [] (Area a, float notch)
     {
@@ -304,7 +305,7 @@ void frame (Press& press)
 /** Feathers of a wing below the name. */
 void feathers (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     for (int i = 0; i < 8; ++i)
     {
         const auto angle = 0.32f + 0.155f * (float) i;
@@ -321,8 +322,8 @@ void feathers (Press& press)
 /** A pulse that runs across a screen. */
 void pulse (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
-    const auto middle = calm + 26;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
+    const auto middle = calm + 31;
     for (int i = 0; i < 3; ++i)
         press.line (curve (area.getX(), area.getRight(),
                            [&] (float x)
@@ -336,7 +337,7 @@ void pulse (Press& press)
 /** Squares in two tones, like the floor of a diner. */
 void checks (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     constexpr float size = 12;
     juce::Path squares;
     for (int row = 0; row < 3; ++row)
@@ -352,7 +353,7 @@ void checks (Press& press)
 /** Traces of a circuit board. */
 void traces (Press& press)
 {
-    const auto& [area, name, calm, seed, labels] = press.place;
+    const auto& [area, name, calm, seed, labels, hardware] = press.place;
     for (int i = 0; i < 9; ++i)
     {
         const auto x = area.getX() + 14 + (area.getWidth() - 28) * (float) i / 8;

@@ -8,7 +8,8 @@ struct PrintPlace
     Area area, name;
     float calm = 0; ///< no picture above this height
     float seed = 0;
-    std::vector<Area> labels = {}; ///< prints of thin lines stop around them
+    std::vector<Area> labels = {};   ///< lines stop around them
+    std::vector<Area> hardware = {}; ///< thin lines stop around it, wide ones run below it
 };
 
 /** What is printed on a case besides its letters, in two inks. An unknown name ends the program with all that there

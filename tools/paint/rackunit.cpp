@@ -1,3 +1,4 @@
+#include "paint/contrast.h"
 #include "paint/faces.h"
 #include "paint/finish.h"
 #include "paint/front.h"
@@ -19,8 +20,9 @@ void layEar (Canvas& canvas, Place middle)
     canvas.ink (slot, colour ("060607"));
     layScrew (canvas, middle, 4.5f, middle.x + middle.y);
 }
+
 /** What sets one front off from the next: a part of it in another colour. */
-void layAccent (Canvas& canvas, const Field& cover, const juce::String& style, Area body, Area controls,
+void layAccent (Canvas& canvas, const Field& cover, const juce::String& style, Area body, Area controls, int rows,
                 const Device& device, Rgb tint)
 {
     const auto lay = [&] (const juce::Path& path, const juce::String& finish, float height)
@@ -49,12 +51,13 @@ void layAccent (Canvas& canvas, const Field& cover, const juce::String& style, A
         lay (left, "lacquer", 0);
     }
     else if (style == "band")
-        lay (roundedRectangle (body.withTop (body.getBottom() - 33)
-                                   .withHeight (20)
-                                   .withLeft (controls.getX())
-                                   .withRight (controls.getRight()),
-                               0),
-             "lacquer", 0);
+    {
+        // One behind each row of labels.
+        juce::Path bands;
+        for (int row = 0; row < rows; ++row)
+            bands.addRoundedRectangle (controls.withY (controls.getY() + 61.5f + 76 * (float) row).withHeight (15), 2);
+        lay (bands, "satin", 0);
+    }
     else if (style != "plain")
     {
         std::cerr << "There is no rack style \"" << style << "\", but these: band half inset panel plain\n";
@@ -84,7 +87,7 @@ void paintRackUnit (Gallery& gallery, const Device& device)
     layCase (canvas, cover, 1.8f, 1.4f,
              makeFinish (device.look ("rackfinish", "brushed"), { canvas, body, tint, tint, seed }), 0.18f);
     const auto style = device.look ("rackstyle", "plain");
-    layAccent (canvas, cover, style, body, room.withY (7).withHeight (height - 17).expanded (8, 0), device,
+    layAccent (canvas, cover, style, body, room.withY (7).withHeight (height - 17).expanded (8, 0), rows, device,
                look ("racksecond", "17181b"));
     for (const auto x : { 15.0f, width - 15 })
         for (const auto y : { 17.0f, height - 19 })
@@ -98,11 +101,12 @@ void paintRackUnit (Gallery& gallery, const Device& device)
         name.applyTransform (juce::AffineTransform::scale (148 / bounds.getWidth()));
     const auto bounds = name.getBounds();
     name.applyTransform (juce::AffineTransform::translation (42 - bounds.getX(), middle - bounds.getCentreY()));
-    canvas.ink (canvas.shape (name), colour (ink), 0.95f);
+    canvas.ink (canvas.shape (name), colour (readableInk (canvas, { name.getBounds() }, ink, 3)), 0.95f);
     if (subtitle.isNotEmpty())
-        canvas.ink (
-            canvas.shape (placeLine (setLine (subtitle.toUpperCase(), "Inter-Bold", 7, 1.5f), 42.5f, middle + 23, 0)),
-            colour (ink), 0.92f);
+    {
+        const auto line = placeLine (setLine (subtitle.toUpperCase(), "Inter-Bold", 7.4f, 1.5f), 42.5f, middle + 23, 0);
+        canvas.ink (canvas.shape (line), colour (readableInk (canvas, { line.getBounds() }, ink)), 0.92f);
+    }
 
     panel.addDisplays (device, { 40, middle + 32, 148, 0 }, std::min (2, (int) device.displays.size()));
 

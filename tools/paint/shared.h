@@ -5,6 +5,7 @@
 // The pictures that all skins share, each kind in a file of its own.
 Paintings paintKnobs();
 Paintings paintSwitches();
+Paintings paintFootswitches();
 Paintings paintTreadles();
 Paintings paintLamps();
 Paintings paintMeters();

@@ -10,34 +10,13 @@ juce::Path plate (Area area, float corner)
     return path;
 }
 
-/** The frames of a button: off, with the mouse over it, on. */
-void paintButton (Gallery& gallery, const juce::String& name, int width, int height,
-                  const std::function<void (Canvas&, bool isOn)>& paint)
-{
-    gallery.strip (name + "_E.b.filmstrip", width, height, 3,
-                   [&] (Canvas& canvas, float place)
-                   {
-                       paint (canvas, place > 0.9f);
-                       if (place > 0.4f && place < 0.6f)
-                           canvas.brighten (1.25f);
-                   });
-}
-
-void paintFootswitch (Gallery& gallery)
-{
-    paintButton (gallery, "Footswitch", 44, 44,
-                 [] (Canvas& canvas, bool isOn) {
-                     layFootswitch (canvas, { 22, 20.5f }, 17, isOn ? 1.0f : 0.0f);
-                 });
-}
-
 /** The mains switch of an amplifier: up is on. */
 void paintPower (Gallery& gallery)
 {
-    paintButton (gallery, "Power Bat", 30, 44,
-                 [] (Canvas& canvas, bool isOn) {
-                     layBat (canvas, { 15, 21 }, 24, isOn ? 1.0f : -1.0f);
-                 });
+    gallery.button ("Power Bat", 30, 44,
+                    [] (Canvas& canvas, bool isOn) {
+                        layBat (canvas, { 15, 21 }, 24, isOn ? 1.0f : -1.0f);
+                    });
 }
 
 void paintBat (Gallery& gallery)
@@ -72,7 +51,7 @@ void paintSlide (Gallery& gallery)
 
 void paintPush (Gallery& gallery, const juce::String& name, Rgb light)
 {
-    paintButton (gallery, name, 34, 24, [&] (Canvas& canvas, bool isOn) { layPush (canvas, { 17, 11 }, light, isOn); });
+    gallery.button (name, 34, 24, [&] (Canvas& canvas, bool isOn) { layPush (canvas, { 17, 11 }, light, isOn); });
 }
 
 /** The cap of a fader, with a line across that shows its place. */
@@ -113,7 +92,6 @@ Paintings paintSwitches()
         result.push_back ({ "shared", name, std::move (paint) });
     };
 
-    add ("Footswitch", paintFootswitch);
     add ("Power Bat", paintPower);
     add ("Bat", paintBat);
     add ("Slide", paintSlide);

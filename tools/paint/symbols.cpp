@@ -1,4 +1,5 @@
 #include "paint/hardware.h"
+#include "paint/icons.h"
 #include "paint/shared.h"
 
 namespace
@@ -48,6 +49,15 @@ void paintFolder (Gallery& gallery)
     flap.lineTo (13.6f, 8);
     canvas.ink (canvas.line (flap, 1.1f), colour ("c9c9cc"));
     gallery.picture ("open_fs.png", canvas);
+}
+/** Where the picture of an instrument will be. */
+void paintNoInstrument (Gallery& gallery)
+{
+    Canvas canvas (250, 250);
+    auto guitar = icon ("guitar");
+    guitar.applyTransform (juce::AffineTransform::scale (7).translated (41, 41));
+    canvas.ink (canvas.shape (guitar), colour ("8a8a90"), 0.28f);
+    gallery.picture ("no instrument.png", canvas);
 }
 } // namespace
 
@@ -125,6 +135,7 @@ Paintings paintSymbols()
              { "shared", "tick box off", [] (Gallery& gallery) { paintTickBox (gallery, false); } },
              { "shared", "selected dot", paintSelectedDot },
              { "shared", "folder", paintFolder },
+             { "shared", "no instrument", paintNoInstrument },
              { "shared", "cone", [] (Gallery& gallery) {
                   gallery.picture ("generic_speaker_cone.png", paintLoudspeaker (Canvas::finest));
               } } };

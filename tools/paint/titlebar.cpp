@@ -75,15 +75,14 @@ void layTab (Canvas& canvas, Area area, State state)
         canvas.ink (cover, colour ("ffffff"), state == State::hover ? 0.14f : 0.07f);
 }
 
-void paintTab (Gallery& gallery, const juce::String& name)
+void paintTab (Gallery& gallery, const juce::String& name, float width, float middleOfName)
 {
     forEachState (
         [&] (State state, const char* ending)
         {
-            Canvas canvas (67, 24);
+            Canvas canvas (width, 24);
             layTab (canvas, canvas.wholeArea(), state);
-            // The number of modules stands at the right.
-            const auto label = placeLine (setLine (name, "Inter-SemiBold", 10), 27, 15.6f);
+            const auto label = placeLine (setLine (name, "Inter-SemiBold", 10), middleOfName, 15.6f);
             canvas.ink (canvas.shape (label), colour (state == State::on      ? onInk
                                                       : state == State::hover ? bright
                                                                               : text));
@@ -140,9 +139,15 @@ Paintings paintTitleBar()
                       { "shared", "title of the wizard", paintWizardTitle },
                       { "shared", "add button", paintAddButton },
                       { "shared", "add device", paintAddDevice } };
+    const auto addTab = [&] (const char* name, float width, float middleOfName)
+    {
+        result.push_back ({ "shared", juce::String ("tab ") + name,
+                            [=] (Gallery& gallery) { paintTab (gallery, name, width, middleOfName); } });
+    };
     for (const auto* name : { "Stomps", "Amps", "Effects" })
-        result.push_back (
-            { "shared", juce::String ("tab ") + name, [name] (Gallery& gallery) { paintTab (gallery, name); } });
+        addTab (name, 67, 27); // the number of modules stands at the right
+    addTab ("Input", 41, 20.5f);
+    addTab ("Output", 47, 23.5f);
     result.push_back ({ "shared", "signs of the title bar",
                         [] (Gallery& gallery)
                         {

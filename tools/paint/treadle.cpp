@@ -1,5 +1,6 @@
 #include "paint/treadle.h"
 
+#include "paint/contrast.h"
 #include "paint/faces.h"
 #include "paint/finish.h"
 #include "paint/front.h"
@@ -116,9 +117,6 @@ void paintTreadlePedal (Gallery& gallery, const Device& device)
     const auto others = device.controls.size() - 1, columns = (others + 3) / 4;
     const auto width = 150 + 62 * (float) columns;
     const auto seed = device.pick (1000);
-    const auto inkName = device.look ("ink", "f4efe2");
-    const auto ink = colour (inkName);
-
     Panel panel ("pedal", (int) width, 288);
     auto& canvas = panel.canvas;
     const Area box (6, 3, width - 12, 275);
@@ -128,6 +126,8 @@ void paintTreadlePedal (Gallery& gallery, const Device& device)
     const auto body = colour (device.look ("colour", "34363b"));
     layCase (canvas, cover, 7, 6, makeFinish (device.look ("finish", "hammered"), { canvas, box, body, body, seed }),
              0.12f);
+    const auto inkName = readableInk (canvas, { box }, device.look ("ink", "f4efe2"));
+    const auto ink = colour (inkName);
     layPrint (canvas, cover, device.look ("print", "none"),
               { box, box.withTop (216).withHeight (20), 216, (float) seed }, ink,
               colour (device.look ("second", inkName)));
@@ -151,7 +151,7 @@ void paintTreadlePedal (Gallery& gallery, const Device& device)
             0.94f);
 
     panel.addLamp ({ width - 34, 214 }, device.look ("lamp", "red"), false, "MODULE_ENABLE");
-    panel.addFootswitch (moduleSwitch(), { width - 34, 246 });
+    panel.addFootswitch (moduleSwitch(), { width - 34, 246 }, device.look ("foot", "steel"));
     panel.addTreadle (treadle, middle, device.look ("treadle", "rubber") == "steel");
     const auto inColumn = columns > 0 ? (others + columns - 1) / columns : 0;
     for (size_t i = 0; i < others; ++i)

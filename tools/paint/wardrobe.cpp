@@ -135,6 +135,26 @@ juce::String inkOn (const juce::String& ground, const juce::String& ink)
     return brightnessOf (ground) > 0.5f ? "1b1d20" : "f4f1e8";
 }
 
+/** The switch for the boot goes with the knobs; a wide plate needs the room beside it. */
+juce::String pickFootswitch (const Device& device)
+{
+    const auto knob = device.look ("knob", {});
+    if (knob == "Brass" || knob == "Gold Cap")
+        return "brass";
+    if (knob == "Rubber" || knob == "Teal" || knob == "Amber")
+        return "soft";
+    const auto isAlone = std::none_of (device.controls.begin(), device.controls.end(),
+                                       [] (const auto& control) { return control.isSwitch(); });
+    // Some pictures run to the lower edge and would be hidden.
+    const juce::StringArray calmPrints{
+        "none", "rules", "frame", "rays", "dots", "horizon", "split", "stars", "waves"
+    };
+    return isAlone && !device.has ("WAH") && !device.has ("PEDAL") &&
+                   calmPrints.contains (device.look ("print", "none"))
+               ? pickWord (device, "foot", "steel plate plate")
+               : "steel";
+}
+
 void dressPedal (Device& device)
 {
     const auto& palette = palettes[(size_t) device.pick ((int) palettes.size())];
@@ -169,10 +189,14 @@ void dressPedal (Device& device)
 
 void dress (Device& device)
 {
-    if (device.face.containsKey ("colour") || device.categories.contains ("Speakers"))
-        return;
+    const auto isDressed = device.face.containsKey ("colour") || device.categories.contains ("Speakers");
     if (device.categories.contains ("Amps"))
-        dressAmplifier (device);
-    else
+    {
+        if (!isDressed)
+            dressAmplifier (device);
+        return;
+    }
+    if (!isDressed)
         dressPedal (device);
+    setIfOpen (device, "foot", pickFootswitch (device));
 }
