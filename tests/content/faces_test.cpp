@@ -77,6 +77,25 @@ protected:
         return Part{ name, area };
     }
 
+    /** Visits the panels of all modules with their archive. */
+    template <typename Function>
+    void forEachPanel (Function&& visit)
+    {
+        const auto modules = dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa");
+        ASSERT_FALSE (modules.isEmpty());
+        for (const auto& file : modules)
+        {
+            jSimpleArchive module (file.getFullPathName());
+            module.setNextArchive (shared.get());
+            for (const juce::String view : { "pedal", "rack" })
+                if (const auto panel = module.loadXml ("gui_" + view + ".xml"))
+                {
+                    SCOPED_TRACE ((file.getFileNameWithoutExtension() + ", " + view).toStdString());
+                    visit (module, *panel);
+                }
+        }
+    }
+
     std::unique_ptr<jSimpleArchive> shared =
         openArchiveOrFolder (dataFolder.getChildFile ("gui/shared").getFullPathName());
 
@@ -95,34 +114,64 @@ std::set<juce::String> getParameterMap (const jSimpleArchive& module)
                 names.insert (map->getAttributeValue (i));
     return names;
 }
+/** Light, not the numbers of a screen. */
+double brightnessOf (juce::Colour colour)
+{
+    const auto light = [] (float value)
+    { return value <= 0.04045f ? value / 12.92 : std::pow ((value + 0.055) / 1.055, 2.4); };
+    return 0.2126 * light (colour.getFloatRed()) + 0.7152 * light (colour.getFloatGreen()) +
+           0.0722 * light (colour.getFloatBlue());
+}
+
+/** How much letters stand out from the part of a picture that they lie on: 21 is black on white. */
+double contrastOf (juce::Colour letters, const juce::Image& ground, juce::Rectangle<int> area)
+{
+    area = area.getIntersection (ground.getBounds());
+    double sum = 0;
+    for (int y = area.getY(); y < area.getBottom(); ++y)
+        for (int x = area.getX(); x < area.getRight(); ++x)
+            sum += brightnessOf (ground.getPixelAt (x, y));
+    const auto below = sum / (area.getWidth() * area.getHeight()) + 0.05, above = brightnessOf (letters) + 0.05;
+    return std::max (above, below) / std::min (above, below);
+}
 } // namespace
+
+TEST_F (Faces, HaveLabelsThatCanBeRead)
+{
+    forEachPanel (
+        [this] (const jSimpleArchive& module, const juce::XmlElement& panel)
+        {
+            const auto ground = module.loadImage (panel.getStringAttribute ("background"));
+            for (const auto* label : panel.getChildWithTagNameIterator ("jControlTextLabel"))
+            {
+                const auto part = readPart (module, *label);
+                EXPECT_GE (label->getDoubleAttribute ("fLabelSize"), 9.6) << part->name; // 7 units from foot to top
+                EXPECT_GT (contrastOf (juce::Colour::fromString (label->getStringAttribute ("colLabel")), ground,
+                                       part->seen.toNearestInt()),
+                           4)
+                    << part->name;
+            }
+        });
+}
 
 TEST_F (Faces, ShowEveryControlOnceAndNothingCoversAnother)
 {
-    const auto modules = dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa");
-    ASSERT_FALSE (modules.isEmpty());
-    for (const auto& file : modules)
-    {
-        jSimpleArchive module (file.getFullPathName());
-        module.setNextArchive (shared.get());
-        const auto parameters = getParameterMap (module);
-        int views = 0;
-        for (const juce::String view : { "pedal", "rack" })
+    std::set<juce::String> placed;
+    forEachPanel (
+        [&] (const jSimpleArchive& module, const juce::XmlElement& panel)
         {
-            const auto panel = module.loadXml ("gui_" + view + ".xml");
-            if (panel == nullptr)
-                continue;
-            ++views;
-            SCOPED_TRACE ((file.getFileNameWithoutExtension() + ", " + view).toStdString());
-            EXPECT_TRUE (module.loadImage (panel->getStringAttribute ("background")).isValid());
+            const auto background = panel.getStringAttribute ("background");
+            const auto view = background.upToLastOccurrenceOf (".", false, false);
+            placed.insert (juce::File (module.getPath()).getFileName());
+            EXPECT_TRUE (module.loadImage (background).isValid());
             EXPECT_TRUE (module.loadImage (view + "_thumb.png").isValid());
 
             // The right edge of a rack lies below the scroll bar.
-            const Area whole (0, 0, (float) panel->getIntAttribute ("cx") - (view == "rack" ? 10.0f : 0.0f),
-                              (float) panel->getIntAttribute ("cy"));
+            const Area whole (0, 0, (float) panel.getIntAttribute ("cx") - (view == "rack" ? 10.0f : 0.0f),
+                              (float) panel.getIntAttribute ("cy"));
             std::vector<Part> parts;
             std::set<juce::String> shown;
-            for (const auto* control : panel->getChildIterator())
+            for (const auto* control : panel.getChildIterator())
             {
                 for (const auto* name : { "MapName", "MapName2nd" })
                     shown.insert (control->getStringAttribute (name));
@@ -135,9 +184,9 @@ TEST_F (Faces, ShowEveryControlOnceAndNothingCoversAnother)
                     parts.push_back (*part);
                 }
             }
-            for (const auto& name : parameters)
+            for (const auto& name : getParameterMap (module))
                 EXPECT_TRUE (shown.count (name) > 0) << name << " has no control";
-        }
-        EXPECT_GT (views, 0) << file.getFileName() << " can't be placed anywhere";
-    }
+        });
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+        EXPECT_TRUE (placed.count (file.getFileName()) > 0) << file.getFileName() << " can't be placed anywhere";
 }

@@ -293,7 +293,7 @@ TEST (StarterModules, GainAddsOvertones)
         { "Verdell", "DRIVE", -1, 0.02 },
         { "Warden", "DRIVE", -1, 0.02 },
         { "Nettle", "DRIVE", -1, 0.02 },
-        { "RAT", "DRIVE", -1, 0.02 },
+        { "Coal Hole", "DRIVE", -1, 0.02 },
         { "Ridgeford", "DRIVE", -1, 0.02 },
     };
     for (const auto& knob : knobs)
@@ -378,7 +378,7 @@ TEST (StarterModules, ToneKnobsMoveTheirBand)
                   { "tq47+", "BASS", 80, 2500, 3 },
                   { "Verdell", "TONE", 2500, 200, 4 },
                   { "Ridgeford", "TONE", 2500, 200, 4 },
-                  { "RAT", "TONE", 2500, 200, 4 } };
+                  { "Coal Hole", "TONE", 2500, 200, 4 } };
     for (const auto& knob : knobs)
     {
         SCOPED_TRACE (juce::String (knob.module) + " " + knob.control);

@@ -38,6 +38,8 @@ public:
         }
         else if (verb == "click")
             mouse.click (find (words[1]));
+        else if (verb == "point")
+            mouse.moveTo (find (words[1]));
         else if (verb == "double")
             mouse.doubleClick (find (words[1]));
         else if (verb == "right")

@@ -19,7 +19,7 @@ presets in its slots, the first of which plays.
 
 Steps run in order. NAME is a control's map name or what else can be read there, with spaces in quotes ("click 'On top'"),
 and the mouse goes to the middle of it:
-  "press NAME"   "move DX DY"   "release"   "click NAME"   "double NAME"   "right NAME"   "wheel NAME UP"   "wait MS"
+  "point NAME"   "press NAME"   "move DX DY"   "release"   "click NAME"   "double NAME"   "right NAME"   "wheel NAME UP"   "wait MS"
 
 --get prints NAME=VALUE. --time prints how much work it is to draw, to open and to keep up with what moves.
 )";

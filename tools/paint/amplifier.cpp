@@ -1,3 +1,4 @@
+#include "paint/contrast.h"
 #include "paint/faces.h"
 #include "paint/finish.h"
 #include "paint/front.h"
@@ -128,8 +129,10 @@ void paintAmplifier (Gallery& gallery, const Device& device)
     const auto power = controlRows.getCentreY() - 7;
     panel.addLamp ({ plate.getRight() - 76, power }, device.look ("lamp", "red"), true, "MODULE_ENABLE");
     panel.addPower ({ plate.getRight() - 36, power });
+    const Place label (plate.getRight() - 56, power + 28);
     const auto readable = placeControls (panel, device, controls,
-                                         controlRows.withTrimmedLeft (18).withTrimmedRight (roomForPower - 18), ink);
-    panel.addLabel ("POWER", { plate.getRight() - 56, power + 28 }, 10, readable);
+                                         controlRows.withTrimmedLeft (18).withTrimmedRight (roomForPower - 18),
+                                         readableInk (canvas, { areaOfLabel ("POWER", label, 10) }, ink));
+    panel.addLabel ("POWER", label, 10, readable);
     panel.write (gallery, true);
 }

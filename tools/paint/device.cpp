@@ -178,6 +178,14 @@ Device readDevice (const juce::XmlElement& xml, const juce::XmlElement& family)
                                              display->getStringAttribute ("files") });
     std::stable_sort (device.controls.begin(), device.controls.end(),
                       [] (const auto& a, const auto& b) { return rankOf (a.name) < rankOf (b.name); });
+    auto front = device.controls.begin();
+    for (const auto& name : juce::StringArray::fromTokens (device.look ("first", {}), false))
+    {
+        const auto found =
+            std::find_if (front, device.controls.end(), [&] (const auto& one) { return one.name == name; });
+        if (found != device.controls.end())
+            std::rotate (front++, found, found + 1);
+    }
     return device;
 }
 } // namespace

@@ -105,7 +105,7 @@ Finish patina (const FinishPlace& place)
              {
                  const auto green = smoothStep (0.4f, 1.3f, clouds (x, y) + 0.35f * detail (x, y));
                  const auto metal = colour * (1 + 0.05f * lines (x, y) + 0.05f * clouds (x, y));
-                 return { mix (metal, { 0.13f, 0.33f, 0.27f }, 0.85f * green),
+                 return { mix (metal, { 0.09f, 0.23f, 0.19f }, 0.85f * green),
                           0.95f * (1 - green),
                           mix (0.28f, 0.8f, green),
                           1,

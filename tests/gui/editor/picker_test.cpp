@@ -65,13 +65,13 @@ TEST_F (Picker, CarriesAPedalBetweenTwoOthers)
 
     open();
     show (jEngineGUI::stomps);
-    choose ("RAT");
+    choose ("Coal Hole");
     ASSERT_NE (findDialog<moduleselectoverlay>(), nullptr);
     mouse.moveTo (*last.getGUI());
     mouse.press();
     mouse.release();
     EXPECT_EQ (findDialog(), nullptr);
-    ASSERT_EQ (list (jEngineGUI::stomps), "Verdell, RAT, Ridgeford");
+    ASSERT_EQ (list (jEngineGUI::stomps), "Verdell, Coal Hole, Ridgeford");
 
     getEngine().getModule (0, jEngineGUI::stomps, 1)->setParameter ("LEVEL", 0.0);
     EXPECT_LT (play(), 0.001f) << "the signal goes through the new pedal";
@@ -105,16 +105,16 @@ TEST_F (Picker, PutsNothingDownWhereItHasNoPlace)
         EXPECT_EQ (list (jEngineGUI::stomps), "Verdell");
     };
 
-    editor->say ("Select a module", "RAT", {}, {}); // a pedal, carried over an amplifier
+    editor->say ("Select a module", "Coal Hole", {}, {}); // a pedal, carried over an amplifier
     drop (*amplifier.getGUI());
 
     show (jEngineGUI::stomps);
-    editor->say ("Select a module", "RAT", {}, {});
+    editor->say ("Select a module", "Coal Hole", {}, {});
     drop (*editor->getTitleBar());
 
     // The second click of a double click in the list isn't meant for what lies below.
     openDialog<moduleselect> ("modulepicker");
-    mouse.doubleClick (findRow ("RAT"));
+    mouse.doubleClick (findRow ("Coal Hole"));
     EXPECT_NE (findDialog<moduleselectoverlay>(), nullptr);
     EXPECT_EQ (list (jEngineGUI::stomps), "Verdell");
     mouse.moveTo (*pedal.getGUI());
@@ -128,7 +128,7 @@ TEST_F (Picker, MovesAModuleToWhereItsMarkIs)
 {
     auto& first = add ("Verdell", jEngineGUI::stomps);
     add ("Ridgeford", jEngineGUI::stomps);
-    auto& last = add ("RAT", jEngineGUI::stomps);
+    auto& last = add ("Coal Hole", jEngineGUI::stomps);
     open();
     show (jEngineGUI::stomps);
 
@@ -139,9 +139,9 @@ TEST_F (Picker, MovesAModuleToWhereItsMarkIs)
         mouse.click (place);
     };
     move (first, *last.getGUI());
-    EXPECT_EQ (list (jEngineGUI::stomps), "Ridgeford, Verdell, RAT");
+    EXPECT_EQ (list (jEngineGUI::stomps), "Ridgeford, Verdell, Coal Hole");
     move (last, *getEngine().getModule (0, jEngineGUI::stomps, 0)->getGUI());
-    EXPECT_EQ (list (jEngineGUI::stomps), "RAT, Ridgeford, Verdell");
+    EXPECT_EQ (list (jEngineGUI::stomps), "Coal Hole, Ridgeford, Verdell");
 }
 
 TEST_F (Picker, ShowsAllModulesByCategory)

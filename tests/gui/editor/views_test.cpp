@@ -12,7 +12,7 @@ class Views : public editorfixture
 TEST_F (Views, ShowWhatPlaysAndTurnItsKnobs)
 {
     auto& pedal = add ("Verdell", jEngineGUI::stomps);
-    auto& other = add ("RAT", jEngineGUI::stomps, 1);
+    auto& other = add ("Coal Hole", jEngineGUI::stomps, 1);
     open();
     mouse.click (getTitleControl ("stomps_a"));
     ASSERT_TRUE (waitUntil ([&] { return pedal.getGUI() != nullptr && pedal.getGUI()->isShowing(); }));
@@ -49,7 +49,7 @@ TEST_F (Views, TheFirstAmplifierBringsItsCabinet)
 TEST_F (Views, KnowWhatLiesAtAPoint)
 {
     std::vector<jcModule*> pedals;
-    for (const auto* const name : { "Verdell", "RAT", "Ridgeford", "Bucket Line", "Tin Tank", "Skyhook" })
+    for (const auto* const name : { "Verdell", "Coal Hole", "Ridgeford", "Bucket Line", "Tin Tank", "Skyhook" })
         pedals.push_back (&add (name, jEngineGUI::stomps));
     open();
     editor->setShownView (0, jEngineGUI::stomps);
