@@ -227,9 +227,8 @@ TEST (StarterPedals, EveryKnobDoesSomething)
     for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
     {
         const jSimpleArchive archive (file.getFullPathName());
-        const int circuits = archive.loadXml ("circuitnetwork.xml")->getNumChildElements();
-        if (!archive.fileExists ("gui_pedal.xml") || circuits > 3 || circuits == 0)
-            continue; // an amplifier, or something as large; or the place for a plug-in, which is empty
+        if (!archive.fileExists ("gui_pedal.xml") || archive.loadXml ("circuitnetwork.xml")->getNumChildElements() == 0)
+            continue; // an amplifier, or the place for a plug-in, which is empty
         if (file.getFileNameWithoutExtension() == "Tone Match")
             continue; // first it has to learn
         const auto play = [&] (const Player::Controls& controls)

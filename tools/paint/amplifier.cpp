@@ -130,9 +130,9 @@ void paintAmplifier (Gallery& gallery, const Device& device)
     panel.addLamp ({ plate.getRight() - 76, power }, device.look ("lamp", "red"), true, "MODULE_ENABLE");
     panel.addPower ({ plate.getRight() - 36, power });
     const Place label (plate.getRight() - 56, power + 28);
-    const auto readable = placeControls (panel, device, controls,
-                                         controlRows.withTrimmedLeft (18).withTrimmedRight (roomForPower - 18),
-                                         readableInk (canvas, { areaOfLabel ("POWER", label, 10) }, ink));
+    const auto readable =
+        placeControls (panel, device, controls, controlRows.withTrimmedLeft (18).withTrimmedRight (roomForPower - 18),
+                       readableInk (canvas, { areaOfLabel ("POWER", label, 10) }, ink));
     panel.addLabel ("POWER", label, 10, readable);
     panel.write (gallery, true);
 }

@@ -87,9 +87,9 @@ std::vector<const Control*> allBut (const Device& device, const juce::StringArra
     return rest;
 }
 
-void addPower (Panel& panel, const Device& device, Place at)
+void addPower (Panel& panel, const Device& device, Place at, Place fromLamp)
 {
-    panel.addLamp (at.translated (-30, 0), device.look ("lamp", "green"), false, "MODULE_ENABLE");
+    panel.addLamp (at - fromLamp, device.look ("lamp", "green"), false, "MODULE_ENABLE");
     panel.addPush (at);
 }
 } // namespace
@@ -116,28 +116,33 @@ void paintCabinet (Gallery& gallery, const Device& device)
     const Area plate (258, 26, 452, height - 54);
     layPlate (canvas, device, plate);
     const auto ink = device.look ("ink", "e8e6df");
-    const Area window (plate.getX() + 16, plate.getY() + 16, 96, 96);
-    canvas.ink (canvas.shape (roundedRectangle (window.expanded (2), 5)), colour ("0a0a0c"));
+    const Area window (plate.getX() + 14, plate.getY() + 15, 84, 84),
+        box (window.getRight() + 8, window.getY(), 112, 84);
+    for (const auto& frame : { window, box })
+        canvas.ink (canvas.shape (roundedRectangle (frame.expanded (2), 5)), colour ("0a0a0c"));
     auto& microphone = panel.add (
         "jControlMikes", window,
         [window] (Canvas& shown)
         { shown.paste (paintMicrophone (shown.scale * window.getWidth() / microphoneSize), window.getPosition()); });
     microphone.setAttribute ("MapName", "MICROPHONE");
     microphone.setAttribute ("bGlassyHighlight", 1);
+    auto& cabinet = panel.add ("jControlCab", box);
+    cabinet.setAttribute ("MapName", "CABINET");
+    cabinet.setAttribute ("bUseInfo1", 1);
 
-    const auto left = window.getRight() + 18, right = plate.getRight() - 96;
+    const auto left = box.getRight() + 14, right = plate.getRight() - 64;
     int row = 0;
     for (const auto& [title, control, folder, example] :
          { std::tuple ("CABINET", "CABINET", "composite ir/cabs", "Vav 2x12"),
            std::tuple ("MICROPHONE", "MICROPHONE", "composite ir/mikes", "MD421 (M)") })
     {
-        const auto y = plate.getY() + 16 + 50 * (float) row++;
+        const auto y = plate.getY() + 13 + 47 * (float) row++;
         panel.addLabel (title, { left + widthOfLabel (title, 10) / 2, y }, 10, ink);
-        addList (panel, { left, y + 15, right - left, 24 }, control, folder, example, ink);
-        addStep (panel, { right + 16, y + 27 }, juce::String (control) + "_STEP", -1);
-        addStep (panel, { right + 38, y + 27 }, juce::String (control) + "_STEP", 1);
+        addList (panel, { left, y + 17, right - left, 24 }, control, folder, example, ink);
+        addStep (panel, { right - 30, y + 6 }, juce::String (control) + "_STEP", -1);
+        addStep (panel, { right - 8, y + 6 }, juce::String (control) + "_STEP", 1);
     }
-    addPower (panel, device, { plate.getRight() - 30, plate.getY() + 22 });
+    addPower (panel, device, { plate.getRight() - 32, plate.getY() + 54 }, { 0, 28 });
 
     const auto rest =
         allBut (device, { "CABINET", "CABINET_STEP", "MICROPHONE", "MICROPHONE_STEP", "MICROPHONE_PLACE" });
@@ -169,7 +174,7 @@ void paintImpulseLoader (Gallery& gallery, const Device& device)
     file.setAttribute ("cBottomLabel", "*.wav;*.ogg;*.opus;*.aif;*.flac");
     addStep (panel, { 616, 35 }, "FILE_STEP", -1);
     addStep (panel, { 638, 35 }, "FILE_STEP", 1);
-    addPower (panel, device, { width - 44, 34 });
+    addPower (panel, device, { width - 44, 34 }, { 30, 0 });
     placeControls (panel, device, allBut (device, { "FILE", "FILE_STEP" }), { 200, 60, 480, 82 }, ink);
     panel.write (gallery, true);
 }

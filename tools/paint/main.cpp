@@ -22,8 +22,8 @@ int main (int argc, char** argv)
 
     Paintings all;
     for (const auto& kind : { paintKnobs, paintSwitches, paintFootswitches, paintTreadles, paintLamps, paintMeters,
-                              paintSymbols, paintMicrophones, makeTypefaces, paintPedalboard, paintTitleBar,
-                              paintBrowser, paintSplash, paintInstruments })
+                              paintSymbols, paintMicrophones, paintLoudspeakerBoxes, makeTypefaces, paintPedalboard,
+                              paintTitleBar, paintBrowser, paintSplash, paintInstruments })
         for (auto& painting : kind())
             all.push_back (std::move (painting));
 

@@ -11,6 +11,7 @@ Paintings paintLamps();
 Paintings paintMeters();
 Paintings paintSymbols();
 Paintings paintMicrophones();
+Paintings paintLoudspeakerBoxes();
 Paintings makeTypefaces();
 
 // Those of the editor's views.
