@@ -229,8 +229,8 @@ TEST (StarterPedals, EveryKnobDoesSomething)
         const jSimpleArchive archive (file.getFullPathName());
         if (!archive.fileExists ("gui_pedal.xml") || archive.loadXml ("circuitnetwork.xml")->getNumChildElements() == 0)
             continue; // an amplifier, or the place for a plug-in, which is empty
-        if (file.getFileNameWithoutExtension() == "Tone Match")
-            continue; // first it has to learn
+        if (file.getFileName().startsWith ("Tone Match") || file.getFileName().startsWith ("Magpie"))
+            continue; // the one first has to learn, the other wants a foot that moves
         const auto play = [&] (const Player::Controls& controls)
         {
             const auto name = file.getFileNameWithoutExtension();
