@@ -194,28 +194,32 @@ Plan::Plan (const Device& device)
 /** From a footswitch to its lamp. */
 const Place aboveFoot (0, -37);
 
-/** Letters that fill the room they get, in the middle. */
-void layName (Canvas& canvas, const Device& device, Area room, const juce::String& ink)
+/** The letters of the name fill the room they get; what the pedal does stands below. */
+struct Title
 {
-    const auto subtitle = device.look ("subtitle", {}).toUpperCase();
-    const auto below = subtitle.isEmpty() ? 0.0f : 15.0f;
-    auto letters = setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")),
-                            device.look ("size", "38").getFloatValue());
-    auto bounds = letters.getBounds();
+    Title (const Device& device, Area room);
+
+    juce::Path name, subtitle;
+};
+
+Title::Title (const Device& device, Area room)
+{
+    const auto text = device.look ("subtitle", {}).toUpperCase();
+    const auto below = text.isEmpty() ? 0.0f : 15.0f;
+    name = setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")),
+                    device.look ("size", "38").getFloatValue());
+    auto bounds = name.getBounds();
     const auto factor =
         std::min ({ 1.0f, room.getWidth() / bounds.getWidth(), (room.getHeight() - below) / bounds.getHeight() });
-    letters.applyTransform (juce::AffineTransform::scale (factor));
-    bounds = letters.getBounds();
+    name.applyTransform (juce::AffineTransform::scale (factor));
+    bounds = name.getBounds();
     const auto centre = room.getCentre().translated (0, -below / 2);
-    letters.applyTransform (
+    name.applyTransform (
         juce::AffineTransform::translation (centre - bounds.getCentre())
             .rotated (juce::degreesToRadians (device.look ("tilt", "0").getFloatValue()), centre.x, centre.y));
-    canvas.ink (canvas.shape (letters), colour (readableInk (canvas, { letters.getBounds() }, ink, 3)), 0.96f);
-    if (subtitle.isEmpty())
-        return;
-    const auto line =
-        placeLine (setLine (subtitle, "Inter-Bold", 7.4f, 1.7f), centre.x, centre.y + bounds.getHeight() / 2 + 14);
-    canvas.ink (canvas.shape (line), colour (readableInk (canvas, { line.getBounds() }, ink)), 0.94f);
+    if (text.isNotEmpty())
+        subtitle =
+            placeLine (setLine (text, "Inter-Bold", 7.4f, 1.7f), centre.x, centre.y + bounds.getHeight() / 2 + 14);
 }
 
 /** Says in which ink letters can be read on it. */
@@ -233,7 +237,9 @@ juce::String layBody (Canvas& canvas, const Device& device, const Plan& plan)
 
     const auto ink = readableInk (canvas, { plan.box.reduced (14).withBottom (plan.calm) }, wanted);
 
-    std::vector<Area> labels, hardware{ Area (16, 16).withCentre (plan.foot + aboveFoot) };
+    const Title title (device, plan.name.reduced (0, 4));
+    std::vector<Area> labels{ title.subtitle.getBounds() },
+        hardware{ Area (16, 16).withCentre (plan.foot + aboveFoot) };
     for (const auto& one : plan.switches)
     {
         labels.push_back (areaOfLabel (one.text(), one.label(), labelSize));
@@ -243,7 +249,9 @@ juce::String layBody (Canvas& canvas, const Device& device, const Plan& plan)
     layPrint (canvas, cover, device.look ("print", "none"),
               { plan.box, plan.name, plan.calm, (float) device.pick (1000) * 0.01f, labels, hardware }, colour (accent),
               colour (device.look ("second", accent)));
-    layName (canvas, device, plan.name.reduced (0, 4), ink);
+    canvas.ink (canvas.shape (title.name), colour (readableInk (canvas, { title.name.getBounds() }, ink, 3)), 0.96f);
+    canvas.ink (canvas.shape (title.subtitle), colour (readableInk (canvas, { title.subtitle.getBounds() }, ink)),
+                0.94f);
 
     if (shape == "box" || shape == "waist")
         for (const auto x : { plan.box.getX() + 9, plan.box.getRight() - 9 })

@@ -145,7 +145,7 @@ Paintings paintTitleBar()
                             [=] (Gallery& gallery) { paintTab (gallery, name, width, middleOfName); } });
     };
     for (const auto* name : { "Stomps", "Amps", "Effects" })
-        addTab (name, 67, 27); // the number of modules stands at the right
+        addTab (name, 67, 25); // the number of modules stands at the right
     addTab ("Input", 41, 20.5f);
     addTab ("Output", 47, 23.5f);
     result.push_back ({ "shared", "signs of the title bar",
