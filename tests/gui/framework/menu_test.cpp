@@ -84,6 +84,15 @@ TEST_F (MenuTest, ThePlayerTypesAValue)
     EXPECT_EQ (type ("2.5", "77"), "GAIN=1.0");
 }
 
+TEST_F (MenuTest, WhereThereIsNothingToChooseNoHelpStaysBehind)
+{
+    panel->isInHost = false;
+    control->setValue ("GAIN", 1); // a switch
+    mouse.rightClick (*control);
+    wait (50);
+    EXPECT_EQ (getBubble(), nullptr);
+}
+
 TEST_F (MenuTest, TheControlMayGoWhileItsMenuIsOpen)
 {
     choose (

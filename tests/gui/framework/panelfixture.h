@@ -22,6 +22,7 @@ public:
     std::function<void()> whenHeard; ///< called once
     juce::String midiMapping;
     int hostSlot = -1; ///< the automation slot that every control is mapped to
+    bool isInHost = true;
     int painted = 0;   ///< how often the panel was painted, or a part of it
 
     void say (const juce::String& name, const juce::var& a, const juce::var& b, const juce::var&) override
@@ -47,7 +48,7 @@ public:
     void beginGesture (int) override { gestures.add ("begin"); }
     void valueChanged (int, float position) override { gestures.add (juce::String (position, 3)); }
     void endGesture (int) override { gestures.add ("end"); }
-    bool isAutomationAvailable() const override { return true; }
+    bool isAutomationAvailable() const override { return isInHost; }
     void paintOverBackground (juce::Graphics&) override { ++painted; }
 };
 

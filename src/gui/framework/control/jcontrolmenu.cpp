@@ -27,7 +27,7 @@ void jControl::showContextMenu (juce::Point<int> mousePosition)
     juce::PopupMenu menu;
     const auto typedValue = std::make_shared<double> (0.0);
     addValueEntry (menu, typedValue);
-    if (!addHostMenu (menu) || !addMidiMenu (menu))
+    if (!addHostMenu (menu) || !addMidiMenu (menu) || menu.getNumItems() == 0)
         return;
 
     showHelpBubble ("To enable host automation of a GUI control, please associate it with any of the predefined "
