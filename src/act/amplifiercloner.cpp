@@ -205,9 +205,9 @@ void amplifiercloner::chooseFile (const juce::String& title, const juce::String&
     const std::shared_ptr<juce::FilePreviewComponent> preview (
         window != nullptr && !isSaving ? window->createAuditionPreview (circuit.getEngineListener()) : nullptr);
 
-    chooser = std::make_unique<juce::FileChooser> (title, name.isNotEmpty() ? folder.getChildFile (name) : folder,
-                                                   isSaving ? "*.wav" : "*.wav;*.ogg;*.opus", false, false,
-                                                   circuit.getGuiComponent());
+    chooser.reset (new juce::FileChooser (title, name.isNotEmpty() ? folder.getChildFile (name) : folder,
+                                          isSaving ? "*.wav" : "*.wav;*.ogg;*.opus", false, false,
+                                          circuit.getGuiComponent()));
     chooser->launchAsync (
         flags | juce::FileBrowserComponent::canSelectFiles,
         [cloner = juce::WeakReference<clonecircuit> (this), folderKey, whenChosen,

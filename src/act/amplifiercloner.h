@@ -6,6 +6,7 @@
 #include "act/knobfitting.h"
 #include "act/sectionanalysis.h"
 #include "act/spectrumfetch.h"
+#include "common/windowowner.h"
 
 /** Clones a real amplifier on the simulated one of its module. It plays the test recording through the simulation again
     and again, and turns the gain until both answer the playing alike; then it corrects the tone. Everything but
@@ -123,7 +124,7 @@ private:
     cloneplayer player;
     spectrumfetch targetFetch;
     std::unique_ptr<circuitwizardcallback> pages;
-    std::unique_ptr<juce::FileChooser> chooser;
+    windowowner<juce::FileChooser> chooser;
 
     // Recordings that wait, from the end, and what is known of the present one
     juce::StringArray clipFiles;

@@ -320,10 +320,10 @@ void tonematcher::chooseFile (bool isSaving, std::function<void (const juce::Fil
     const std::shared_ptr<juce::FilePreviewComponent> preview (
         window != nullptr && !isSaving ? window->createAuditionPreview (circuit.getEngineListener()) : nullptr);
 
-    chooser = std::make_unique<juce::FileChooser> (
+    chooser.reset (new juce::FileChooser (
         isSaving ? "Save PROFILE..." : "Load a pre-recorded ACT profile, or an audio file (*.wav *.ogg *.opus)...",
         juce::File::isAbsolutePath (stored) ? juce::File (stored) : documents,
-        isSaving ? "*.actprofile" : "*.wav;*.ogg;*.opus;*.actprofile", false, false, circuit.getGuiComponent());
+        isSaving ? "*.actprofile" : "*.wav;*.ogg;*.opus;*.actprofile", false, false, circuit.getGuiComponent()));
     chooser->launchAsync ((isSaving ? juce::FileBrowserComponent::saveMode : juce::FileBrowserComponent::openMode) |
                               juce::FileBrowserComponent::canSelectFiles,
                           [self = juce::WeakReference<tonematcher> (this), folderKey, whenChosen,

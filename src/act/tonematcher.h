@@ -2,6 +2,7 @@
 
 #include "act/spectrumfetch.h"
 #include "common/glide.h"
+#include "common/windowowner.h"
 #include "engine/matching/frequencymatcher.h"
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -71,7 +72,7 @@ private:
     std::atomic<int> current{ matching };
     spectrumfetch sourceFetch, targetFetch;
     int fetchedTransform = nextInstanceNumber();
-    std::unique_ptr<juce::FileChooser> chooser;
+    windowowner<juce::FileChooser> chooser;
 
     // Of a preset, until the sample rate is known
     juce::MemoryBlock storedState;

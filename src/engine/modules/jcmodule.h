@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/windowowner.h"
 #include "engine/core/engineeditor.h"
 #include "engine/modules/automationmap.h"
 #include "engine/modules/enginelocks.h"
@@ -294,6 +295,6 @@ private:
 
     std::unique_ptr<moduleview> moduleGui;
     viewrefresher refresher{ *this };
-    std::unique_ptr<juce::FileChooser> impulseChooser;
+    windowowner<juce::FileChooser> impulseChooser;
     const std::shared_ptr<jcModule*> self = std::make_shared<jcModule*> (this); ///< for messages that may come too late
 };

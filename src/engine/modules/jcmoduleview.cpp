@@ -95,10 +95,10 @@ void jcModule::chooseUserImpulses()
     tellEditor (
         [this] (engineeditor& editor)
         {
-            impulseChooser = std::make_unique<juce::FileChooser> (
-                "Select IRs to Import (*.wav, *.ogg, *.opus)",
-                juce::File::getSpecialLocation (juce::File::userDocumentsDirectory), "*.wav;*.ogg;*.opus", true, false,
-                &editor.getComponent());
+            impulseChooser.reset (
+                new juce::FileChooser ("Select IRs to Import (*.wav, *.ogg, *.opus)",
+                                       juce::File::getSpecialLocation (juce::File::userDocumentsDirectory),
+                                       "*.wav;*.ogg;*.opus", true, false, &editor.getComponent()));
             impulseChooser->launchAsync (
                 juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles |
                     juce::FileBrowserComponent::canSelectMultipleItems,
