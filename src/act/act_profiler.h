@@ -48,10 +48,7 @@ public:
 
     clonecircuit& getCloner() override { return cloner; }
     /** The loudspeaker is part of the clone, whatever cabinet follows the module. */
-    bool knowsModuleMeta (const juce::String& name) const override
-    {
-        return name == amplifiercloner::speakerImpedance;
-    }
+    bool knowsModuleMeta (const juce::String& name) const override { return name == amplifiercloner::speakerImpedance; }
 
 private:
     static constexpr double guitarImpedance = 25000.0;

@@ -65,6 +65,7 @@ private:
     juce::String importOtherRecording (const alignedbuffer<float>& clip);
     void forgetClips();
     void findSpeakerResonance();
+    void setSpeakerResonance (double hz);
     juce::File getTestToneFile (bool isNew);
     static bool renderForInstrument (const juce::File& source, const juce::File& profile, const juce::File& target);
 
@@ -142,8 +143,13 @@ private:
     bool coarseGainSteps = true;
     double previousGainStep = -1.0;
     std::vector<pass> passes;
-    int bestPass = -1;
     std::vector<knobfitting::knobs> passKnobs;
+    struct settings
+    {
+        knobfitting::knobs knobs;
+        juce::var speakerHz, name;
+    };
+    std::optional<settings> before; ///< until there is a new clone: those of the old one
     juce::File comparisonFile;
 
     // Of a preset, until the sample rate is known

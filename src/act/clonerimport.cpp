@@ -179,6 +179,5 @@ void amplifiercloner::findSpeakerResonance()
     for (const double highest : { 117.5, 145.0, 200.0 })
         if (findPeakAbove (*target, *noise, 35.0, highest, hz))
             break;
-    circuit.declareParameter ("fZpeakHz", hz, true);
-    circuit.getModule()->broadcastToCircuits (speakerImpedance, describeSpeaker());
+    setSpeakerResonance (hz);
 }

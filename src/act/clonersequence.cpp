@@ -53,6 +53,8 @@ juce::String amplifiercloner::startSequence (material played)
     if (!refining)
         for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR", "MASTER_COMPENSATOR" })
             circuit.setModuleParameter (control, 1.0, false, false);
+    before = settings{ readKnobs(), circuit.getParameterRaw ("fZpeakHz"),
+                       circuit.getModuleParameter ("MODULE_FRIENDLY_NAME") };
     recordedAnalysis.reset();
     coarseGainSteps = true;
     previousGainStep = -1.0;
@@ -93,11 +95,20 @@ void amplifiercloner::endSequence()
     stopTimer();
     if (!std::exchange (running, false))
         return;
-    loadedClip = {};
     circuit.stopFreeRunning();
+    if (const auto old = std::exchange (before, {}))
+    {
+        setKnobs (old->knobs);
+        setSpeakerResonance (old->speakerHz);
+        circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", old->name, true, true);
+    }
     setRouting (false, false, true);
     player.start (phase::clone);
     circuit.setSolo (false);
+    player.dynamics = player.demo = {};
+    for (auto* const unused :
+         { &player.responseSignal, &player.comparison, &loadedClip, &recordedDynamics, &recordedDemo })
+        *unused = {};
 }
 
 /** Between the module's ends and the cloner stands the simulated amplifier. For a measurement the two are wired in a
@@ -118,6 +129,12 @@ juce::String amplifiercloner::describeSpeaker() const
     const auto get = [this] (const char* name) { return juce::String ((double) circuit.getParameter (name), 1); };
     return "t=eq f=" + get ("fZpeakHz") + " db=" + get ("fZpeakDb") + " q=" + get ("fZpeakQ") +
            ", t=hs f=1600 q=0.5 db=10.0";
+}
+
+void amplifiercloner::setSpeakerResonance (double hz)
+{
+    circuit.declareParameter ("fZpeakHz", hz, true);
+    circuit.getModule()->broadcastToCircuits (speakerImpedance, describeSpeaker());
 }
 
 // From step to step
@@ -165,17 +182,13 @@ void amplifiercloner::judgeDynamics()
     player.start (phase::silent);
     const auto current = readKnobs();
     const auto measured = measureGain();
-    const auto findBest = [this]
+    const auto finish = [this]
     {
-        return std::min_element (passes.begin(), passes.end(),
-                                 [] (const pass& a, const pass& b)
-                                 { return std::abs (a.distanceDb) < std::abs (b.distanceDb); }) -
-               passes.begin();
-    };
-    const auto finish = [&]
-    {
-        if (!passes.empty())
-            setKnobs (passKnobs[(size_t) findBest()]);
+        const auto best = std::min_element (passes.begin(), passes.end(),
+                                            [] (const pass& a, const pass& b)
+                                            { return std::abs (a.distanceDb) < std::abs (b.distanceDb); });
+        if (best != passes.end())
+            setKnobs (passKnobs[(size_t) (best - passes.begin())]);
         startResponse();
     };
     if (!measured)
@@ -216,6 +229,7 @@ void amplifiercloner::matchTone()
     auto* const audioLock = circuit.getModule()->getEngineAudioLock();
     player.matcher.computeMatch (1.0, 0.0, circuit.sampleRate, audioLock, true);
     player.matcher.setEnabled (true, audioLock);
+    before.reset();
     // A preset reads the parameters first, and the filter after them.
     if (const auto filter = player.matcher.getMatchingFilter())
         circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);

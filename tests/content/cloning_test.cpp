@@ -251,6 +251,36 @@ TEST_F (Cloning, ARecordingOfTheTestTonesIsUnderstoodByTheFirstProfilerToo)
     EXPECT_FALSE (rig.cloner->isAnalysing());
 }
 
+TEST_F (Cloning, EveryRecordingOfABatchBecomesAPresetOfItsModule)
+{
+    const auto data = folder.getFile().getChildFile ("data");
+    ASSERT_TRUE (data.createDirectory().wasOk());
+    for (const auto& entry :
+         juce::RangedDirectoryIterator (getSharedFolder(), false, "*", juce::File::findFilesAndDirectories))
+        entry.getFile().createSymbolicLink (data.getChildFile (entry.getFile().getFileName()), true);
+    setSharedFolder (data);
+
+    juce::StringArray recordings;
+    for (const auto* name : { "Attic", "No sound", "Cellar" })
+    {
+        const auto file = folder.getFile().getChildFile (name).withFileExtension ("wav");
+        ASSERT_TRUE (juce::String (name) == "No sound"
+                         ? file.replaceWithText ("?")
+                         : cliptools::writeWav (file, cliptools::loadTemplate ("test.opus", rate), rate, 24).wasOk());
+        recordings.add (file.getFullPathName());
+    }
+    const auto presets = data.getChildFile ("module presets/Rig Mirror");
+    ASSERT_TRUE (presets.getChildFile ("Attic.k4module").create().wasOk());
+
+    clonerig rig (rate);
+    rig.module->setParameter ("CHARACTER", clean);
+    rig.cloner->analyseClips (recordings, [] (bool isRunning, const juce::String&) { EXPECT_TRUE (isRunning); });
+    rig.finish();
+    for (const auto* name : { "Attic(2)", "Cellar" })
+        EXPECT_GT (presets.getChildFile (name).withFileExtension ("k4module").getSize(), 10000) << name;
+    EXPECT_EQ (presets.getChildFile ("Attic.k4module").getSize(), 0) << "the player's own";
+}
+
 TEST_F (Cloning, TheTestRecordingSoundsLikeThePlayersInstrument)
 {
     // A data folder with the profile of an instrument that is brighter than ours
@@ -317,11 +347,17 @@ TEST_F (Cloning, TheRigSoundsAgainHoweverAnAnalysisEnds)
     EXPECT_TRUE (isLive());
 
     const auto take = recordTake ("Jackdaw 15");
+    rig.module->setParameter ("GAIN_PRIMARY", 0.9);
     rig.start (take, crunch);
     EXPECT_TRUE (rig.cloner->isAnalysing());
     EXPECT_EQ ((double) rig.module->getParameter ("MODULE_OUTPUT_GAIN"), 0.0);
+    while (rig.cloner->getPasses().empty())
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+    EXPECT_NE ((double) rig.module->getParameter ("GAIN_PRIMARY"), 0.9);
     rig.cloner->cancelAnalysis();
     EXPECT_TRUE (isLive());
+    EXPECT_EQ ((double) rig.module->getParameter ("GAIN_PRIMARY"), 0.9) << "an older clone sounds as it did";
+    EXPECT_EQ ((double) rig.cloner->getCircuit().getParameterRaw ("fZpeakHz"), 115.0);
 
     // What was recorded so far is of no use at another sample rate.
     rig.start (take, crunch);
