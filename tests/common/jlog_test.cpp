@@ -11,7 +11,12 @@ namespace
 class logwindow : private juce::InterprocessConnectionServer
 {
 public:
-    logwindow() { isOpen = beginWaitingForSocket (19741, "127.0.0.1"); }
+    logwindow()
+    {
+        for (int i = 0; i < 100 && !isOpen; ++i) // another checkout may be testing its own
+            if (isOpen = beginWaitingForSocket (19741, "127.0.0.1"); !isOpen)
+                juce::Thread::sleep (100);
+    }
     ~logwindow() override { close(); }
 
     void close()
@@ -35,7 +40,7 @@ public:
         return {};
     }
 
-    bool isOpen;
+    bool isOpen = false;
 
 private:
     struct connection : juce::InterprocessConnection
@@ -57,6 +62,8 @@ private:
 
     juce::InterprocessConnection* createConnectionObject() override
     {
+        if (line != nullptr) // another program that is running here looks for its window
+            return nullptr;
         line = std::make_unique<connection> (*this);
         return line.get();
     }

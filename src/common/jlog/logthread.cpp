@@ -2,6 +2,7 @@
 
 #include "common/buildinfo.h"
 #include "common/machinesettings.h"
+#include <csignal>
 
 namespace
 {
@@ -57,6 +58,12 @@ logThread::~logThread()
 
 void logThread::run()
 {
+    // A window that closes while we write must not end the program.
+    sigset_t brokenPipe;
+    sigemptyset (&brokenPipe);
+    sigaddset (&brokenPipe, SIGPIPE);
+    pthread_sigmask (SIG_BLOCK, &brokenPipe, nullptr);
+
     jLogSendInterprocessConnection connection (*this);
     connected = connect (connection);
     while (sendNext (connection))
