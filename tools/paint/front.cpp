@@ -151,14 +151,20 @@ juce::String placeControls (Panel& panel, const Device& device, const std::vecto
         y += isClose ? 50 : 76;
     }
 
-    const auto readable = readableInk (panel.canvas, labels, ink);
+    // The scales around the knobs may lie on another ground than the labels.
+    std::vector<Area> scales;
+    for (const auto& one : all)
+        if (!one.control->isSwitch())
+            scales.push_back (Area ((float) one.size, (float) one.size).withCentre (one.at));
+    const auto readable = readableInk (panel.canvas, labels, ink),
+               scaleInk = readableInk (panel.canvas, scales, ink, 3);
     for (const auto& one : all)
     {
         if (one.control->isSwitch())
             panel.addSwitch (*one.control, one.at.translated (0, isClose ? -1.0f : 1.0f));
         else
             panel.addKnob (*one.control, one.at, one.size, device.look ("knob", "Pointer"),
-                           device.look ("scale", "Ticks"), readable);
+                           device.look ("scale", "Ticks"), scaleInk);
         panel.addLabel (one.label(), one.at.translated (0, below), labelSize, readable);
     }
     return readable;
