@@ -28,8 +28,8 @@ constexpr std::array descriptions{
                  "length. Please be aware that the length can be adjusted internally if needed (see "
                  "iAllowRadixChange).\nSuggested values are: 32, 64, 128, 256, 512, 1024, 2048, 4096" },
     description{ exposedInteger, "iUsesHead",
-                 "A convolution \"head\" imply real time usage which is great for cab modeling or filtering but it "
-                 "incur a CPU penalty which depends on the FFT size. By not using a Head there will be a delay that "
+                 "A convolution \"head\" implies real time usage which is great for cab modeling or filtering but it "
+                 "incurs a CPU penalty which depends on the FFT size. By not using a Head there will be a delay that "
                  "depends on the FFT size but less CPU. Great for reverbs.\n0=No head\n1=Real Time head" },
     description{ exposedFloat, "fFeedbackGain",
                  "Nominally the feedback between the transformer and back into the poweramp is exactly 1.0, but "
