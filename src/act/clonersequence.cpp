@@ -105,6 +105,11 @@ void amplifiercloner::endSequence()
     setRouting (false, false, true);
     player.start (phase::clone);
     circuit.setSolo (false);
+
+    // Minutes of sound that nobody needs any more
+    player.matcher.setRecordedProfile (nullptr);
+    player.matcher.setThirdProfile (nullptr);
+    player.response = nullptr;
     player.dynamics = player.demo = {};
     for (auto* const unused :
          { &player.responseSignal, &player.comparison, &loadedClip, &recordedDynamics, &recordedDemo })
