@@ -116,23 +116,52 @@ void paintAmplifier (Gallery& gallery, const Device& device)
         0.15f);
     layPrint (canvas, metal, device.look ("print", "none"), { plate, front.logo, plate.getY(), (float) seed },
               colour (device.look ("accent", ink)), colour (device.look ("second", ink)));
+    auto controlRows = plate.withTop (plate.getBottom() - heightOfRows (rows) - (rows > 2 ? 2.0f : 0.0f))
+                           .withTrimmedLeft (18)
+                           .withTrimmedRight (roomForPower - 18);
+    auto power = controlRows.getCentreY() - 7;
     auto logo = front.logo;
+    if (rows > 2)
+    {
+        // Later channels have fewer knobs: beside them the name may have more room than above all.
+        const auto end = endOfRows (controls, controlRows, 2) + 10;
+        const auto isBeside = plate.getRight() - end > 180;
+        if (isBeside)
+        {
+            controlRows = controlRows.withY (plate.getCentreY() - heightOfRows (rows) / 2);
+            power = controlRows.getY() + 0.85f * closeRow;
+            logo = { end + 10, controlRows.getY() + 2 * closeRow + 6, plate.getRight() - 30 - end,
+                     closeRow * (float) (rows - 2) - 14 };
+        }
+        // Every other channel lies on a lighter band.
+        for (int row = 0; row < rows; row += 2)
+        {
+            const auto band = controlRows.withY (controlRows.getY() + closeRow * (float) row).withHeight (closeRow);
+            canvas.ink (canvas.shape (roundedRectangle (isBeside && row > 1 ? band.withRight (end) : band, 4)),
+                        colour (ink), 0.02f);
+        }
+    }
     if (const auto count = (int) device.displays.size(); count > 0)
-        panel.addDisplays (
-            device, logo.removeFromBottom (25).withSizeKeepingCentre ((float) std::min (230 * count, 450), 17), count);
-    layLogo (canvas, device, logo, 58, front.logo.getX() < 100 ? 0.0f : 0.5f);
+    {
+        // Below the name, or beside it where two rows of knobs leave little cloth.
+        const auto isLow = logo.getHeight() < 50;
+        if (isLow)
+            logo = logo.withLeft (44).withRight (width - 44);
+        const auto displays =
+            isLow ? logo.removeFromRight (380).withSizeKeepingCentre (380, 17)
+                  : logo.removeFromBottom (25).withSizeKeepingCentre ((float) std::min (230 * count, 450), 17);
+        panel.addDisplays (device, displays, count);
+    }
+    layLogo (canvas, device, logo, 58, logo.getX() < 100 ? 0.0f : 0.5f);
     for (const auto x : { plate.getX() + 9, plate.getRight() - 9 })
         for (const auto y : { plate.getY() + 13, plate.getBottom() - 13 })
             layScrew (canvas, { x, y }, 2.9f, x + y);
 
-    const auto controlRows = plate.withTop (plate.getBottom() - heightOfRows (rows) + (rows > 2 ? -2.0f : 0.0f));
-    const auto power = controlRows.getCentreY() - 7;
     panel.addLamp ({ plate.getRight() - 76, power }, device.look ("lamp", "red"), true, "MODULE_ENABLE");
     panel.addPower ({ plate.getRight() - 36, power });
     const Place label (plate.getRight() - 56, power + 28);
-    const auto readable =
-        placeControls (panel, device, controls, controlRows.withTrimmedLeft (18).withTrimmedRight (roomForPower - 18),
-                       readableInk (canvas, { areaOfLabel ("POWER", label, 10) }, ink));
+    const auto readable = placeControls (panel, device, controls, controlRows,
+                                         readableInk (canvas, { areaOfLabel ("POWER", label, 10) }, ink));
     panel.addLabel ("POWER", label, 10, readable);
     panel.write (gallery, true);
 }

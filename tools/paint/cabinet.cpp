@@ -126,14 +126,21 @@ void paintCabinet (Gallery& gallery, const Device& device)
         { shown.paste (paintMicrophone (shown.scale * window.getWidth() / microphoneSize), window.getPosition()); });
     microphone.setAttribute ("MapName", "MICROPHONE");
     microphone.setAttribute ("bGlassyHighlight", 1);
-    auto& cabinet = panel.add ("jControlCab", box);
+    auto& cabinet = panel.add ("jControlCab", box,
+                               [box] (Canvas& shown)
+                               {
+                                   const auto front =
+                                       paintLoudspeakerBox (box.getBottomRight() - box.getPosition(), shown.scale);
+                                   const Place size ((float) front.columns, (float) front.rows);
+                                   shown.paste (front, box.getCentre() - size / (2 * shown.scale));
+                               });
     cabinet.setAttribute ("MapName", "CABINET");
     cabinet.setAttribute ("bUseInfo1", 1);
 
     const auto left = box.getRight() + 14, right = plate.getRight() - 64;
     int row = 0;
     for (const auto& [title, control, folder, example] :
-         { std::tuple ("CABINET", "CABINET", "composite ir/cabs", "Vav 2x12"),
+         { std::tuple ("CABINET", "CABINET", "composite ir/cabs", "tq47 2x12 Combo"),
            std::tuple ("MICROPHONE", "MICROPHONE", "composite ir/mikes", "MD421 (M)") })
     {
         const auto y = plate.getY() + 13 + 47 * (float) row++;

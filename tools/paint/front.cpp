@@ -55,6 +55,49 @@ std::vector<Row> arrange (const Row& controls, float width)
     const auto middle = controls.begin() + ((int) controls.size() + 1) / 2;
     return { { controls.begin(), middle }, { middle, controls.end() } };
 }
+
+/** A control and the middle of its knob. */
+struct Placed
+{
+    const Control* control;
+    Place at;
+    int size;
+    int row;
+    bool isClose; ///< the rows stand close together
+
+    juce::String text() const { return control->label.toUpperCase(); }
+    Place label() const { return at.translated (0, isClose ? 18.0f : 28.0f); }
+};
+
+std::vector<Placed> layOut (const Row& controls, Area area)
+{
+    const auto rows = arrange (controls, area.getWidth());
+    const auto isClose = rows.size() > 2;
+    std::vector<Placed> all;
+    for (size_t number = 0; number < rows.size(); ++number)
+    {
+        // Equally far apart if there is room, else as close as their labels allow.
+        const auto& row = rows[number];
+        const auto& model = isOfFurtherChannel (row.front()) ? rows.front() : row;
+        float widest = 0;
+        for (const auto* control : model)
+            widest = std::max (widest, roomFor (*control));
+        const auto count = (float) model.size();
+        const auto even = std::min (count < 4 ? 132.0f : 104.0f, area.getWidth() / count),
+                   spare = (area.getWidth() - roomFor (model)) / count;
+        const auto isEven = even >= widest;
+        const auto size = isClose || (isEven ? even : area.getWidth() / count) < 54 ? 40 : 56;
+        const auto y = area.getY() + (isClose ? 21 + closeRow * (float) number : 34 + 76 * (float) number);
+        auto x = isEven ? area.getCentreX() - even * count / 2 : area.getX();
+        for (size_t i = 0; i < row.size(); ++i)
+        {
+            const auto room = isEven ? even : roomFor (*model[i]) + spare;
+            all.push_back ({ row[i], { x + room / 2, y }, size, (int) number, isClose });
+            x += room;
+        }
+    }
+    return all;
+}
 } // namespace
 
 juce::Path roundedRectangle (Area area, float corner)
@@ -108,64 +151,40 @@ int rowsOfControls (const std::vector<const Control*>& controls, float width)
     return (int) arrange (controls, width).size();
 }
 
-float heightOfRows (int rows) { return rows > 2 ? 50 * (float) rows : 82 + 76 * (float) (rows - 1); }
+float heightOfRows (int rows) { return rows > 2 ? closeRow * (float) rows : 82 + 76 * (float) (rows - 1); }
 
 juce::String placeControls (Panel& panel, const Device& device, const std::vector<const Control*>& controls, Area area,
                             const juce::String& ink)
 {
-    const auto rows = arrange (controls, area.getWidth());
-    const auto isClose = rows.size() > 2;
-    const auto below = isClose ? 18.0f : 28.0f;
-
-    struct Placed
-    {
-        const Control* control;
-        Place at;
-        int size;
-
-        juce::String label() const { return control->label.toUpperCase(); }
-    };
-    std::vector<Placed> all;
-    std::vector<Area> labels;
-    float y = area.getY() + (isClose ? 21.0f : 34.0f);
-    for (const auto& row : rows)
-    {
-        // Equally far apart if there is room, else as close as their labels allow.
-        const auto& model = isOfFurtherChannel (row.front()) ? rows.front() : row;
-        float widest = 0;
-        for (const auto* control : model)
-            widest = std::max (widest, roomFor (*control));
-        const auto count = (float) model.size();
-        const auto even = std::min (count < 4 ? 132.0f : 104.0f, area.getWidth() / count),
-                   spare = (area.getWidth() - roomFor (model)) / count;
-        const auto isEven = even >= widest;
-        const auto size = isClose || (isEven ? even : area.getWidth() / count) < 54 ? 40 : 56;
-        auto x = isEven ? area.getCentreX() - even * count / 2 : area.getX();
-        for (size_t i = 0; i < row.size(); ++i)
-        {
-            const auto room = isEven ? even : roomFor (*model[i]) + spare;
-            all.push_back ({ row[i], { x + room / 2, y }, size });
-            labels.push_back (areaOfLabel (all.back().label(), { x + room / 2, y + below }, labelSize));
-            x += room;
-        }
-        y += isClose ? 50 : 76;
-    }
-
+    const auto all = layOut (controls, area);
     // The scales around the knobs may lie on another ground than the labels.
-    std::vector<Area> scales;
+    std::vector<Area> labels, scales;
     for (const auto& one : all)
+    {
+        labels.push_back (areaOfLabel (one.text(), one.label(), labelSize));
         if (!one.control->isSwitch())
             scales.push_back (Area ((float) one.size, (float) one.size).withCentre (one.at));
+    }
     const auto readable = readableInk (panel.canvas, labels, ink),
                scaleInk = readableInk (panel.canvas, scales, ink, 3);
     for (const auto& one : all)
     {
         if (one.control->isSwitch())
-            panel.addSwitch (*one.control, one.at.translated (0, isClose ? -1.0f : 1.0f));
+            panel.addSwitch (*one.control, one.at.translated (0, one.isClose ? -1.0f : 1.0f));
         else
             panel.addKnob (*one.control, one.at, one.size, device.look ("knob", "Pointer"),
                            device.look ("scale", "Ticks"), scaleInk);
-        panel.addLabel (one.label(), one.at.translated (0, below), labelSize, readable);
+        panel.addLabel (one.text(), one.label(), labelSize, readable);
     }
     return readable;
+}
+
+float endOfRows (const std::vector<const Control*>& controls, Area area, int first)
+{
+    auto end = area.getX();
+    for (const auto& one : layOut (controls, area))
+        if (one.row >= first)
+            end = std::max (
+                { end, one.at.x + (float) one.size / 2, areaOfLabel (one.text(), one.label(), labelSize).getRight() });
+    return end;
 }

@@ -19,6 +19,10 @@ void layLogo (Canvas& canvas, const Device& device, Area area, float size, float
 juce::String placeControls (Panel& panel, const Device& device, const std::vector<const Control*>& controls, Area area,
                             const juce::String& ink);
 
+/** How far to the right such rows reach from one of them on; 0 is the first. */
+float endOfRows (const std::vector<const Control*>& controls, Area area, int first);
+
 /** How many rows that takes, and how high they are. More than two stand close together. */
 int rowsOfControls (const std::vector<const Control*>& controls, float width);
+constexpr float closeRow = 50;
 float heightOfRows (int rows);

@@ -51,6 +51,9 @@ void layPush (Canvas& canvas, Place centre, Rgb light, bool isOn);
 constexpr float loudspeakerSize = 300;
 Canvas paintLoudspeaker (float pixelsPerUnit);
 
+/** A cabinet from the front, as large as a room allows. */
+Canvas paintLoudspeakerBox (Place room, float pixelsPerUnit);
+
 /** And a microphone, which stands upright. */
 constexpr float microphoneSize = 120;
 Canvas paintMicrophone (float pixelsPerUnit);

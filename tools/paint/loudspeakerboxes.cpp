@@ -28,9 +28,9 @@ constexpr std::array boxes{
     Box{ "tq47 2x12 Combo", 236, 182, 2, 1, "tweed", "b98f52", "4a2d14", "lattice", "2a1d14", "8a6a3a", "cdb06c" },
 };
 
-void paintBox (Gallery& gallery, const Box& box)
+Canvas paintBox (const Box& box, float pixelsPerUnit = Canvas::finest)
 {
-    Canvas canvas (box.width, box.height);
+    Canvas canvas (box.width, box.height, pixelsPerUnit);
     const auto whole = canvas.wholeArea(), outside = whole.reduced (4, 2).withTrimmedBottom (5),
                hole = outside.reduced (12);
     const auto cover = canvas.shape (roundedRectangle (outside, 8));
@@ -56,15 +56,21 @@ void paintBox (Gallery& gallery, const Box& box)
     const auto cord = canvas.line (roundedRectangle (hole.expanded (1), 5), 3);
     canvas.standOn (cord, 1.6f);
     canvas.lay (cord, cord.rounded (1.5f, 1.4f), { colour (box.piping), 0.5f, 0.25f });
-    gallery.picture ("cab.png", canvas, false);
+    return canvas;
 }
 } // namespace
+
+Canvas paintLoudspeakerBox (Place room, float pixelsPerUnit)
+{
+    const auto& box = boxes.back();
+    return paintBox (box, pixelsPerUnit * std::min (room.x / box.width, room.y / box.height));
+}
 
 Paintings paintLoudspeakerBoxes()
 {
     Paintings result;
     for (const auto& box : boxes)
         result.push_back ({ juce::String ("composite ir/cabs/") + box.name, "cabinet",
-                            [&box] (Gallery& gallery) { paintBox (gallery, box); } });
+                            [&box] (Gallery& gallery) { gallery.picture ("cab.png", paintBox (box), false); } });
     return result;
 }

@@ -23,7 +23,7 @@ int main (int argc, char** argv)
     Paintings all;
     for (const auto& kind : { paintKnobs, paintSwitches, paintFootswitches, paintTreadles, paintLamps, paintMeters,
                               paintSymbols, paintMicrophones, paintLoudspeakerBoxes, makeTypefaces, paintPedalboard,
-                              paintTitleBar, paintBrowser, paintSplash, paintInstruments })
+                              paintTitleBar, paintBrowser, paintSplash, paintMixers, paintInstruments })
         for (auto& painting : kind())
             all.push_back (std::move (painting));
 

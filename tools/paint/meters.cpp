@@ -185,6 +185,7 @@ Paintings paintMeters()
     add ("Meter upright", [] (Gallery& gallery) { paintLights (gallery, "Meter Upright", 120, 12, true, 24); });
     add ("Meter short", [] (Gallery& gallery) { paintLights (gallery, "Meter Short", 60, 10, true, 12); });
     add ("Meter across", [] (Gallery& gallery) { paintLights (gallery, "Meter Across", 160, 12, false, 32); });
+    add ("Meter of reduction", [] (Gallery& gallery) { paintLights (gallery, "Meter Reduction", 132, 12, false, 20); });
     add ("Meters of the title bar",
          [] (Gallery& gallery)
          {

@@ -117,7 +117,7 @@ void Panel::addKnob (const Control& control, Place centre, int width, const juce
     setRange (knob, control);
 }
 
-void Panel::addTreadle (const Control& control, Place centre, bool isSteel)
+void Panel::addTreadle (const Control& control, Place centre, const TreadLook& tread)
 {
     const auto half = Area ((float) treadleWidth, (float) treadleHalf).withCentre (centre);
     for (const auto isToe : { true, false })
@@ -125,9 +125,8 @@ void Panel::addTreadle (const Control& control, Place centre, bool isSteel)
         auto& part = add (
             "jControlFilmstrip", half.translated (0, (isToe ? -0.5f : 0.5f) * (float) treadleHalf),
             isToe ? std::function<void (Canvas&)>()
-                  : [=] (Canvas& shown) { layTreadle (shown, centre, 0.7f, isSteel); });
-        part.setAttribute ("filmstrip_p",
-                           (isSteel ? "Steel Treadle " : "Treadle ") + juce::String (isToe ? "Toe" : "Heel"));
+                  : [=, &tread] (Canvas& shown) { layTreadle (shown, centre, 0.7f, tread); });
+        part.setAttribute ("filmstrip_p", tread.nameOfHalf (isToe));
         setRange (part, control);
     }
 }

@@ -4,6 +4,8 @@
 #include "paint/device.h"
 #include "paint/gallery.h"
 
+struct TreadLook;
+
 /** The front of a module: what is painted for good, and the controls on it, placed by their middle. */
 class Panel
 {
@@ -18,7 +20,7 @@ public:
 
     void addKnob (const Control& control, Place centre, int width, const juce::String& look, const juce::String& scale,
                   const juce::String& colour);
-    void addTreadle (const Control& control, Place centre, bool isSteel);
+    void addTreadle (const Control& control, Place centre, const TreadLook& tread);
     void addSwitch (const Control& control, Place centre);
     void addFootswitch (const Control& control, Place centre, const juce::String& look);
 

@@ -12,6 +12,7 @@ namespace
 {
 // The last 10 of 750 lie below the scroll bar. A unit is 48 high.
 constexpr float width = 740, unit = 48;
+constexpr float slant = 0.34f; ///< of all that is cut across a front
 
 /** The ear by which a unit hangs in the rack. */
 void layEar (Canvas& canvas, Place middle)
@@ -64,6 +65,59 @@ void layAccent (Canvas& canvas, const Field& cover, const juce::String& style, A
         std::exit (1);
     }
 }
+
+/** Slots or holes through which the warm air leaves. */
+void layVents (Canvas& canvas, Area area, bool isRound)
+{
+    const auto step = isRound ? 9.0f : 11.0f, across = isRound ? 5.0f : 4.6f,
+               down = isRound ? across : area.getHeight();
+    const auto columns = std::floor (area.getWidth() / step) - (isRound ? 1 : 0);
+    const auto rows = isRound ? 5 : 1;
+    juce::Path openings;
+    for (int row = 0; row < rows; ++row)
+        for (int i = 0; i < (int) columns; ++i)
+            openings.addRoundedRectangle (Area (across, down)
+                                              .withCentre (area.getCentre().translated (
+                                                  step * ((float) i + (row % 2 == 0 ? 0.5f : 1.0f) - columns / 2),
+                                                  0.866f * step * ((float) row - (float) (rows - 1) / 2))),
+                                          across / 2);
+    if (!isRound)
+        openings.applyTransform (juce::AffineTransform::translation (0, -area.getCentreY())
+                                     .sheared (-slant, 0)
+                                     .translated (0, area.getCentreY()));
+    const auto cover = canvas.shape (openings);
+    auto rim = cover;
+    rim.pixels += juce::Point<int> (juce::roundToInt (0.35f * canvas.scale), juce::roundToInt (0.6f * canvas.scale));
+    canvas.shine (rim, { 0.16f, 0.16f, 0.17f });
+    canvas.ink (cover, colour ("08080a"), 0.97f);
+}
+
+/** What fills a front with few knobs: the print of the pedal, or vents where that needs an upright case. */
+void layPicture (Canvas& canvas, const Field& cover, const Device& device, Area area, const juce::String& ink)
+{
+    const auto print = device.look ("print", "none");
+    if (juce::StringArray{ "none", "rules", "frame", "split" }.contains (print))
+        return layVents (canvas, area.reduced (14, 22), device.pick (3) == 0);
+
+    // Lines run out softly at both sides; what is printed in full is cut aslant.
+    const auto isCut = juce::StringArray{ "ridges", "dots", "rays" }.contains (print);
+    auto window = cover;
+    window.fill (
+        [&] (float x, float y)
+        {
+            const auto from = x - area.getX() - (isCut ? slant * (area.getBottom() - y) : 0),
+                       to = area.getRight() - x - (isCut ? slant * (y - area.getY()) : 0);
+            const auto soft = isCut ? 0.7f : 30.0f;
+            return cover.at ((int) (x * canvas.scale), (int) (y * canvas.scale)) * smoothStep (0, soft, from) *
+                   smoothStep (0, soft, to);
+        });
+    const auto readable = [&] (const char* what, const juce::String& otherwise)
+    { return colour (readableInk (canvas, { area }, device.look (what, otherwise), 2)); };
+    layPrint (
+        canvas, window, print,
+        { area, area.withTop (area.getBottom() - 22).withHeight (10), area.getY(), (float) device.pick (1000) * 0.01f },
+        readable ("accent", ink), readable ("second", device.look ("accent", ink)));
+}
 } // namespace
 
 void paintRackUnit (Gallery& gallery, const Device& device)
@@ -71,8 +125,11 @@ void paintRackUnit (Gallery& gallery, const Device& device)
     std::vector<const Control*> controls;
     for (const auto& control : device.controls)
         controls.push_back (&control);
-    const Area room (206, 8, 452, 0);
-    const auto rows = rowsOfControls (controls, room.getWidth());
+    const Area whole (206, 8, 452, 0);
+    const auto rows = rowsOfControls (controls, whole.getWidth());
+    // A few knobs stand together at the right, and leave the rest to a picture.
+    constexpr size_t few = 3;
+    const auto room = controls.size() > few ? whole : whole.withLeft (whole.getRight() - 108 * (float) controls.size());
     const auto height = unit * (float) (rows + 1) + (rows > 1 ? unit * 0.5f : 0);
     const auto seed = device.pick (1000);
     const auto look = [&] (const char* what, const juce::String& otherwise)
@@ -87,8 +144,11 @@ void paintRackUnit (Gallery& gallery, const Device& device)
     layCase (canvas, cover, 1.8f, 1.4f,
              makeFinish (device.look ("rackfinish", "brushed"), { canvas, body, tint, tint, seed }), 0.18f);
     const auto style = device.look ("rackstyle", "plain");
-    layAccent (canvas, cover, style, body, room.withY (7).withHeight (height - 17).expanded (8, 0), rows, device,
+    const auto onFront = [height] (Area part) { return part.withY (7).withHeight (height - 17).expanded (8, 0); };
+    layAccent (canvas, cover, style, body, onFront (style == "half" ? whole : room), rows, device,
                look ("racksecond", "17181b"));
+    if (controls.size() <= few)
+        layPicture (canvas, cover, device, body.withLeft (whole.getX() + 4).withRight (room.getX() - 12), ink);
     for (const auto x : { 15.0f, width - 15 })
         for (const auto y : { 17.0f, height - 19 })
             layEar (canvas, { x, y });

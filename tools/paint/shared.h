@@ -19,6 +19,7 @@ Paintings paintPedalboard();
 Paintings paintTitleBar();
 Paintings paintBrowser();
 Paintings paintSplash();
+Paintings paintMixers();
 
 // Those of the sounds that an instrument can be given.
 Paintings paintInstruments();

@@ -9,13 +9,24 @@
 #include "paint/prints.h"
 #include "paint/shared.h"
 
+#include <array>
+#include <iostream>
+
 namespace
 {
 constexpr float pi = 3.14159265f;
 constexpr float plateWidth = 104, plateLength = 184;
 
+//==== What the foot stands on ====
+// How high it rises at a place (0 to 1), and what it is made of. Places are counted from the middle of the plate.
+
+Material rubberOf (const char* tint) { return { colour (tint), 0, 0.55f, 0.8f }; }
+
+float ribs (float, float y) { return std::pow (0.5f + 0.5f * std::cos (y * 2 * pi / 7.4f), 0.6f); }
+Material blackRubber (float, float) { return rubberOf ("232427"); }
+
 /** Steel plate as on the steps of a lorry: small ridges, each across its neighbours. */
-float stud (float x, float y)
+float ridges (float x, float y)
 {
     constexpr float step = 11;
     const auto column = std::floor (x / step + 0.5f), row = std::floor (y / step + 0.5f);
@@ -25,9 +36,85 @@ float stud (float x, float y)
     const auto inside = 1 - u * u / 26 - v * v / 2.6f;
     return std::sqrt (std::max (0.0f, inside));
 }
+Material steelPlate (float, float) { return { { 0.60f, 0.61f, 0.63f }, 1, 0.30f, 1, 0.05f, 0.15f }; }
+
+/** Oak across the way, as on a bridge. */
+constexpr float plank = 17.2f;
+float planks (float, float y)
+{
+    const auto edge = plank / 2 - std::abs (y - plank * std::floor (y / plank + 0.5f));
+    return smoothStep (0, 1.6f, edge);
+}
+Material oak (float x, float y)
+{
+    const auto number = std::floor (y / plank + 0.5f), along = x * 0.045f + 2.1f * number;
+    const auto ring = 0.5f + 0.5f * std::sin (1.7f * y + 2.4f * std::sin (along) + 5 * number);
+    const auto tone = 0.80f + 0.16f * std::sin (4.3f * number) + 0.30f * ring * ring;
+    return { colour ("8a5a30") * (tone * (0.25f + 0.75f * planks (x, y))), 0, 0.38f, 0.8f };
+}
+
+/** Ribs that point to the toe like the barbs of a feather. */
+float barbs (float x, float y)
+{
+    const auto quill = smoothStep (1.6f, 3.0f, std::abs (x));
+    return quill * std::pow (0.5f + 0.5f * std::cos ((y - 0.75f * std::abs (x)) * 2 * pi / 10.4f), 0.6f);
+}
+Material blueRubber (float, float) { return rubberOf ("2a333c"); }
+
+/** Squares of a chessboard, every other one raised. */
+constexpr float square = 16;
+float squares (float x, float y)
+{
+    return smoothStep (-0.12f, 0.12f, std::sin (x * pi / square) * std::sin (y * pi / square));
+}
+Material chessboard (float x, float y)
+{
+    return { mix (colour ("1b1c1f"), colour ("b9b3a2"), squares (x, y)), 0, 0.5f, 0.8f };
+}
+
+/** Round studs in staggered rows. */
+float studs (float x, float y)
+{
+    constexpr float step = 12, rise = step * 0.866f;
+    const auto row = std::floor (y / rise + 0.5f), shift = (int) row % 2 == 0 ? 0.0f : step / 2;
+    const auto column = std::floor ((x - shift) / step + 0.5f);
+    return smoothStep (4.3f, 2.9f, std::hypot (x - shift - column * step, y - row * rise));
+}
+Material creamStuds (float x, float y)
+{
+    return { mix (colour ("26282b"), colour ("d8cfb6"), studs (x, y)), 0, 0.5f, 0.8f };
+}
+
+/** Strips of rubber let into aluminium, from heel to toe. */
+float strips (float x, float) { return smoothStep (-0.25f, 0.25f, std::cos (x * 2 * pi / 15.2f)); }
+Material stripsInMetal (float x, float y)
+{
+    const auto rubber = strips (x, y);
+    return { mix ({ 0.58f, 0.59f, 0.61f }, colour ("1e1f22"), rubber), 1 - rubber, mix (0.28f, 0.55f, rubber), 0.9f };
+}
+
+constexpr std::array treads{ TreadLook{ "rubber", "Treadle", ribs, blackRubber, 1.5f },
+                             TreadLook{ "steel", "Steel Treadle", ridges, steelPlate, 1.5f },
+                             TreadLook{ "planks", "Plank Treadle", planks, oak, 1.2f },
+                             TreadLook{ "feather", "Feather Treadle", barbs, blueRubber, 1.5f },
+                             TreadLook{ "chess", "Chess Treadle", squares, chessboard, 1.0f },
+                             TreadLook{ "studs", "Studded Treadle", studs, creamStuds, 1.4f },
+                             TreadLook{ "strips", "Strip Treadle", strips, stripsInMetal, 1.2f } };
 } // namespace
 
-void layTreadle (Canvas& canvas, Place centre, float position, bool isSteel)
+const TreadLook& findTread (const juce::String& name)
+{
+    for (const auto& look : treads)
+        if (name == look.name)
+            return look;
+    std::cerr << "There is no treadle of \"" << name << "\", but these:";
+    for (const auto& look : treads)
+        std::cerr << " " << look.name;
+    std::cerr << "\n";
+    std::exit (1);
+}
+
+void layTreadle (Canvas& canvas, Place centre, float position, const TreadLook& tread)
 {
     // The axle lies in the middle: what is up is nearer to the eye, and its shadow further away.
     const auto tilt = 2 * position - 1; // 1: toe down
@@ -62,30 +149,33 @@ void layTreadle (Canvas& canvas, Place centre, float position, bool isSteel)
         canvas.shadow (slice, 1 + 6 * part, 0.8f + 2.6f * part, 0.28f);
     }
 
-    // An edge of metal, and rubber with ribs inside it.
+    // An edge of metal, and inside it what the sole holds on to.
     auto height = cover.rounded (2.2f, 2);
     juce::Path inner = plate;
     inner.applyTransform (juce::AffineTransform::scale (0.93f, 0.96f, centre.x, (toe + heel) / 2));
-    const auto rubber = canvas.shape (inner).within (cover.pixels);
-    auto ribs = canvas.field (cover.pixels.toFloat() / canvas.scale);
-    ribs.fill (
+    const auto sole = canvas.shape (inner).within (cover.pixels);
+    const auto middle = (toe + heel) / 2;
+    const auto isMetal = tread.materialAt (0, 0).metal > 0.9f; // which mirrors more of the room when it tilts
+    auto relief = canvas.field (cover.pixels.toFloat() / canvas.scale);
+    relief.fill (
         [&] (float x, float y)
         {
-            const auto inside = rubber.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
-            const auto rib = isSteel ? stud (x - centre.x, y - centre.y)
-                                     : std::pow (0.5f + 0.5f * std::cos ((y - (toe + heel) / 2) * 2 * pi / 7.4f), 0.6f);
-            return inside * (0.6f + 1.5f * rib) + (isSteel ? 0.13f : 0.30f) * tilt * (y - centre.y);
+            const auto inside = sole.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
+            return inside * (0.6f + tread.height * tread.reliefAt (x - centre.x, y - middle)) +
+                   (isMetal ? 0.13f : 0.30f) * tilt * (y - centre.y);
         });
-    height.add (ribs.blurred (0.25f));
+    height.add (relief.blurred (0.25f));
+    const Material frame{ { 0.55f, 0.56f, 0.58f }, 1, 0.25f, 0.8f };
     canvas.layEach (
         cover, height,
         [&] (float x, float y) -> Material
         {
-            const auto inside = rubber.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
-            if (isSteel)
-                return { { 0.60f, 0.61f, 0.63f }, 1, 0.30f, 1, 0.05f, 0.15f };
-            return { mix ({ 0.55f, 0.56f, 0.58f }, colour ("232427"), inside), 1 - inside, mix (0.25f, 0.55f, inside),
-                     0.8f };
+            const auto inside = sole.at ((int) (x * canvas.scale), (int) (y * canvas.scale));
+            auto material = tread.materialAt (x - centre.x, y - middle);
+            material.colour = mix (frame.colour, material.colour, inside);
+            material.metal = mix (frame.metal, material.metal, inside);
+            material.roughness = mix (frame.roughness, material.roughness, inside);
+            return material;
         },
         0.35f);
 }
@@ -93,19 +183,19 @@ void layTreadle (Canvas& canvas, Place centre, float position, bool isSteel)
 Paintings paintTreadles()
 {
     Paintings result;
-    for (const auto isSteel : { false, true })
+    for (const auto& tread : treads)
         for (const auto isToe : { true, false })
         {
-            const auto name = (isSteel ? "Steel Treadle " : "Treadle ") + juce::String (isToe ? "Toe" : "Heel");
-            const auto paint = [=] (Canvas& canvas, float position)
+            const auto name = tread.nameOfHalf (isToe);
+            const auto paint = [&tread, isToe] (Canvas& canvas, float position)
             {
                 // Cut from a whole one, so that the halves meet without a seam.
                 Canvas whole (treadleWidth, 2 * treadleHalf);
-                layTreadle (whole, whole.wholeArea().getCentre(), position, isSteel);
+                layTreadle (whole, whole.wholeArea().getCentre(), position, tread);
                 canvas.paste (whole, { 0, isToe ? 0.0f : -treadleHalf });
             };
             result.push_back ({ "shared", name, [=] (Gallery& gallery) {
-                                   gallery.strip (name + "_E.r.filmstrip", treadleWidth, treadleHalf, 25, paint);
+                                   gallery.strip (name + "_E.r.filmstrip", treadleWidth, treadleHalf, 17, paint);
                                } });
         }
     return result;
@@ -152,7 +242,7 @@ void paintTreadlePedal (Gallery& gallery, const Device& device)
 
     panel.addLamp ({ width - 34, 214 }, device.look ("lamp", "red"), false, "MODULE_ENABLE");
     panel.addFootswitch (moduleSwitch(), { width - 34, 246 }, device.look ("foot", "steel"));
-    panel.addTreadle (treadle, middle, device.look ("treadle", "rubber") == "steel");
+    panel.addTreadle (treadle, middle, findTread (device.look ("treadle", "rubber")));
     const auto inColumn = columns > 0 ? (others + columns - 1) / columns : 0;
     for (size_t i = 0; i < others; ++i)
     {

@@ -2,9 +2,23 @@
 
 #include "paint/canvas.h"
 
-/** The plate of a wah or volume pedal, seen from above, from heel down (0) to toe down (1): ribbed rubber or steel with
-    studs. */
-void layTreadle (Canvas& canvas, Place centre, float position, bool isSteel);
+/** What the sole holds on to: rubber with ribs, steel, planks... Places are counted from the middle of the plate. */
+struct TreadLook
+{
+    const char* name; ///< as descriptions call it
+    const char* strip;
+    float (*reliefAt) (float x, float y); ///< from 0 to 1
+    Material (*materialAt) (float x, float y);
+    float height; ///< of the relief
 
-/** Its frames are too large for one filmstrip, so there is one of the toe's half and one of the heel's. */
+    /** The frames of a treadle are too large for one filmstrip, so there is one of the toe's half and one of the
+     * heel's. */
+    juce::String nameOfHalf (bool isToe) const { return juce::String (strip) + (isToe ? " Toe" : " Heel"); }
+};
 constexpr int treadleWidth = 126, treadleHalf = 104;
+
+/** Ends the program with all names when there is none of that one. */
+const TreadLook& findTread (const juce::String& name);
+
+/** The plate of a wah or volume pedal, seen from above, from heel down (0) to toe down (1). */
+void layTreadle (Canvas& canvas, Place centre, float position, const TreadLook& tread);

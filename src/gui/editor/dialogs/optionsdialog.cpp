@@ -147,7 +147,7 @@ OptionsDialogViewport::OptionsDialogViewport (juce::Component* parent, genericli
 
     view.setViewedComponent (&content, false);
     view.setScrollBarsShown (true, false);
-    view.setSize (content.getWidth(), std::min (content.getHeight(), getParentHeight() * 7 / 10));
+    view.setSize (content.getWidth(), std::min (content.getHeight(), getParentHeight() * 3 / 4));
     addAndMakeVisible (view);
     centreInParent (view.getWidth(), view.getHeight());
 }
