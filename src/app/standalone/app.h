@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/standalone/mainwindow.h"
+#include "gui/framework/control/windowevents.h"
 #include <juce_audio_utils/juce_audio_utils.h>
 #include <juce_gui_extra/juce_gui_extra.h>
 
@@ -23,6 +24,7 @@ private:
     void loadLastState();
     void openDevices();
 
+    const juce::SharedResourcePointer<windowevents> events;  ///< also for notices before there is a window
     juce::Component::SafePointer<juce::SplashScreen> splash; ///< stands there while the engine loads
     std::unique_ptr<jAudioProcessorGigEnabled> processor;
     juce::AudioDeviceManager devices;

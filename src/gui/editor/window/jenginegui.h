@@ -3,6 +3,7 @@
 #include "circuit/genericlistener.h"
 #include "engine/core/engineeditor.h"
 #include "gui/editor/window/editorsize.h"
+#include "gui/framework/control/windowevents.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 #include <memory>
@@ -151,7 +152,6 @@ private:
 
     // Modules
     void insertModule (const juce::String& uuid, int index, bool replace);
-    void addCabinet (const jcModule& amplifier);
     bool needsCabinet (const moduleCatalogueEntry& entry) const;
     void openOverlay (const juce::String& moduleName);
 
@@ -174,6 +174,7 @@ private:
     editorsize size{};
     float hostScale = 1.0f, shownScale = 1.0f; ///< as the host wants it, and as it is
     const juce::SharedResourcePointer<singleTooltipWindow> tips;
+    const juce::SharedResourcePointer<windowevents> events;
     juce::Image pedalGlow, rackGlow;
     int shownChain = 0, shownKind = amps;
     bool isInGigMode = false;

@@ -1,0 +1,20 @@
+#include "gui/framework/control/windowevents.h"
+
+#if JUCE_LINUX
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#undef KeyPress // a class of JUCE
+
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
+#include <juce_gui_basics/native/x11/juce_linux_XWindowSystem.h>
+
+void windowevents::timerCallback()
+{
+    const auto* const system = juce::XWindowSystem::getInstanceWithoutCreating();
+    auto* const display = system != nullptr ? system->getDisplay() : nullptr;
+    if (display != nullptr && XEventsQueued (display, QueuedAlready) > 0)
+        juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (ConnectionNumber (display));
+}
+#else
+void windowevents::timerCallback() { stopTimer(); }
+#endif

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+/** Lets windows hear at once of everything that happens to them. On X11, JUCE only looks when something new arrives,
+   but painting reads ahead: what was uncovered meanwhile would stay black until the mouse moves. Whoever opens windows
+   has one, as a juce::SharedResourcePointer. */
+class windowevents : private juce::Timer
+{
+public:
+    windowevents() { startTimer (50); }
+
+private:
+    void timerCallback() override;
+};

@@ -1,0 +1,24 @@
+#include "gui/framework/control/windowevents.h"
+#include "gui/hand.h"
+
+#include <gtest/gtest.h>
+
+TEST (WindowEvents, WhatAnotherWindowUncoversIsPaintedAtOnce)
+{
+    struct area : juce::Component
+    {
+        area() { setBounds (100, 100, 200, 200); }
+        void paint (juce::Graphics&) override { ++paints; }
+        int paints = 0;
+    };
+    const juce::SharedResourcePointer<windowevents> events;
+    area below;
+    openWindow (below);
+    auto splash = std::make_unique<area>();
+    openWindow (*splash);
+    wait (300);
+
+    const int before = below.paints;
+    splash = nullptr;
+    EXPECT_TRUE (waitUntil ([&] { return below.paints > before; }));
+}
