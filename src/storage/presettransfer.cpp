@@ -3,6 +3,7 @@
 #include "common/atomicfile.h"
 #include "common/userdoor.h"
 #include "storage/banklist.h"
+#include "storage/presetblocks.h"
 #include "storage/presetmanager.h"
 #include "storage/simplearchive.h"
 #include "storage/simplearchivecreate.h"
@@ -16,11 +17,11 @@ namespace
 const juce::StringArray bankExtensions{ ".kor4bank.sa", ".korbank.sa" };
 const juce::StringArray presetExtensions{ ".kor4preset.sa", ".korpreset.sa" };
 
-/** The id under which an exported bank or preset was packed: its only top folder. */
-juce::String getPackedId (const juce::File& file)
+/** The id under which an exported bank or preset was packed: its only top folder. Empty for anything else. */
+juce::String getPackedId (const jSimpleArchive& archive, const juce::Identifier& type)
 {
-    const auto id = jSimpleArchive (file.getFullPathName()).getTopLevelFolders()[0];
-    return banklist::isUsableId (id) ? id : juce::String();
+    const auto id = archive.getTopLevelFolders()[0];
+    return banklist::isUsableId (id) && archive.loadValueTree (id + "/meta.vt").hasType (type) ? id : juce::String();
 }
 
 juce::String getNameOfFile (const juce::File& file, const juce::StringArray& extensions)
@@ -45,6 +46,25 @@ juce::String getNameOfCopy (const juce::String& name, const Items& items)
     const auto isCopy = [&] (const auto& item)
     { return item.getName().containsChar ('(') && item.getName().upToFirstOccurrenceOf ("(", false, false) == name; };
     return name + "(" + juce::String (1 + std::count_if (items.begin(), items.end(), isCopy)) + ")";
+}
+
+bool isPlayable (const jSimpleArchive& archive, const juce::String& presetFolder)
+{
+    juce::MemoryBlock state;
+    std::vector<presetblock> blocks;
+    return archive.loadFileAsData (presetFolder + "/preset.dat", state) && !state.isEmpty() &&
+           readPresetBlocks (state, blocks) == presetfault::none;
+}
+
+/** The names of the presets in an exported bank that can't be played any more. */
+juce::StringArray findDamagedPresets (const jSimpleArchive& archive, const juce::String& bankId)
+{
+    juce::StringArray records, damaged;
+    archive.findFiles (bankId + "/*/meta.vt", records);
+    for (const auto& record : records)
+        if (!isPlayable (archive, record.upToLastOccurrenceOf ("/", false, false)))
+            damaged.add (archive.loadValueTree (record)["name"].toString());
+    return damaged;
 }
 
 /** Unpacks the one bank or preset of an archive, whatever else the archive holds. */
@@ -135,23 +155,27 @@ void jPresetManager::importBank (const juce::File& file, std::function<void (boo
     const auto install = [this, file, done] (const juce::String& id, clash how)
     { answer (done, installBank (file, id, how)); };
 
-    if (!jSimpleArchive (file.getFullPathName()).isValid())
+    const jSimpleArchive archive (file.getFullPathName());
+    if (!archive.isValid())
         return refuse (done, "Could not open file:\n" + file.getFullPathName());
 
-    const auto id = getPackedId (file);
+    const auto id = getPackedId (archive, "bank");
     if (id.isEmpty())
         return refuse (done, "Can't import bank. It has no unique ID.");
 
     const auto existing = findBank (id);
+    const auto damaged = findDamagedPresets (archive, id);
+    if (!damaged.isEmpty())
+        notifyUser ("Some presets in this file are damaged and can't be played: " + damaged.joinIntoString (", ") +
+                    (existing.has_value() ? "\nYour own bank stays as it is. The imported one stands beside it." : ""));
     if (!existing.has_value())
         return install (id, clash::merge);
 
     if (!existing->writable)
-    {
         notifyUser (
             "A factory bank with the same ID already exist. The imported bank will be loaded with a unique ID.");
+    if (!existing->writable || !damaged.isEmpty())
         return install (id, clash::keepBoth);
-    }
 
     askUser ({ "Corvane",
                "A bank with the same unique ID already exists. How do you wish to proceed?",
@@ -169,12 +193,15 @@ void jPresetManager::importPreset (const juce::String& bankId, const juce::File&
     const auto bank = findBank (bankId);
     if (!bank.has_value() || !bank->writable)
         return refuse (done, "Importing into a Read-Only factory bank not possible.");
-    if (!jSimpleArchive (file.getFullPathName()).isValid())
+    const jSimpleArchive archive (file.getFullPathName());
+    if (!archive.isValid())
         return refuse (done, "Could not open file:\n" + file.getFullPathName());
 
-    const auto id = getPackedId (file);
+    const auto id = getPackedId (archive, "preset");
     if (id.isEmpty())
         return refuse (done, "Can't import preset. It has no unique ID.");
+    if (!isPlayable (archive, id))
+        return refuse (done, "The preset in this file is damaged. It was not imported, and yours are as they were.");
     if (!bank->path.getChildFile (id).exists())
         return install (id, clash::merge);
 
@@ -197,8 +224,6 @@ bool jPresetManager::installBank (const juce::File& file, const juce::String& id
             auto result = how == clash::merge ? stage.copyOldContent() : juce::Result::ok();
             if (result.wasOk())
                 result = unpack (file, id, stage);
-            if (result.wasOk() && !readValueTree (folder.getChildFile ("meta.vt")).hasType ("bank"))
-                result = juce::Result::fail ("Can't import bank. It has no unique ID.");
             if (result.wasOk() && how == clash::keepBoth)
                 result = rename (folder, getNameOfCopy (getNameOfFile (file, bankExtensions), banks));
             if (result.wasOk())
@@ -225,8 +250,6 @@ bool jPresetManager::installPreset (const juce::String& bankId, const juce::File
             if (result.wasOk())
                 result = unpack (file, id, stage);
             const auto meta = readValueTree (stage.getFolder().getChildFile ("meta.vt"));
-            if (result.wasOk() && !meta.hasType ("preset"))
-                result = juce::Result::fail ("Can't import preset. It has no unique ID.");
             if (result.wasOk() && how == clash::keepBoth)
                 result = rename (stage.getFolder(), getNameOfCopy (name, bank->presets));
             else if (result.wasOk() && !isNamed (meta, name))

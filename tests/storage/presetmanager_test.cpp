@@ -2,6 +2,7 @@
 
 #include "common/filelock.h"
 #include "storage/images.h"
+#include "storage/presetblocks.h"
 #include "storage/simplearchive.h"
 #include "storage/simplearchivecreate.h"
 #include "storage/valuetreefile.h"
@@ -32,7 +33,7 @@ namespace
 class PresetManagerTest : public StorageTest
 {
 protected:
-    /** A bank with presets whose ids, names and data are the given letters. */
+    /** A bank with presets whose ids, names and states are the given letters. */
     juce::File makeBank (const juce::String& id, const juce::String& name, const juce::StringArray& presetIds) const
     {
         const auto bank = presets.getChildFile (id);
@@ -40,7 +41,7 @@ protected:
         for (const auto& preset : presetIds)
         {
             writeMeta (bank.getChildFile (preset), "preset", preset);
-            bank.getChildFile (preset).getChildFile ("preset.dat").replaceWithText (preset);
+            writeState (bank.getChildFile (preset), toData (preset));
         }
         return bank;
     }
@@ -52,6 +53,11 @@ protected:
         const auto data = writeValueTree (meta);
         target.createDirectory();
         target.getChildFile ("meta.vt").replaceWithData (data.getData(), data.getSize());
+    }
+
+    static void writeState (const juce::File& preset, const juce::MemoryBlock& data)
+    {
+        preset.getChildFile ("preset.dat").replaceWithData (data.getData(), data.getSize());
     }
 
     juce::File pack (const juce::File& source, const juce::String& name, const juce::String& prefix = {}) const
@@ -81,14 +87,23 @@ protected:
 
     juce::String load (const juce::String& bankId, const juce::String& presetId)
     {
+        return load (store, bankId, presetId);
+    }
+    static juce::String load (jPresetManager& from, const juce::String& bankId, const juce::String& presetId)
+    {
         juce::MemoryBlock data;
-        store.loadPresetData (bankId, presetId, data);
-        return data.toString();
+        std::vector<presetblock> blocks;
+        from.loadPresetData (bankId, presetId, data);
+        readPresetBlocks (data, blocks);
+        return blocks.empty() ? juce::String() : blocks[0].tree["text"].toString();
     }
 
+    /** The state of a preset that holds a text. */
     static juce::MemoryBlock toData (const juce::String& text)
     {
-        return { text.toRawUTF8(), text.getNumBytesAsUTF8() };
+        juce::MemoryBlock data;
+        writePresetBlocks ({ { juce::Uuid::null(), { "preset", { { "text", text } } }, {} } }, data);
+        return data;
     }
 
     const juce::File presets = folder.getChildFile ("presets");
@@ -126,7 +141,7 @@ TEST_F (PresetManagerTest, FindsNeighboursWithoutWrapping)
 
     juce::MemoryBlock data;
     EXPECT_EQ (store.loadPresetData ("one", "", data), "a");
-    EXPECT_EQ (data.toString(), "a");
+    EXPECT_EQ (data, toData ("a"));
     EXPECT_EQ (store.loadPresetData ("nowhere", "a", data), "");
 }
 
@@ -266,9 +281,7 @@ TEST_F (PresetManagerTest, KillingAProgramThatSavesLosesNothing)
         waitpid (program, nullptr, 0);
 
         jPresetManager next (folder);
-        juce::MemoryBlock data;
-        next.loadPresetData ("one", "saved", data);
-        ASSERT_EQ (data.toString(), next.getPresetName ("one", "saved"));
+        ASSERT_EQ (load (next, "one", "saved"), next.getPresetName ("one", "saved"));
         ASSERT_TRUE ((list (next, "one") + " " + list (next, "two")).contains ("moved"));
         ASSERT_EQ (presets.findChildFiles (juce::File::findFilesAndDirectories, true, ".*").size(), 0);
     }
@@ -487,6 +500,26 @@ TEST_F (PresetManagerTest, FailedImportLeavesTheBankThatIsThere)
     EXPECT_TRUE (import ({ "new/meta.vt", "victim/meta.vt", "K5_sort.txt" }));
     EXPECT_EQ (listBanks(), "One, Victim, ");
     EXPECT_EQ (presets.getNumberOfChildFiles (juce::File::findDirectories), 3);
+}
+
+TEST_F (PresetManagerTest, WhatIsDamagedReplacesNothing)
+{
+    const auto preset = makeBank ("one", "One", { "a", "b" }).getChildFile ("a");
+    const auto presetFile = folder.getChildFile ("a.korpreset.sa"), bankFile = folder.getChildFile ("One.korbank.sa");
+    auto damaged = toData ("a");
+    damaged[damaged.getSize() - 1] ^= 1;
+    writeState (preset, damaged);
+    ASSERT_TRUE (store.exportPreset ("one", "a", presetFile) && store.exportBank ("one", bankFile));
+    writeState (preset, toData ("good"));
+
+    answer = 0;
+    store.importPreset ("one", presetFile);
+    EXPECT_EQ (load ("one", "a"), "good");
+    answer = 1;
+    store.importBank (bankFile);
+    EXPECT_EQ (load ("one", "a"), "good");
+    EXPECT_EQ (listBanks(), "One, One(1)") << "the other presets of the file can still be played";
+    EXPECT_EQ (notices.size(), 2) << "nothing is asked";
 }
 
 TEST_F (PresetManagerTest, PresetsTravelUnderTheNameOfTheirFile)

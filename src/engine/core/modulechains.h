@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/core/placedmodule.h"
-#include "engine/matching/presetblocks.h"
 #include "engine/modules/enginelocks.h"
+#include "storage/presetblocks.h"
 
 /** The modules of a rig: two parallel chains, A and B, each of stomps, amps and effects. It owns them in the order in
     which they play, and keeps the place of those that aren't installed here.

@@ -2,8 +2,8 @@
 
 #include "dsp/genfilter.h"
 #include "engine/matching/frequencymatcher.h"
-#include "engine/matching/presetblocks.h"
 #include "engine/modules/stereobuffer.h"
+#include "storage/presetblocks.h"
 
 /** One of the two places where the engine makes a sound like another: behind its input, where it gives the player's
     instrument another character, and behind the chains, for the preset as a whole. Both record what they hear to learn

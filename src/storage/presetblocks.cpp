@@ -1,4 +1,4 @@
-#include "engine/matching/presetblocks.h"
+#include "storage/presetblocks.h"
 
 #include "storage/valuetreefile.h"
 
