@@ -3,6 +3,7 @@
 #include "content/signals.h"
 #include "engine/core/audioprocessorgig.h"
 #include "engine/core/engine.h"
+#include "engine/modules/modulecatalogue.h"
 #include "folders.h"
 #include "storage/presetmanager.h"
 #include "storage/sharedfolder.h"
@@ -113,6 +114,16 @@ struct Switching : testing::Test, Stage
     {
         return [=, this] { engine().loadPreset (getBank(), getPreset (preset)); };
     }
+    Action add (const juce::StringArray& modules)
+    {
+        return [=, this]
+        {
+            std::vector<jcEngine::insertion> wanted;
+            for (const auto& name : modules)
+                wanted.push_back ({ moduleCatalogue::getInstance().getUuidByName (name) });
+            EXPECT_TRUE (engine().insertModules (wanted, 0, 1));
+        };
+    }
     Action callSlot (int slot)
     {
         return [=, this]
@@ -210,6 +221,7 @@ TEST_F (Switching, NothingClicksWhileANoteRings)
         { "its amplifier's first channel", turn ("Tarvik", "CHANNEL", 1) },
         { "pedal exchanged", [this] { engine().resetModule (&find ("Ridgeford")); } },
         { "pedal removed", [this] { engine().deleteModule (&find ("Ridgeford")); } },
+        { "an amplifier and its cabinet added", add ({ "Meridian 30", "Cabinet" }) },
         { "a preset with a gate in front", load (7) },
         { "that gate turned up", turn ("Noise Gate", "DEPTH", 0.0) },
         { "that gate turned down", turn ("Noise Gate", "DEPTH", 1.0) },

@@ -64,6 +64,17 @@ public:
     jcModule* insertModule (const juce::String& uuid, int chain, int subChain, int index = -1, bool replace = false,
                             const juce::ValueTree& state = {}, const juce::MemoryBlock& circuitStates = {},
                             std::unique_ptr<jSimpleArchive> archive = nullptr);
+    /** A module to insert. What is set on it in `setUp` holds before it plays. */
+    struct insertion
+    {
+        juce::String uuid;
+        int index = -1;
+        bool replace = false;
+        std::function<void (jcModule&)> setUp{};
+    };
+    /** One after the other, but heard at once: nobody hears half a split, or an amplifier without its cabinet. False
+       when the first one isn't installed; others are left out. */
+    bool insertModules (const std::vector<insertion>& wanted, int chain, int subChain);
     /** The marker of a split takes the other markers of its split with it. */
     void deleteModule (jcModule* module, bool refreshEditor = true);
     bool moveModuleWithinSubChain (int chain, int subChain, int from, int to);

@@ -18,6 +18,36 @@ jcModule* jcEngine::insertModule (const juce::String& uuid, int chain, int subCh
     return inserted;
 }
 
+bool jcEngine::insertModules (const std::vector<insertion>& wanted, int chain, int subChain)
+{
+    std::vector<std::unique_ptr<jcModule>> replaced; // freed when the sound goes on
+    {
+        const juce::ScopedLock analysis (locks.analysis); // what the modules post waits until they have their places
+        std::vector<std::pair<const insertion*, newmodule>> created;
+        for (const auto& item : wanted)
+        {
+            auto made = createModule (item.uuid, chain, subChain, {}, {});
+            if (made.module == nullptr && created.empty())
+                return false;
+            if (made.module == nullptr)
+                continue;
+            if (item.setUp)
+                item.setUp (*made.module);
+            created.emplace_back (&item, std::move (made));
+        }
+
+        const engineoperation operation (locks, engineoperation::extent::chains, engineoperation::duration::moment);
+        for (auto& [item, made] : created)
+            if (auto old = chains.place (std::move (made.module), chain, subChain, item->index, item->replace))
+                replaced.push_back (std::move (old));
+    }
+    for (const auto& module : replaced)
+        forgetModule (*module);
+    replaced.clear();
+    chainsChanged();
+    return true;
+}
+
 /** Ready to play. The sound goes on meanwhile. */
 jcEngine::newmodule jcEngine::createModule (const juce::String& uuid, int chain, int subChain,
                                             const juce::ValueTree& state, const juce::MemoryBlock& circuitStates,

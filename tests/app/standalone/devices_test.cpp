@@ -72,6 +72,18 @@ TEST_F (Devices, OneThatWasGonePlaysAgainWhenThePlayerLooksForIt)
     EXPECT_TRUE (soundcard::opened->isPlaying());
 }
 
+TEST_F (Devices, PlayOnWhileAnAmplifierIsBuilt)
+{
+    openProgram();
+    openSoundCard();
+    editor->setShownView (0, jEngineGUI::amps);
+    listen (300);
+    soundcard::opened->startListening();
+    editor->say ("Insert UUID", moduleCatalogue::getInstance().getUuidByName ("Jackdaw 15"), 0, {});
+    EXPECT_EQ (list (jEngineGUI::amps), "Jackdaw 15, Cabinet");
+    EXPECT_GT (soundcard::opened->getHeard().quietest, 0.01f);
+}
+
 TEST_F (Devices, AreChosenAndGrowTheDialog)
 {
     openDialog();

@@ -68,6 +68,31 @@ void jEngineGUI::openOverlay (const juce::String& moduleName)
 }
 
 //==== Into the chains ====
+namespace
+{
+/** The one that suits the amplifier, behind everything else. */
+jcEngine::insertion chooseCabinet (const juce::String& amplifier)
+{
+    const auto archive = moduleCatalogue::getInstance().openModuleArchive (amplifier, nullptr);
+    const auto meta = archive != nullptr ? archive->loadXml ("meta.xml", true) : nullptr;
+    const auto getOr = [&] (const char* attribute, const char* usual)
+    {
+        const auto text = meta != nullptr ? meta->getStringAttribute (attribute) : juce::String();
+        return text.isNotEmpty() ? text : juce::String (usual);
+    };
+    if (const auto impulse = getOr ("rir_ir", ""); impulse.isNotEmpty())
+        return { .uuid = "9ecf4a05a340c80b1d5aa3c904cfeb76",
+                 .setUp = [impulse] (jcModule& loader) { loader.setCircuitParameter ("cFileName", impulse); } };
+    return { .uuid = "241a1f58bd2e875fa6ae034d39e41034",
+             .setUp = [cabinet = getOr ("rir2cab", "Halcyon 4x12 (BL)"),
+                       microphone = getOr ("rir2mike", "MD421 (M)")] (jcModule& module)
+             {
+                 module.setCircuitParameter ("cab_name", cabinet);
+                 module.setCircuitParameter ("mike_name", microphone);
+             } };
+}
+} // namespace
+
 void jEngineGUI::insertModule (const juce::String& uuid, int index, bool replace)
 {
     const auto& catalogue = moduleCatalogue::getInstance();
@@ -78,21 +103,20 @@ void jEngineGUI::insertModule (const juce::String& uuid, int index, bool replace
     const auto getPart = [&] (int part)
     { return catalogue.getUuidByName (entry->name + " [" + juce::String (part) + "]"); };
     const bool hasParts = getPart (1).isNotEmpty() && getPart (2).isNotEmpty();
-    const bool bringsCabinet = !replace && !hasParts && needsCabinet (*entry);
+
+    std::vector<jcEngine::insertion> modules{ { uuid, hasParts ? std::max (index, 0) : index, replace } };
+    if (hasParts)
+    {
+        for (int part = 5; part >= 1; --part) // the first ends up in front
+            if (getPart (part).isNotEmpty())
+                modules.push_back ({ getPart (part), modules[0].index });
+    }
+    else if (!replace && needsCabinet (*entry))
+        modules.push_back (chooseCabinet (uuid));
 
     {
         const juce::ScopedValueSetter<bool> changing (isChangingChains, true);
-        std::optional<engineoperation> allAtOnce; // nobody hears half a split, or an amplifier without its cabinet
-        if (hasParts || bringsCabinet)
-            allAtOnce.emplace (engine.getLocks());
-
-        const int place = hasParts ? std::max (index, 0) : index;
-        const auto* const module = engine.insertModule (uuid, shownChain, shownKind, place, replace);
-        if (hasParts)
-            for (int part = 5; part >= 1; --part) // the first ends up in front
-                engine.insertModule (getPart (part), shownChain, shownKind, place);
-        else if (bringsCabinet && module != nullptr)
-            addCabinet (*module);
+        engine.insertModules (modules, shownChain, shownKind);
     }
     layoutChainView();
 }
@@ -108,24 +132,4 @@ bool jEngineGUI::needsCabinet (const moduleCatalogueEntry& entry) const
            std::none_of (std::begin (withoutCabinet), std::end (withoutCabinet),
                          [&] (const char* uuid) { return entry.uuid == uuid; }) &&
            !engine.hasSpeakerModule (shownChain, amps);
-}
-
-/** The one that suits the amplifier, behind everything else. */
-void jEngineGUI::addCabinet (const jcModule& amplifier)
-{
-    const auto getOr = [&] (const char* attribute, const char* usual)
-    {
-        const auto text = amplifier.getMetaAttribute (attribute);
-        return text.isNotEmpty() ? text : juce::String (usual);
-    };
-    if (const auto impulse = amplifier.getMetaAttribute ("rir_ir"); impulse.isNotEmpty())
-    {
-        if (auto* const loader = engine.insertModule ("9ecf4a05a340c80b1d5aa3c904cfeb76", shownChain, amps))
-            loader->setCircuitParameter ("cFileName", impulse);
-    }
-    else if (auto* const cabinet = engine.insertModule ("241a1f58bd2e875fa6ae034d39e41034", shownChain, amps))
-    {
-        cabinet->setCircuitParameter ("cab_name", getOr ("rir2cab", "Halcyon 4x12 (BL)"));
-        cabinet->setCircuitParameter ("mike_name", getOr ("rir2mike", "MD421 (M)"));
-    }
 }
