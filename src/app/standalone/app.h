@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/standalone/mainwindow.h"
+#include "app/standalone/watchedplayer.h"
 #include "gui/framework/control/windowevents.h"
-#include <juce_audio_utils/juce_audio_utils.h>
 #include <juce_gui_extra/juce_gui_extra.h>
 
 /** The standalone program: it finds the data folder, brings back what was played last, opens the devices and the
@@ -28,7 +28,7 @@ private:
     juce::Component::SafePointer<juce::SplashScreen> splash; ///< stands there while the engine loads
     std::unique_ptr<jAudioProcessorGigEnabled> processor;
     juce::AudioDeviceManager devices;
-    juce::AudioProcessorPlayer player;
+    watchedplayer player{ devices };
     std::unique_ptr<juce::AudioProcessorEditor> editor;
     std::unique_ptr<theWindow> window;
 };

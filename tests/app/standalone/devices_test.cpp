@@ -72,6 +72,17 @@ TEST_F (Devices, OneThatWasGonePlaysAgainWhenThePlayerLooksForIt)
     EXPECT_TRUE (soundcard::opened->isPlaying());
 }
 
+TEST_F (Devices, OneThatIsPulledOutIsMissedOnce)
+{
+    openSoundCard();
+    wait (2500);
+    EXPECT_TRUE (door->heard.isEmpty());
+    soundcard::opened->close();
+    wait (4500);
+    ASSERT_EQ (door->heard.size(), 1);
+    EXPECT_TRUE (door->heard[0].contains ("\"Eight inputs\" has stopped"));
+}
+
 TEST_F (Devices, PlayOnWhileAnAmplifierIsBuilt)
 {
     openProgram();

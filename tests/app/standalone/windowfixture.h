@@ -2,10 +2,9 @@
 
 #include "app/standalone/mainwindow.h"
 #include "app/standalone/soundcard.h"
+#include "app/standalone/watchedplayer.h"
 #include "gui/editor/editorfixture.h"
 #include "storage/presetmanager.h"
-
-#include <juce_audio_utils/juce_audio_utils.h>
 
 /** The program's window, a sound card that plays through it, and a hand. */
 class windowfixture : public editorfixture
@@ -84,6 +83,6 @@ protected:
     }
 
     testdevices devices;
-    juce::AudioProcessorPlayer player;
+    watchedplayer player{ devices };
     std::unique_ptr<theWindow> window;
 };
