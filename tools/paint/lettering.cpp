@@ -183,6 +183,14 @@ juce::Path setLine (const juce::String& text, const juce::String& fontName, floa
     return outline.path;
 }
 
+juce::Path setSubtitle (const juce::String& text, float room)
+{
+    auto line = setLine (text.toUpperCase(), "Inter-Bold", 8.4f, 1.4f);
+    if (const auto width = line.getBounds().getWidth(); width > room)
+        line.applyTransform (juce::AffineTransform::scale (room / width));
+    return line;
+}
+
 juce::Path placeLine (const juce::Path& line, float x, float y, float part)
 {
     auto placed = line;

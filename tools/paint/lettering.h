@@ -16,5 +16,8 @@ juce::String programCharacters();
 /** The file of a font that one of the build's packages installed. */
 juce::File fontFile (const juce::String& name);
 
+/** What a device is, in small capitals that are never wider than a room. */
+juce::Path setSubtitle (const juce::String& text, float room);
+
 /** Moves a line so that its baseline is at y and its middle, or another part of its length, at x. */
 juce::Path placeLine (const juce::Path& line, float x, float y, float part = 0.5f);

@@ -5,7 +5,7 @@
 
 namespace
 {
-/** A plate of dark metal on the ground of a dialog, with a margin for its shadow. */
+/** A plate of dark metal with a margin for its shadow. */
 void paintPlate (Gallery& gallery, const juce::String& name, Place size)
 {
     Canvas canvas (size.x, size.y);
@@ -17,7 +17,7 @@ void paintPlate (Gallery& gallery, const juce::String& name, Place size)
     for (const auto x : { plate.getX() + 7, plate.getRight() - 7 })
         for (const auto y : { plate.getY() + 7, plate.getBottom() - 7 })
             layScrew (canvas, { x, y }, 2.3f, 1.3f * x + y);
-    gallery.photo (name + ".jpg", canvas, juce::Colour (0xff222226));
+    gallery.picture (name + ".png", canvas);
 }
 } // namespace
 
@@ -28,7 +28,7 @@ Paintings paintMixers()
          { std::tuple ("Mixer Level", 276, 112), std::tuple ("Mixer Chains", 404, 112),
            std::tuple ("Mixer Equalizer", 682, 172), std::tuple ("Mixer Compressor", 682, 102),
            std::tuple ("Mixer Sound", 682, 118), std::tuple ("Mixer Half", 326, 112),
-           std::tuple ("Mixer Instrument", 654, 154) })
+           std::tuple ("Mixer Instrument", 654, 154), std::tuple ("Gig Equalizer", 682, 102) })
         result.push_back ({ "shared", name,
                             [name = juce::String (name), size = Place ((float) width, (float) height)] (
                                 Gallery& gallery) { paintPlate (gallery, name, size); } });

@@ -204,7 +204,7 @@ struct Title
 
 Title::Title (const Device& device, Area room)
 {
-    const auto text = device.look ("subtitle", {}).toUpperCase();
+    const auto text = device.look ("subtitle", {});
     const auto below = text.isEmpty() ? 0.0f : 15.0f;
     name = setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")),
                     device.look ("size", "38").getFloatValue());
@@ -218,8 +218,7 @@ Title::Title (const Device& device, Area room)
         juce::AffineTransform::translation (centre - bounds.getCentre())
             .rotated (juce::degreesToRadians (device.look ("tilt", "0").getFloatValue()), centre.x, centre.y));
     if (text.isNotEmpty())
-        subtitle =
-            placeLine (setLine (text, "Inter-Bold", 7.4f, 1.7f), centre.x, centre.y + bounds.getHeight() / 2 + 14);
+        subtitle = placeLine (setSubtitle (text, room.getWidth()), centre.x, centre.y + bounds.getHeight() / 2 + 14.5f);
 }
 
 /** Says in which ink letters can be read on it. */

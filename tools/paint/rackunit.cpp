@@ -56,7 +56,7 @@ void layAccent (Canvas& canvas, const Field& cover, const juce::String& style, A
         // One behind each row of labels.
         juce::Path bands;
         for (int row = 0; row < rows; ++row)
-            bands.addRoundedRectangle (controls.withY (controls.getY() + 61.5f + 76 * (float) row).withHeight (15), 2);
+            bands.addRoundedRectangle (controls.withY (controls.getY() + 60.5f + 76 * (float) row).withHeight (15), 2);
         lay (bands, "satin", 0);
     }
     else if (style != "plain")
@@ -164,7 +164,7 @@ void paintRackUnit (Gallery& gallery, const Device& device)
     canvas.ink (canvas.shape (name), colour (readableInk (canvas, { name.getBounds() }, ink, 3)), 0.95f);
     if (subtitle.isNotEmpty())
     {
-        const auto line = placeLine (setLine (subtitle.toUpperCase(), "Inter-Bold", 7.4f, 1.5f), 42.5f, middle + 23, 0);
+        const auto line = placeLine (setSubtitle (subtitle, 148), 42.5f, middle + 23.5f, 0);
         canvas.ink (canvas.shape (line), colour (readableInk (canvas, { line.getBounds() }, ink)), 0.92f);
     }
 

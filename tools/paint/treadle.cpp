@@ -236,9 +236,7 @@ void paintTreadlePedal (Gallery& gallery, const Device& device)
         name.applyTransform (juce::AffineTransform::scale (room / bounds.getWidth()));
     canvas.ink (canvas.shape (placeLine (name, 18, 242, 0)), ink, 0.96f);
     if (const auto subtitle = device.look ("subtitle", {}); subtitle.isNotEmpty())
-        canvas.ink (
-            canvas.shape (placeLine (setLine (subtitle.toUpperCase(), "Inter-Bold", 6.8f, 1.4f), 18.6f, 257, 0)), ink,
-            0.94f);
+        canvas.ink (canvas.shape (placeLine (setSubtitle (subtitle, room), 18.6f, 257.5f, 0)), ink, 0.94f);
 
     panel.addLamp ({ width - 34, 214 }, device.look ("lamp", "red"), false, "MODULE_ENABLE");
     panel.addFootswitch (moduleSwitch(), { width - 34, 246 }, device.look ("foot", "steel"));
@@ -250,7 +248,7 @@ void paintTreadlePedal (Gallery& gallery, const Device& device)
         const auto row = (float) (i % inColumn) - (float) (inColumn - 1) / 2;
         const Place at (box.getX() + 34 + 62 * (float) (i / inColumn), 107 + row * (others > 3 ? 46.0f : 62.0f));
         if (control.isSwitch())
-            panel.addSwitch (control, at);
+            panel.addSwitch (control, at.translated (0, -1));
         else
             panel.addKnob (control, at, others > 3 ? 40 : 56, device.look ("knob", "Skirt"),
                            device.look ("scale", "none"), inkName);
