@@ -187,7 +187,7 @@ void jModuleGUI::customizeColour()
     field->setEditedColour (before);
 
     juce::PopupMenu menu;
-    menu.addCustomItem (455, *field, (int) (96 * scale), (int) (48 * scale), false);
+    menu.addCustomItem (455, *field, (int) (132 * scale), (int) (32 * scale), false);
     openMenu (menu, {},
               [this, field, before] (int)
               {
