@@ -30,6 +30,11 @@ void paintGround (Gallery& gallery)
     const auto name = placeLine (setLine ("corvane", "LeagueSpartan-Bold", 21), 15, 25.5f, 0);
     canvas.ink (canvas.shape (name), colour ("f1ede4"));
     canvas.ink (disc (canvas, { name.getBounds().getRight() + 4.2f, 23.1f }, 2.4f), colour (teal));
+    // The scale beside the gauge of the processor's load.
+    for (int i = 0; i < 5; ++i)
+        canvas.ink (canvas.shape (rounded (
+                        { i % 2 == 0 ? 732.5f : 734.5f, 7.6f + 5 * (float) i, i % 2 == 0 ? 4.0f : 2.0f, 0.8f }, 0)),
+                    colour (text), 0.6f);
     gallery.photo ("TitleBar/ground.png", canvas, juce::Colour (0xff13131c));
 }
 
@@ -75,7 +80,8 @@ void layTab (Canvas& canvas, Area area, State state)
         canvas.ink (cover, colour ("ffffff"), state == State::hover ? 0.14f : 0.07f);
 }
 
-void paintTab (Gallery& gallery, const juce::String& name, float width, float middleOfName)
+/** A tab that counts what is behind it has a small ring where the program writes the number: nothing yet. */
+void paintTab (Gallery& gallery, const juce::String& name, float width, float middleOfName, bool isCounted)
 {
     forEachState (
         [&] (State state, const char* ending)
@@ -86,6 +92,13 @@ void paintTab (Gallery& gallery, const juce::String& name, float width, float mi
             canvas.ink (canvas.shape (label), colour (state == State::on      ? onInk
                                                       : state == State::hover ? bright
                                                                               : text));
+            if (isCounted)
+            {
+                juce::Path ring;
+                ring.addEllipse (Area (6, 6).withCentre ({ width - 12, 12 }));
+                canvas.ink (canvas.line (ring, 1.1f), colour (state == State::on ? onInk : text),
+                            state == State::on ? 0.5f : 0.3f);
+            }
             gallery.picture ("TitleBar/" + name + ending, canvas);
         });
 }
@@ -139,13 +152,13 @@ Paintings paintTitleBar()
                       { "shared", "title of the wizard", paintWizardTitle },
                       { "shared", "add button", paintAddButton },
                       { "shared", "add device", paintAddDevice } };
-    const auto addTab = [&] (const char* name, float width, float middleOfName)
+    const auto addTab = [&] (const char* name, float width, float middleOfName, bool isCounted = false)
     {
         result.push_back ({ "shared", juce::String ("tab ") + name,
-                            [=] (Gallery& gallery) { paintTab (gallery, name, width, middleOfName); } });
+                            [=] (Gallery& gallery) { paintTab (gallery, name, width, middleOfName, isCounted); } });
     };
     for (const auto* name : { "Stomps", "Amps", "Effects" })
-        addTab (name, 67, 25); // the number of modules stands at the right
+        addTab (name, 67, 25, true);
     addTab ("Input", 41, 20.5f);
     addTab ("Output", 47, 23.5f);
     result.push_back ({ "shared", "signs of the title bar",
