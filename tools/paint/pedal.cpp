@@ -205,14 +205,33 @@ struct Title
 Title::Title (const Device& device, Area room)
 {
     const auto text = device.look ("subtitle", {});
-    const auto below = text.isEmpty() ? 0.0f : 15.0f;
     name = setLine (device.look ("word", device.name), letteringFont (device.look ("font", "plain")),
                     device.look ("size", "38").getFloatValue());
-    auto bounds = name.getBounds();
-    const auto factor =
-        std::min ({ 1.0f, room.getWidth() / bounds.getWidth(), (room.getHeight() - below) / bounds.getHeight() });
-    name.applyTransform (juce::AffineTransform::scale (factor));
-    bounds = name.getBounds();
+    const auto fit = [this] (float across, float down)
+    {
+        const auto bounds = name.getBounds();
+        name.applyTransform (
+            juce::AffineTransform::scale (std::min ({ 1.0f, across / bounds.getWidth(), down / bounds.getHeight() })));
+    };
+
+    // Where many knobs leave but a low strip, both stand in one line.
+    if (text.isNotEmpty() && room.getHeight() < 36 && room.getWidth() > 220)
+    {
+        constexpr float gap = 14;
+        subtitle = setSubtitle (text, 0.4f * room.getWidth());
+        const auto rest = subtitle.getBounds().getWidth() + gap;
+        fit (room.getWidth() - rest, room.getHeight());
+        const auto bounds = name.getBounds();
+        const auto left = room.getCentreX() - (bounds.getWidth() + rest) / 2,
+                   down = room.getCentreY() - bounds.getCentreY();
+        name.applyTransform (juce::AffineTransform::translation (left - bounds.getX(), down));
+        subtitle = placeLine (subtitle, left + bounds.getWidth() + gap, down, 0);
+        return;
+    }
+
+    const auto below = text.isEmpty() ? 0.0f : 15.0f;
+    fit (room.getWidth(), room.getHeight() - below);
+    const auto bounds = name.getBounds();
     const auto centre = room.getCentre().translated (0, -below / 2);
     name.applyTransform (
         juce::AffineTransform::translation (centre - bounds.getCentre())

@@ -246,7 +246,7 @@ void paintTreadlePedal (Gallery& gallery, const Device& device)
     {
         const auto& control = device.controls[i + 1];
         const auto row = (float) (i % inColumn) - (float) (inColumn - 1) / 2;
-        const Place at (box.getX() + 34 + 62 * (float) (i / inColumn), 107 + row * (others > 3 ? 46.0f : 62.0f));
+        const Place at (box.getX() + 34 + 62 * (float) (i / inColumn), 107 + row * (others > 3 ? 48.0f : 62.0f));
         if (control.isSwitch())
             panel.addSwitch (control, at.translated (0, -1));
         else
