@@ -90,7 +90,7 @@ float strips (float x, float) { return smoothStep (-0.25f, 0.25f, std::cos (x * 
 Material stripsInMetal (float x, float y)
 {
     const auto rubber = strips (x, y);
-    return { mix ({ 0.58f, 0.59f, 0.61f }, colour ("1e1f22"), rubber), 1 - rubber, mix (0.28f, 0.55f, rubber), 0.9f };
+    return { mix ({ 0.36f, 0.37f, 0.39f }, colour ("1e1f22"), rubber), 1 - rubber, mix (0.42f, 0.55f, rubber), 0.9f };
 }
 
 constexpr std::array treads{ TreadLook{ "rubber", "Treadle", ribs, blackRubber, 1.5f },
