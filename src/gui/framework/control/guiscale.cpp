@@ -1,5 +1,7 @@
 #include "gui/framework/control/guiscale.h"
 
+#include "gui/framework/control/windowevents.h"
+
 #include <algorithm>
 
 namespace
@@ -58,6 +60,7 @@ void enlargeFileChoosers (juce::Component& parent, double scale)
             juce::MessageManager::callAsync ( // JUCE gives it its size and place after this
                 [chooser = juce::Component::SafePointer (child), centre]
                 {
+                    windowevents::deliver(); // the menu that opened it gives the keyboard back to what had it before
                     if (chooser == nullptr)
                         return;
                     chooser->setCentrePosition (centre);

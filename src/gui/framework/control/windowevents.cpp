@@ -8,13 +8,12 @@
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
 #include <juce_gui_basics/native/x11/juce_linux_XWindowSystem.h>
 
-void windowevents::timerCallback()
+void windowevents::deliver()
 {
     const auto* const system = juce::XWindowSystem::getInstanceWithoutCreating();
-    auto* const display = system != nullptr ? system->getDisplay() : nullptr;
-    if (display != nullptr && XEventsQueued (display, QueuedAlready) > 0)
+    if (auto* const display = system != nullptr ? system->getDisplay() : nullptr)
         juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (ConnectionNumber (display));
 }
 #else
-void windowevents::timerCallback() { stopTimer(); }
+void windowevents::deliver() {}
 #endif
