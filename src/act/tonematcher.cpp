@@ -347,10 +347,13 @@ void tonematcher::loadProfile (bool isTarget)
                 {
                     if (!file.existsAsFile())
                         return;
+                    const auto loaded = std::make_shared<frequencyprofile> (matcher.getName(), circuit.sampleRate,
+                                                                            file.getFullPathName());
+                    loaded->loadFromFile (1.0, true);
+                    if (!loaded->isComplete())
+                        return; // the player knows why, and keeps what was learned
                     setMode (matching, false, false);
-                    setLearned (std::make_shared<frequencyprofile> (matcher.getName(), circuit.sampleRate,
-                                                                    file.getFullPathName()),
-                                isTarget);
+                    setLearned (loaded, isTarget);
                     if (isTarget)
                         nameModule (file.getFileNameWithoutExtension());
                     setMode (matching, true, false);
