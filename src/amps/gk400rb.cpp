@@ -4,6 +4,7 @@
 #include "amps/smoothbypassswitch.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdecibels.h"
+#include "fx/fxhold.h"
 
 namespace crvRD
 {
@@ -219,13 +220,12 @@ private:
         return T (gains[(size_t) std::clamp (index, T (0), T (gains.size() - 1))]);
     }
     static T toDecibels (T x) { return std::clamp (x, T (-60), T (40)); }
-    static T toSwitch (T x) { return x != 0 ? T (1) : T (0); }
     static T toBoost (T x) { return std::clamp (x, T (1), T (10)); }
 
     FxSetting<T> preampGain{ *this, "iPreampGain", 0, fxGlide, toPreampGain };
     FxSetting<T> inputGain{ *this, "fInputGain_dB", -6, fxGlide, toDecibels };
-    FxSetting<T> lowCut{ *this, "iEnableLowCut", 0, fxGlide, toSwitch },
-        midContour{ *this, "iEnableMidContour", 0, fxGlide, toSwitch }, highBoost{ *this, "iEnableHighBoost", 0 };
+    FxSetting<T> lowCut{ *this, "iEnableLowCut", 0, fxGlide, holdSwitch },
+        midContour{ *this, "iEnableMidContour", 0, fxGlide, holdSwitch }, highBoost{ *this, "iEnableHighBoost", 0 };
     FxSetting<T> bass{ *this, "fBassGain_dB", -7.5, fxGlide, toDecibels },
         treble{ *this, "fTrebleGain_dB", 0, fxGlide, toDecibels },
         loMid{ *this, "fLoMidGain_dB", -8, fxGlide, toDecibels },

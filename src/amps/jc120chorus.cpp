@@ -3,6 +3,7 @@
 #include "amps/amps.h"
 #include "amps/smoothbypassswitch.h"
 #include "fx/fxcorecircuit.h"
+#include "fx/fxhold.h"
 
 namespace crvRD
 {
@@ -106,12 +107,9 @@ private:
     }
     static T getLevel (T colour) { return 1 + T (1.818) * colour; }
 
-    static T toShare (T x) { return std::clamp (x, T (0), T (1)); }
-    static T toSwitch (T x) { return x != 0 ? T (1) : T (0); }
-
-    FxSetting<T> speed{ *this, "fChorusRate", 0, fxGlide, toShare },
-        depth{ *this, "fChorusDepth", 1, fxGlide, toShare };
-    FxSetting<T> isFixed{ *this, "iFixedChorusMode", 0, fxGlide, toSwitch }, hasVoicing{ *this, "iJCVoicingMode", 0 };
+    FxSetting<T> speed{ *this, "fChorusRate", 0, fxGlide, holdKnob },
+        depth{ *this, "fChorusDepth", 1, fxGlide, holdKnob };
+    FxSetting<T> isFixed{ *this, "iFixedChorusMode", 0, fxGlide, holdSwitch }, hasVoicing{ *this, "iJCVoicingMode", 0 };
 
     JC120Chorus<T> chorus;
     SmoothBypassSwitch<T> voicingSwitch;

@@ -4,6 +4,7 @@
 #include "amps/smoothbypassswitch.h"
 #include "dsp/breakpoints.h"
 #include "fx/fxcorecircuit.h"
+#include "fx/fxhold.h"
 #include "fx/fxlookuptable.h"
 #include "fx/springreverb.h"
 
@@ -152,7 +153,7 @@ public:
     {
         DigitalFXCore<T>::setParameter (name, value);
         if (name.equalsIgnoreCase ("fReverb"))
-            reverb.setParameter ("fDryWet", T (0.6) * toShare (value));
+            reverb.setParameter ("fDryWet", T (0.6) * holdKnob (value));
     }
 
     T processSample (T x) override
@@ -245,16 +246,15 @@ private:
 
     static constexpr T chorusOff = 1;
     static T toMode (T x) { return std::trunc (std::clamp (x, T (0), T (2))); }
-    static T toShare (T x) { return std::clamp (x, T (0), T (1)); }
 
-    FxSetting<T> distortionAmount{ *this, "fDistortion", 0, fxGlide, toShare };
+    FxSetting<T> distortionAmount{ *this, "fDistortion", 0, fxGlide, holdKnob };
     FxSetting<T> volume{ *this, "fVolume", 0.5, fxGlide, TrebleBleedVolControl<T>::toGain };
-    FxSetting<T> highTreble{ *this, "fHiTrebleEQ", 0.5, fxGlide, toShare },
-        treble{ *this, "fTrebleEQ", 0.5, fxGlide, toShare }, mid{ *this, "fMidEQ", 0.5, fxGlide, toShare },
-        bass{ *this, "fBassEQ", 0.5, fxGlide, toShare };
-    FxSetting<T> reverbAmount{ *this, "fReverb", 0, fxGlide, toShare };
-    FxSetting<T> chorusRate{ *this, "fChorusRate", 0, fxGlide, toShare },
-        chorusDepth{ *this, "fChorusDepth", 1, fxGlide, toShare },
+    FxSetting<T> highTreble{ *this, "fHiTrebleEQ", 0.5, fxGlide, holdKnob },
+        treble{ *this, "fTrebleEQ", 0.5, fxGlide, holdKnob }, mid{ *this, "fMidEQ", 0.5, fxGlide, holdKnob },
+        bass{ *this, "fBassEQ", 0.5, fxGlide, holdKnob };
+    FxSetting<T> reverbAmount{ *this, "fReverb", 0, fxGlide, holdKnob };
+    FxSetting<T> chorusRate{ *this, "fChorusRate", 0, fxGlide, holdKnob },
+        chorusDepth{ *this, "fChorusDepth", 1, fxGlide, holdKnob },
         chorusMode{ *this, "iChorusMode", chorusOff, fxGlide, toMode }, isMono{ *this, "iChorusMonoMode", 0 };
 
     JC120HDistortionAmp<T> distortion;

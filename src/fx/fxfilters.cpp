@@ -3,82 +3,29 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr double pi = 3.141592653589793;
+namespace
+{
+constexpr double pi = 3.141592653589793;
 
 /** Cycles per sample, below half the rate; what is no number is 0. */
-static double getRelativeFrequency (double sampleRate, double hz)
+double getRelativeFrequency (double sampleRate, double hz)
 {
     const double f = hz / sampleRate;
     return f > 0 ? std::min (f, 0.499) : 0;
 }
 
 /** The pole of the first-order designs: 1 at 0 Hz, -1 at half the rate. */
-static double getFirstOrderPole (double f) { return std::sin (pi / 4 - pi * f) / std::sin (pi / 4 + pi * f); }
+double getFirstOrderPole (double f) { return std::sin (pi / 4 - pi * f) / std::sin (pi / 4 + pi * f); }
 
-void FxBiquad::design (const Settings& s)
+/** The numbers of a second-order section, not yet divided by the first one. */
+struct Section
 {
-    const double f = getRelativeFrequency (s.sampleRate, s.hz);
-    const double w = 2 * pi * f, c = std::cos (w);
-    const double q = s.q > 0.01 ? s.q : 0.01;
-    const double alpha = std::sin (w) * 0.5 / q;
-    const double A = std::sqrt (std::max (s.gain, 1e-12)), slope = 2 * std::sqrt (A) * alpha;
+    double a0, a1, a2, b0, b1, b2;
+};
 
-    const auto set = [this, &s] (double a0, double newA1, double newA2, double newB0, double newB1, double newB2)
-    {
-        a1 = newA1 / a0;
-        a2 = newA2 / a0;
-        b0 = newB0 / a0 * s.outputGain;
-        b1 = newB1 / a0 * s.outputGain;
-        b2 = newB2 / a0 * s.outputGain;
-    };
-
-    switch (s.kind)
-    {
-        case highPass:
-            return set (1 + alpha, -2 * c, 1 - alpha, (1 + c) / 2, -(1 + c), (1 + c) / 2);
-        case bandPass:
-            return set (1 + alpha, -2 * c, 1 - alpha, alpha, 0, -alpha);
-        case notch:
-            return set (1 + alpha, -2 * c, 1 - alpha, 1, -2 * c, 1);
-        case peak:
-            return set (1 + alpha / A, -2 * c, 1 - alpha / A, 1 + alpha * A, -2 * c, 1 - alpha * A);
-        case lowShelf:
-            return set ((A + 1) + (A - 1) * c + slope, -2 * ((A - 1) + (A + 1) * c), (A + 1) + (A - 1) * c - slope,
-                        A * ((A + 1) - (A - 1) * c + slope), 2 * A * ((A - 1) - (A + 1) * c),
-                        A * ((A + 1) - (A - 1) * c - slope));
-        case highShelf:
-            return set ((A + 1) - (A - 1) * c + slope, 2 * ((A - 1) - (A + 1) * c), (A + 1) - (A - 1) * c - slope,
-                        A * ((A + 1) + (A - 1) * c + slope), -2 * A * ((A - 1) + (A + 1) * c),
-                        A * ((A + 1) + (A - 1) * c - slope));
-        case allPass:
-        {
-            const double t = std::tan (std::min (w * q * 0.5, 0.499 * pi)), k = (1 - t) / (1 + t);
-            return set (1, -c * (1 + k), k, k, -c * (1 + k), 1);
-        }
-        case firstOrderLowPass:
-        {
-            const double p = getFirstOrderPole (f);
-            return set (1, -p, 0, (1 - p) / 2, (1 - p) / 2, 0);
-        }
-        case firstOrderHighPass:
-        {
-            const double p = getFirstOrderPole (f);
-            return set (1, -p, 0, (1 + p) / 2, -(1 + p) / 2, 0);
-        }
-        case matchedLowPass:
-            break;
-        case unity:
-            a1 = a2 = b1 = b2 = 0;
-            b0 = 1;
-            return;
-        case silence:
-            return set (1, 0, 0, 0, 0, 0);
-        case lowPass:
-        default:
-            return set (1 + alpha, -2 * c, 1 - alpha, (1 - c) / 2, 1 - c, (1 - c) / 2);
-    }
-
-    // Matched to the analog magnitude at half the rate and at two frequencies below it.
+/** Matched to the analog magnitude at half the rate and at two frequencies below it. */
+Section designMatchedLowPass (double w, double q)
+{
     const double W = std::max (w, 1e-4);
     const double e = 1 / W, d = 1 / (q * W), square = pi * pi;
     const auto power = [&] (double v) { return 1 / (std::pow (d * v, 2) + std::pow (1 - std::pow (e * v, 2), 2)); };
@@ -99,7 +46,73 @@ void FxBiquad::design (const Settings& s)
     const double zero = std::sqrt (g) * r / std::sqrt (g * g * E / ((M1 + g) * M2 * F));
     const double pole = r / std::sqrt (E * g / ((M2 + g) * F));
     const double C = r * r;
-    set (C + pole + 1, 2 * (C - 1), C - pole + 1, C + zero + g, 2 * (C - g), C - zero + g);
+    return { C + pole + 1, 2 * (C - 1), C - pole + 1, C + zero + g, 2 * (C - g), C - zero + g };
+}
+
+Section designSection (const FxBiquad::Settings& s)
+{
+    using enum FxBiquad::Kind;
+    const double f = getRelativeFrequency (s.sampleRate, s.hz);
+    const double w = 2 * pi * f, c = std::cos (w);
+    const double q = s.q > 0.01 ? s.q : 0.01;
+    const double alpha = std::sin (w) * 0.5 / q;
+    const double A = std::sqrt (std::max (s.gain, 1e-12)), slope = 2 * std::sqrt (A) * alpha;
+
+    switch (s.kind)
+    {
+        case highPass:
+            return { 1 + alpha, -2 * c, 1 - alpha, (1 + c) / 2, -(1 + c), (1 + c) / 2 };
+        case bandPass:
+            return { 1 + alpha, -2 * c, 1 - alpha, alpha, 0, -alpha };
+        case notch:
+            return { 1 + alpha, -2 * c, 1 - alpha, 1, -2 * c, 1 };
+        case peak:
+            return { 1 + alpha / A, -2 * c, 1 - alpha / A, 1 + alpha * A, -2 * c, 1 - alpha * A };
+        case lowShelf:
+            return { (A + 1) + (A - 1) * c + slope,   -2 * ((A - 1) + (A + 1) * c),
+                     (A + 1) + (A - 1) * c - slope,   A * ((A + 1) - (A - 1) * c + slope),
+                     2 * A * ((A - 1) - (A + 1) * c), A * ((A + 1) - (A - 1) * c - slope) };
+        case highShelf:
+            return { (A + 1) - (A - 1) * c + slope,    2 * ((A - 1) - (A + 1) * c),
+                     (A + 1) - (A - 1) * c - slope,    A * ((A + 1) + (A - 1) * c + slope),
+                     -2 * A * ((A - 1) + (A + 1) * c), A * ((A + 1) + (A - 1) * c - slope) };
+        case allPass:
+        {
+            const double t = std::tan (std::min (w * q * 0.5, 0.499 * pi)), k = (1 - t) / (1 + t);
+            return { 1, -c * (1 + k), k, k, -c * (1 + k), 1 };
+        }
+        case firstOrderLowPass:
+        {
+            const double p = getFirstOrderPole (f);
+            return { 1, -p, 0, (1 - p) / 2, (1 - p) / 2, 0 };
+        }
+        case firstOrderHighPass:
+        {
+            const double p = getFirstOrderPole (f);
+            return { 1, -p, 0, (1 + p) / 2, -(1 + p) / 2, 0 };
+        }
+        case matchedLowPass:
+            return designMatchedLowPass (w, q);
+        case unity:
+            return { 1, 0, 0, 1, 0, 0 };
+        case silence:
+            return { 1, 0, 0, 0, 0, 0 };
+        case lowPass:
+        default:
+            return { 1 + alpha, -2 * c, 1 - alpha, (1 - c) / 2, 1 - c, (1 - c) / 2 };
+    }
+}
+} // namespace
+
+void FxBiquad::design (const Settings& settings)
+{
+    const auto s = designSection (settings);
+    const double gain = settings.kind == unity ? 1 : settings.outputGain;
+    a1 = s.a1 / s.a0;
+    a2 = s.a2 / s.a0;
+    b0 = s.b0 / s.a0 * gain;
+    b1 = s.b1 / s.a0 * gain;
+    b2 = s.b2 / s.a0 * gain;
 }
 
 void FxBiquad::designAnalog (double sampleRate, const std::array<double, 3>& above, const std::array<double, 3>& below)

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <span>
 
 /** The slow swing behind vibratos, panners and moving filters. */
 class FxLfo
@@ -50,11 +49,3 @@ private:
     float width = 0.5f, shape = 1;
     Kind kind = sine;
 };
-
-struct fxpoint
-{
-    float x, y;
-};
-
-/** Reads a table of straight lines between points with rising x. Outside the table the answer is x itself. */
-float lookupBreakpointTable (std::span<const fxpoint> points, float x);

@@ -1,7 +1,5 @@
 #include "fx/fxpitchshifter.h"
 
-#include "fx/fxwindow.h"
-
 #include <limits>
 
 template <typename T>
@@ -42,10 +40,7 @@ void FxPitchTap<T>::prepare (T sampleRate, const Settings& newSettings)
     settings = newSettings;
     const T longest = sampleRate / settings.lowestHz;
     fadeLength = (int) (std::round (longest) * settings.fadePeriods);
-    const auto window = makeWindow<T> (FxWindow::risingHann, (std::size_t) fadeLength);
-    fadeCurve.assign (1, T (0));
-    fadeCurve.insert (fadeCurve.end(), window.begin(), window.end() - 1);
-    fadeCurve.push_back (1);
+    fadeCurve.prepare ((std::size_t) fadeLength);
 
     const T search = settings.search, period = sampleRate / ((100 - settings.lowestHz) * search + settings.lowestHz);
     searchLength = (int) (period * T (0.625));
@@ -91,9 +86,7 @@ T FxPitchTap<T>::process (const FxPitchSource<T>& source)
         else
             fadeStep = 1;
 
-        const int i = (int) fadePlace;
-        const T f = fadePlace - T (i);
-        const T share = (1 - f) * fadeCurve[(std::size_t) i] + f * fadeCurve[(std::size_t) i + 1];
+        const T share = fadeCurve (fadePlace);
         y = (1 - share) * sound.readLinear (oldTap) + share * y;
         fadePlace += fadeStep;
         oldTap = std::max (oldTap - speed, T (0));

@@ -2,6 +2,7 @@
 
 #include "fx/fxdelayline.h"
 #include "fx/fxenvelope.h"
+#include "fx/fxfadecurve.h"
 #include "fx/fxfilters.h"
 #include "fx/fxsinclowpass.h"
 
@@ -61,7 +62,7 @@ private:
     int findBestMatch (int candidates, int count) const;
 
     Settings settings;
-    std::vector<T> fadeCurve;
+    FxFadeCurve<T> fadeCurve;
     int fadeLength = 0;            ///< samples of an ordinary fade
     T fadePlace = 0, fadeStep = 1; ///< no fade from fadeLength on
     T jumpLength = 0;

@@ -1,7 +1,5 @@
 #include "fx/fxsplicingshifter.h"
 
-#include "fx/fxwindow.h"
-
 #include <utility>
 
 template <typename T>
@@ -16,12 +14,7 @@ void FxSplicingShifter<T>::prepare (T newRate, const Settings& newSettings)
     change.prepare ((float) sampleRate, 0.005f);
     amountStep = T (getSmootherCoefficient ((double) sampleRate, 5));
 
-    const auto length = std::max<std::size_t> ((std::size_t) std::lround (settings.windowSeconds * sampleRate), 2);
-    const auto rising = makeWindow<T> (FxWindow::risingHann, length);
-    window.assign (1, T (0));
-    window.insert (window.end(), rising.begin(), rising.end() - 1);
-    window.insert (window.end(), 2, T (1));
-    windowLength = T (length);
+    fadeCurve.prepare ((std::size_t) std::lround (settings.windowSeconds * sampleRate));
     reset();
 }
 
@@ -114,9 +107,9 @@ void FxSplicingShifter<T>::chooseJumps (const FxNoteListener<T>& note)
         shortFadesLeft = 8;
         period = T (tuning.strikingPeriod) * sampleRate;
     }
-    if (low.jump < windowLength || (low.fadePlace > windowLength && low.fadeLength < low.tap))
+    if (low.jump < fadeCurve.getLength() || (low.fadePlace > fadeCurve.getLength() && low.fadeLength < low.tap))
         low.jump = T (1.002) * period;
-    if (high.jump < windowLength)
+    if (high.jump < fadeCurve.getLength())
         high.jump = T (tuning.highJump) * period;
 }
 
@@ -130,7 +123,7 @@ void FxSplicingShifter<T>::chooseFades (bool isStriking)
         {
             shortFadesLeft = std::max (shortFadesLeft, 0);
             low.fadeLength = T (shortFadesLeft > 0 ? tuning.strikingFade : tuning.fade) * low.jump;
-            low.fadeStep = windowLength / low.fadeLength;
+            low.fadeStep = fadeCurve.getLength() / low.fadeLength;
         }
         const T rate = std::min (sampleRate, T (48000)); // the window grows with any higher one
         low.fadeStep = std::clamp (low.fadeStep, settings.slowestFade / rate, settings.fastestFade / rate);
@@ -142,18 +135,9 @@ void FxSplicingShifter<T>::chooseFades (bool isStriking)
         {
             const bool isShort = speed >= 0 && isStriking;
             high.fadeLength = T (isShort ? tuning.highFade : 2 * tuning.highFade) * high.jump;
-            high.fadeStep = windowLength / high.fadeLength;
+            high.fadeStep = fadeCurve.getLength() / high.fadeLength;
         }
     }
-}
-
-template <typename T>
-T FxSplicingShifter<T>::getWindow (T place) const
-{
-    const T held = std::clamp (place, T (0), windowLength);
-    const auto i = (std::size_t) (int) held;
-    const T f = held - T (i);
-    return (1 - f) * window[i] + f * window[i + 1];
 }
 
 template <typename T>
@@ -164,8 +148,8 @@ T FxSplicingShifter<T>::read (Band& band)
     if (isFading (band))
     {
         band.oldTap = hold (band.oldTap);
-        y = y * getWindow (band.fadePlace) +
-            band.line.readLinear (band.oldTap) * getWindow (windowLength - 1 - band.fadePlace);
+        y = y * fadeCurve (band.fadePlace) +
+            band.line.readLinear (band.oldTap) * fadeCurve (fadeCurve.getLength() - 1 - band.fadePlace);
         band.fadePlace += band.fadeStep;
         band.oldTap = std::max (band.oldTap - speed, T (0));
     }
@@ -222,7 +206,7 @@ void FxSplicingShifter<T>::takeFreshTap (T& lows, T& highs)
     for (auto* band : { &low, &high })
     {
         band->tap = freshTap;
-        band->fadePlace = windowLength + 1;
+        band->fadePlace = fadeCurve.getLength() + 1;
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "fx/fxdelayline.h"
+#include "fx/fxfadecurve.h"
 #include "fx/fxfilters.h"
 #include "fx/fxmutedchange.h"
 #include "fx/fxnotelistener.h"
@@ -51,7 +52,7 @@ private:
     {
         FxDelayLine<T> line;
         T tap = 0, oldTap = 0;         ///< delays in samples
-        T fadePlace = 0, fadeStep = 1; ///< in the window; no fade behind its end
+        T fadePlace = 0, fadeStep = 1; ///< on the fade curve; no fade behind its end
         T fadeLength = 1, jump = 0;    ///< in samples
     };
 
@@ -63,9 +64,8 @@ private:
     void prepareFreshTap();
     void takeFreshTap (T& lows, T& highs);
 
-    bool isFading (const Band& band) const { return band.fadePlace < windowLength; }
+    bool isFading (const Band& band) const { return band.fadePlace < fadeCurve.getLength(); }
     T hold (T delay) const { return std::clamp (delay, T (0), longestDelay); }
-    T getWindow (T place) const;
 
     Settings settings;
     FxShifterTuning tuning{};
@@ -79,8 +79,7 @@ private:
     Band low, high;
     FxBiquadChain<2> outputLowPass;
     FxBiquadChain<4> lowPass, highPass;
-    std::vector<T> window; ///< rises from 0 to 1
-    T windowLength = 0;
+    FxFadeCurve<T> fadeCurve;
     int shortFadesLeft = 0;                        ///< for some jumps after an attack
     T freshTap = 0, freshShare = 0, freshStep = 0; ///< no step after it has taken over
 };

@@ -1,6 +1,7 @@
 #include "fx/springreverb.h"
 
 #include "dsp/fourlanes.h"
+#include "fx/fxmixlaw.h"
 
 namespace
 {

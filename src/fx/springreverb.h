@@ -1,7 +1,6 @@
 #pragma once
 
 #include "fx/digitalfxcore.h"
-#include "fx/fxmixlaw.h"
 
 #include <array>
 

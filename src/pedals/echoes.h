@@ -3,8 +3,8 @@
 #include "common/glide.h"
 #include "dsp/breakpoints.h"
 #include "fx/fxdelayline.h"
+#include "fx/fxhold.h"
 #include "fx/fxmixlaw.h"
-#include "pedals/holdknob.h"
 
 #include <algorithm>
 

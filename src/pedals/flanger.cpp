@@ -3,6 +3,7 @@
 #include "fx/fxdelayline.h"
 #include "fx/fxlfo.h"
 #include "fx/fxoversampler.h"
+#include "fx/fxpointtable.h"
 #include "fx/fxtemposync.h"
 #include "pedals/pedals.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pedals/holdknob.h"
+#include "fx/fxhold.h"
 
 #include <algorithm>
 #include <array>

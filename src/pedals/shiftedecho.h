@@ -2,9 +2,9 @@
 
 #include "fx/fxdelayline.h"
 #include "fx/fxdrysignal.h"
+#include "fx/fxhold.h"
 #include "fx/fxnotelistener.h"
 #include "fx/fxsplicingshifter.h"
-#include "pedals/holdknob.h"
 
 /** One side of a pedal that shifts its echoes, and feeds them back to be shifted again. */
 template <typename T>

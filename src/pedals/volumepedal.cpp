@@ -1,5 +1,5 @@
 #include "fx/fxcorecircuit.h"
-#include "fx/fxlfo.h"
+#include "fx/fxpointtable.h"
 #include "pedals/pedals.h"
 
 #include <utility>

@@ -5,6 +5,7 @@
 #include "fx/fxlfo.h"
 #include "fx/fxlookuptable.h"
 #include "fx/fxoversampler.h"
+#include "fx/fxpointtable.h"
 
 #include <complex>
 #include <gtest/gtest.h>

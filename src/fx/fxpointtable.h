@@ -1,0 +1,11 @@
+#pragma once
+
+#include <span>
+
+struct fxpoint
+{
+    float x, y;
+};
+
+/** Reads a table of straight lines between points with rising x. Outside the table the answer is x itself. */
+float lookupBreakpointTable (std::span<const fxpoint> points, float x);
