@@ -3,6 +3,7 @@
 #include "common/atomicfile.h"
 #include "common/foreignxml.h"
 #include "common/jlog/jlog.h"
+#include "common/scannerfiles.h"
 #include <iostream>
 
 namespace
@@ -26,17 +27,10 @@ const char* const ownPlugins[] = {
     "Corvane x64.vst3",
 };
 
-juce::Result writeList (const juce::XmlElement& list, const juce::File& file)
-{
-    juce::XmlElement::TextFormat format;
-    format.lineWrapLength = 60;
-    return writeFileAtomically (file, list.toString (format));
-}
-
 void saveList (const juce::KnownPluginList& known, const juce::File& file)
 {
     // The standard output belongs to the program that waits for the scan.
-    if (const auto written = writeList (*known.createXml(), file); written.failed())
+    if (const auto written = writeFileAtomically (file, known.createXml()->toString()); written.failed())
         std::cerr << written.getErrorMessage() << std::endl;
 }
 
@@ -70,7 +64,7 @@ void blacklistCrashed (std::unique_ptr<juce::XmlElement>& list, const juce::File
         added = true;
     }
 
-    if (added && writeList (*list, listFile).wasOk())
+    if (added && writeFileAtomically (listFile, list->toString()).wasOk())
         crashFile.deleteFile();
 }
 } // namespace
@@ -117,13 +111,10 @@ void pluginscan::scanForPluginType (const juce::String& type, options chosen)
     if (formats.isEmpty())
         return;
 
-    juce::PropertiesFile::Options storage;
-    storage.storageFormat = juce::PropertiesFile::storeAsXML;
-    storage.millisecondsBeforeSaving = 3000;
-    juce::PropertiesFile folders (scannerFolder.getChildFile (type + "_folders_64bit.xml"), storage);
+    juce::PropertiesFile folders (scannerFolder.getChildFile (scannerfiles::getFolders (type)), {});
 
     const auto crashFile = scannerFolder.getChildFile (type + "_crashed_64bit.txt");
-    const auto listFile = scannerFolder.getChildFile (type + "_plugins_64bit.xml");
+    const auto listFile = scannerFolder.getChildFile (scannerfiles::getPlugins (type));
     auto list = parseForeignXml (listFile);
     blacklistCrashed (list, crashFile, listFile);
 
@@ -147,7 +138,7 @@ void pluginscan::scanForPluginType (const juce::String& type, options chosen)
 bool pluginscan::scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFile& folders,
                              const juce::File& crashFile, juce::KnownPluginList& known, const juce::File& listFile)
 {
-    const auto key = "lastPluginScanPath_" + format.getName();
+    const auto key = scannerfiles::getFoldersProperty (format.getName());
     const juce::FileSearchPath searchPath (folders.getValue (key));
 
     for (const auto* own : ownPlugins)
@@ -194,7 +185,7 @@ bool pluginscan::scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFi
 bool pluginscan::shallWeQuit() const
 {
     const jLogScope scope ("shallWeQuit");
-    const auto marker = scannerFolder.getChildFile ("quit_plugin_scan");
+    const auto marker = scannerFolder.getChildFile (scannerfiles::quitMarker);
     if (!marker.existsAsFile())
         return false;
     jLogLine ("Main program has asked us to quit");

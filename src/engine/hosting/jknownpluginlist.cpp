@@ -1,6 +1,7 @@
 #include "engine/hosting/jknownpluginlist.h"
 
 #include "common/foreignxml.h"
+#include "common/scannerfiles.h"
 #include "common/userdoor.h"
 #include "storage/sharedfolder.h"
 
@@ -40,8 +41,8 @@ void loadSharedPluginList()
 std::unique_ptr<juce::XmlElement> readKnownPluginLists (bool includeBlacklisted)
 {
     auto all = std::make_unique<juce::XmlElement> ("KNOWNPLUGINS");
-    for (const char* name : { "VST_plugins_64bit.xml", "AU_plugins_64bit.xml" })
-        if (const auto list = parseForeignXml (getSharedFile (name));
+    for (const char* format : { "VST", "AU" })
+        if (const auto list = parseForeignXml (getSharedFile (scannerfiles::getPlugins (format)));
             list != nullptr && list->hasTagName ("KNOWNPLUGINS"))
             for (const auto* entry : list->getChildIterator())
                 if (entry->hasTagName ("PLUGIN") || (includeBlacklisted && entry->hasTagName ("BLACKLISTED")))

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/scannerfiles.h"
+
 #include <atomic>
 #include <functional>
 #include <juce_core/juce_core.h>
@@ -17,7 +19,7 @@ public:
 
     /** The scanner keeps its lists in the folder in which it lies. */
     explicit scannerruns (const juce::File& scannerProgram)
-        : scanner (scannerProgram), marker (scannerProgram.getSiblingFile ("quit_plugin_scan"))
+        : scanner (scannerProgram), marker (scannerProgram.getSiblingFile (scannerfiles::quitMarker))
     {
     }
 
@@ -34,6 +36,6 @@ public:
 private:
     void follow (class childprocess& process, const std::function<void (const juce::String&)>& show);
 
-    const juce::File scanner, marker; ///< the scanner ends when it finds the marker
+    const juce::File scanner, marker;
     std::atomic<bool> isStopped{ false }, isLeft{ false };
 };

@@ -214,10 +214,7 @@ editDoNotUseList::editDoNotUseList (juce::Component* parent, const jSimpleArchiv
 
 editDoNotUseList::~editDoNotUseList()
 {
-    juce::XmlElement::TextFormat format;
-    format.lineWrapLength = 60;
-    if (const auto written =
-            writeFileAtomically (getIgnoredPluginListFile(), content->describeHidden()->toString (format));
+    if (const auto written = writeFileAtomically (getIgnoredPluginListFile(), content->describeHidden()->toString());
         written.failed())
         notifyUserLater ("Corvane",
                          "Your choice of hidden plug-ins could not be saved. The last one stays as it was.\n" +

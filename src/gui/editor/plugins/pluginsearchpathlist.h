@@ -23,8 +23,6 @@ public:
     void resized() override;
 
 private:
-    class arrowbutton;
-
     int getNumRows() override { return folders.getNumPaths(); }
     void paintListBoxItem (int row, juce::Graphics&, int width, int height, bool isSelected) override;
     void listBoxItemDoubleClicked (int row, const juce::MouseEvent&) override { changeFolder (row); }

@@ -1,5 +1,6 @@
 #include "gui/editor/plugins/scanforplugins.h"
 
+#include "common/scannerfiles.h"
 #include "common/userdoor.h"
 #include "engine/hosting/scannerruns.h"
 #include "gui/editor/plugins/pluginsearchpathlist.h"
@@ -73,36 +74,27 @@ private:
 class storedfolders
 {
 public:
-    explicit storedfolders (const juce::String& format)
-        : file (getSharedFile (format + "_folders_64bit.xml"), getOptions())
+    explicit storedfolders (const juce::String& format) : file (getSharedFile (scannerfiles::getFolders (format)), {})
     {
     }
 
     juce::FileSearchPath get() const
     {
         juce::FileSearchPath folders;
-        for (const auto* const key : keys)
-            folders.addPath (juce::FileSearchPath (file.getValue (key, folders.toString())));
+        for (const auto* const format : juceFormats)
+            folders.addPath (file.getValue (scannerfiles::getFoldersProperty (format), folders.toString()));
         return folders;
     }
 
     bool store (const juce::FileSearchPath& folders)
     {
-        for (const auto* const key : keys)
-            file.setValue (key, folders.toString());
+        for (const auto* const format : juceFormats)
+            file.setValue (scannerfiles::getFoldersProperty (format), folders.toString());
         return file.saveIfNeeded();
     }
 
 private:
-    static juce::PropertiesFile::Options getOptions()
-    {
-        juce::PropertiesFile::Options options;
-        options.storageFormat = juce::PropertiesFile::storeAsXML;
-        options.millisecondsBeforeSaving = 3000;
-        return options;
-    }
-
-    static constexpr const char* keys[] = { "lastPluginScanPath_VST", "lastPluginScanPath_VST3" };
+    static constexpr const char* juceFormats[] = { "VST", "VST3" };
     juce::PropertiesFile file;
 };
 
