@@ -16,7 +16,6 @@ constexpr auto recordNew = "Record new profile", reuseRecent = "Reuse the most r
 constexpr auto inputProfiles = "INPUT_SOURCE_PROFILES", outputProfiles = "OUTPUT_SOURCE_PROFILES";
 constexpr auto targetList = "dropdown_select_target", configurationList = "dropdown_instrument_configuration";
 constexpr auto routing = "global_streaming_routing";
-constexpr int normalRouting = 0, profilingRouting = 3;
 
 /** Lists offer both ways to a new profile among the names of the old ones. */
 bool isProfileName (const juce::String& text) { return text.isNotEmpty() && text != recordNew && text != reuseRecent; }
@@ -155,7 +154,7 @@ void mixerio_panel::saveProfile (const juce::String& name)
 void mixerio_panel::openInputProfileBrowser()
 {
     if (isPickupProfileQuickEnabled())
-        openBrowser ("profiles/input", normalRouting);
+        openBrowser ("profiles/input", signalpath::normal);
 }
 
 void mixerio_panel::openOutputProfileBrowser()
@@ -209,43 +208,52 @@ void mixerio_panel::refreshInstrumentModeler()
 {
     if (!isInstrumentModeler)
         return;
-    auto* const configurations = findList (configurationList);
-    if (configurations != nullptr)
+    if (auto* const configurations = findList (configurationList))
         configurations->box.clear();
-
     if (targetInstrument.isEmpty())
         targetConfiguration.clear();
     else
-    {
-        if (auto* const targets = findList (targetList))
-            selectComboItem (*targets, targetInstrument);
-        const auto folder = getTargetFolder();
-        const auto files = folder.isEmpty() ? nullptr : openArchiveOrFolder (getSharedFile (folder).getFullPathName());
-        if (targetDecal != nullptr)
-        {
-            const int size = juce::roundToInt (250 * getGuiScaling (this));
-            const auto picture = files != nullptr ? files->loadImage ("generic.jpg", true) : juce::Image();
-            targetDecal->setImage (picture.isValid() ? fitImage (picture, size, size) : picture);
-        }
-
-        juce::StringArray recordings;
-        if (files != nullptr)
-            files->findFiles ("*.opus", recordings);
-        bool isThere = false;
-        for (const auto& recording : recordings)
-        {
-            const auto name = recording.upToFirstOccurrenceOf (".", false, true);
-            if (configurations == nullptr || name.isEmpty() || name.startsWithIgnoreCase ("example"))
-                continue;
-            configurations->box.addItem (name);
-            isThere = isThere || name == targetConfiguration;
-        }
-        if (!isThere)
-            targetConfiguration.clear();
-        if (configurations != nullptr)
-            selectComboItem (*configurations, targetConfiguration);
-    }
+        showTarget();
     updateApplyButton();
+}
+
+void mixerio_panel::showTarget()
+{
+    if (auto* const targets = findList (targetList))
+        selectComboItem (*targets, targetInstrument);
+    const auto folder = getTargetFolder();
+    const auto files = folder.isEmpty() ? nullptr : openArchiveOrFolder (getSharedFile (folder).getFullPathName());
+    if (targetDecal != nullptr)
+    {
+        const int size = juce::roundToInt (250 * getGuiScaling (this));
+        const auto picture = files != nullptr ? files->loadImage ("generic.jpg", true) : juce::Image();
+        targetDecal->setImage (picture.isValid() ? fitImage (picture, size, size) : picture);
+    }
+    listConfigurations (files.get());
+}
+
+/** The recordings of the target. The one that was chosen stays if it is among them. */
+void mixerio_panel::listConfigurations (const jSimpleArchive* files)
+{
+    auto* const configurations = findList (configurationList);
+    if (configurations == nullptr)
+        return targetConfiguration.clear();
+
+    juce::StringArray recordings;
+    if (files != nullptr)
+        files->findFiles ("*.opus", recordings);
+    bool isThere = false;
+    for (const auto& recording : recordings)
+    {
+        const auto name = recording.upToFirstOccurrenceOf (".", false, true);
+        if (name.isEmpty() || name.startsWithIgnoreCase ("example"))
+            continue;
+        configurations->box.addItem (name);
+        isThere = isThere || name == targetConfiguration;
+    }
+    if (!isThere)
+        targetConfiguration.clear();
+    selectComboItem (*configurations, targetConfiguration);
 }
 
 void mixerio_panel::updateApplyButton()
@@ -342,7 +350,8 @@ struct mixerio_panel::messages
                   panel.openOutputProfileBrowser();
           } },
         { "ACT_BYPASS_PRESET", nullptr,
-          [] (p panel, v isHeard, v) { panel.tell (routing, (int) isHeard == 1 ? normalRouting : profilingRouting); } },
+          [] (p panel, v isHeard, v)
+          { panel.tell (routing, (int) isHeard == 1 ? signalpath::normal : signalpath::pickupProfiling); } },
         { "pickupprofilefilename", "compute", [] (p panel, v, v) { panel.tell ("pickupprofilenow", 0); } },
         { "pickupprofilefilename", "quick compute",
           [] (p panel, v, v file) { panel.tell ("pickupprofilenowquick", file.toString()); } },
@@ -443,7 +452,7 @@ juce::var mixerio_panel::ask (const juce::String& name, const juce::var& value1,
     if (is ("user_profile_load_enable") || is ("user_profile_delete_enable"))
         return (int) isNamed();
     if (is ("ACT_BYPASS_PRESET"))
-        return (int) ((int) engine.getValue (routing) != profilingRouting);
+        return (int) ((int) engine.getValue (routing) != signalpath::pickupProfiling);
     if (is ("user_profile_description") || is (inputProfiles) || is (outputProfiles))
         return {}; // the controls keep their own
     return engine.getValue (control);

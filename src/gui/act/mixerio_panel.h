@@ -45,6 +45,8 @@ private:
     // The instrument modeler
     void listTargets();
     void refreshInstrumentModeler();
+    void showTarget();
+    void listConfigurations (const jSimpleArchive* files);
     void updateApplyButton();
     void setInstrumentPlaceholders();
     void applyInstrumentModeler();

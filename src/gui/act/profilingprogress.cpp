@@ -6,8 +6,7 @@
 namespace
 {
 constexpr auto routing = "global_streaming_routing";
-constexpr int profilingRouting = 3;
-} // namespace
+}
 
 profilingprogress::profilingprogress (juce::Component* parent, jcEngine& engineToAsk, bool ofInstrument)
     : jpseudomodaldialog (parent, nullptr, &engineToAsk.getArchive(),
@@ -17,7 +16,7 @@ profilingprogress::profilingprogress (juce::Component* parent, jcEngine& engineT
     if (isInstrument)
     {
         routingBefore = engine.getValue (routing);
-        engine.setValue (routing, profilingRouting, true, true);
+        engine.setValue (routing, signalpath::pickupProfiling, true, true);
     }
     const auto scale = getGuiScaling (this);
     centreInParent ((int) (500 * scale), (int) (200 * scale));

@@ -2,6 +2,7 @@
 
 #include "common/userdoor.h"
 #include "gui/act/jcontrolanywhere.h"
+#include "gui/framework/dialogs/progressbar.h"
 #include "storage/sharedfolder.h"
 
 namespace
@@ -203,18 +204,10 @@ void wizard_actprofiler_v3_analyze::paint (juce::Graphics& g)
 
     const auto bar = statusArea.withHeight (20).withY (statusArea.getY() +
                                                        (text.isNotEmpty() ? 20 : statusArea.getHeight() / 2 - 10));
-    const juce::Colour colour (0x665577ff);
     const double share = juce::jlimit (0.0, 1.0, progress.value / 100.0);
-    g.setColour (colour.withMultipliedAlpha (0.125f));
-    g.fillRect (bar);
-    g.setColour (colour);
-    g.fillRect (bar.withWidth ((int) (bar.getWidth() * share)));
-    g.setColour (juce::Colours::black);
-    g.drawRect (bar);
+    paintProgressBar (g, bar, share);
     if (progress.value <= 0.0)
         return;
     g.setColour (juce::Colours::white);
-    g.drawText (progress.unit == "%" ? juce::String ((int) (100 * share)) + "%"
-                                     : juce::String (progress.value, 1) + " " + progress.unit,
-                bar, juce::Justification::centred);
+    g.drawText (describeProgress (share, progress.value, progress.unit), bar, juce::Justification::centred);
 }

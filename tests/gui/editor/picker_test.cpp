@@ -135,7 +135,7 @@ TEST_F (Picker, MovesAModuleToWhereItsMarkIs)
     const auto move = [&] (const jcModule& module, juce::Component& place)
     {
         auto* const overlay = new moduleselectoverlay (*editor, &getPanel (module), &editor->getArchive());
-        overlay->setupMove (*moduleCatalogue::getInstance().findByUuid (module.getUuid()), 0);
+        overlay->setupMove (*moduleCatalogue::getInstance().findByUuid (module.getUuid()));
         mouse.click (place);
     };
     move (first, *last.getGUI());

@@ -1,6 +1,7 @@
 #include "gui/editor/dialogs/rtgui_generic.h"
 
 #include "gui/framework/control/guiscale.h"
+#include "gui/framework/dialogs/progressbar.h"
 #include "storage/sharedfolder.h"
 #include "storage/simplearchive.h"
 
@@ -104,22 +105,14 @@ void rtgui_generic::paintProgress (juce::Graphics& g) const
     const auto fraction =
         p.from != p.to ? juce::jlimit (0.0, 1.0, (p.value - p.from) / (p.to - p.from)) : (p.value > p.from ? 1.0 : 0.0);
     const auto colour = findColour (juce::ComboBox::textColourId);
-    const juce::Colour bar (0x665577ff);
 
     g.setColour (colour);
     g.setFont (15.0f * (float) scale);
     g.drawText (p.header, headerArea, juce::Justification::bottomLeft);
 
-    g.setColour (bar.withMultipliedAlpha (0.125f));
-    g.fillRect (barArea);
-    g.setColour (bar);
-    g.fillRect (barArea.withWidth ((int) (barArea.getWidth() * fraction)));
-    g.setColour (juce::Colours::black);
-    g.drawRect (barArea);
-
+    paintProgressBar (g, barArea, fraction);
     g.setColour (colour);
-    g.drawText (p.unit == "%" ? juce::String ((int) (fraction * 100)) + "%" : juce::String (p.value, 1) + " " + p.unit,
-                barArea, juce::Justification::centred);
+    g.drawText (describeProgress (fraction, p.value, p.unit), barArea, juce::Justification::centred);
 }
 
 //==== How it ends ====

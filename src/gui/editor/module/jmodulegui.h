@@ -26,12 +26,6 @@ public:
     jcModule& getModule() const { return module; }
     jcEngine& getEngine() const { return engine; }
     jEngineGUI& getEditor() const { return editor; }
-    /** 0 on the pedal board, 1 among the amplifiers, 2 in the rack. */
-    int getViewKind() const { return viewKind; }
-    /** "gui_pedal.xml" or "gui_rack.xml". */
-    const juce::String& getBaseFileName() const { return baseFileName; }
-    /** The skin that is loaded; it may be that of a channel or of a special view. */
-    const juce::String& getViewFileName() const { return viewFileName; }
 
     /** Has the editor build the view anew, after the panel's look has changed. */
     void postViewRefresh();
@@ -50,7 +44,7 @@ public:
     //==== How the player dresses the module: for all views of its kind, or only for the one that is shown ====
     void customizeBackgroundImage (bool forAllViews, bool refresh);
     void customizeKnobs (bool forAllViews, bool refresh);
-    void customizeBackgroundPanel (bool forAllViews, bool refresh);
+    void customizeBackgroundPanel (bool refresh);
     void customizeColour();
     /** Puts on what was chosen last, for whichever module. */
     void pasteLook();
@@ -73,7 +67,7 @@ public:
     std::optional<controlrange> findControl (const juce::String& mapName) override;
     void customiseBackground (int refresh) override { customizeBackgroundImage (true, refresh != 0); }
     void customiseControls (int refresh) override { customizeKnobs (true, refresh != 0); }
-    void customiseSkin (int refresh) override { customizeBackgroundPanel (true, refresh != 0); }
+    void customiseSkin (int refresh) override { customizeBackgroundPanel (refresh != 0); }
 
     //==== automationlistener ====
     void beginGesture (int slot) override;
@@ -127,9 +121,9 @@ private:
     jcModule& module;
     jcEngine& engine;
     jEngineGUI& editor;
-    const int viewKind;
-    const juce::String baseFileName;
-    juce::String viewFileName;
+    const int viewKind;              ///< 0 on the pedal board, 1 among the amplifiers, 2 in the rack
+    const juce::String baseFileName; ///< "gui_pedal.xml" or "gui_rack.xml"
+    juce::String viewFileName;       ///< the skin that is loaded; it may be that of a channel or of a special view
     int unfoldedHeight = 0;
     bool isSteppingAside = false; ///< silent while the output ACT plays
     bool isStale = false;

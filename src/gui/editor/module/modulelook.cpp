@@ -154,7 +154,7 @@ void jModuleGUI::customizeKnobs (bool forAllViews, bool refresh)
     choosePicture (fitting, wear);
 }
 
-void jModuleGUI::customizeBackgroundPanel (bool, bool refresh)
+void jModuleGUI::customizeBackgroundPanel (bool refresh)
 {
     std::vector<std::pair<juce::String, juce::Image>> panels;
     for (const auto& name : findSharedPictures ("*.bg.png"))

@@ -182,7 +182,7 @@ private:
         juce::PopupMenu menu;
         add (menu, { "Background image...", [this] { panel.customizeBackgroundImage (true, true); } });
         add (menu, { "Knobs...", [this] { panel.customizeKnobs (true, true); } });
-        add (menu, { "Scales around the knobs...", [this] { panel.customizeBackgroundPanel (true, true); } });
+        add (menu, { "Scales around the knobs...", [this] { panel.customizeBackgroundPanel (true); } });
         add (menu, { "Colour of texts and drawings...", [this] { panel.customizeColour(); } });
         menu.addSeparator();
         add (menu, { "Use the look that was chosen last", [this] { panel.pasteLook(); } });
@@ -195,12 +195,11 @@ private:
     void startMoving()
     {
         const auto* const entry = moduleCatalogue::getInstance().findByUuid (module.getUuid());
-        int chain, subChain, index;
-        if (entry == nullptr || !engine.findModule (&module, chain, subChain, index))
+        if (entry == nullptr || !engine.containsModule (&module))
             return;
         auto& editor = panel.getEditor();
         auto* const overlay = new moduleselectoverlay (editor, &panel, &editor.getArchive());
-        overlay->setupMove (*entry, index);
+        overlay->setupMove (*entry);
         panel.closeWithPanel (*overlay);
     }
 

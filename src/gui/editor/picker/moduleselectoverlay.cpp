@@ -20,7 +20,7 @@ moduleselectoverlay::moduleselectoverlay (jEngineGUI& window, genericlistener* l
 }
 
 void moduleselectoverlay::setupInsert (const moduleCatalogueEntry& entry) { setup (entry, false); }
-void moduleselectoverlay::setupMove (const moduleCatalogueEntry& entry, int) { setup (entry, true); }
+void moduleselectoverlay::setupMove (const moduleCatalogueEntry& entry) { setup (entry, true); }
 
 void moduleselectoverlay::setup (const moduleCatalogueEntry& entry, bool isThereAlready)
 {

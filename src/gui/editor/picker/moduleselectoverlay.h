@@ -18,7 +18,7 @@ public:
     /** A new module. */
     void setupInsert (const moduleCatalogueEntry& entry);
     /** One that is in the shown view. */
-    void setupMove (const moduleCatalogueEntry& entry, int index);
+    void setupMove (const moduleCatalogueEntry& entry);
 
     void paint (juce::Graphics&) override;
     void mouseMove (const juce::MouseEvent&) override;

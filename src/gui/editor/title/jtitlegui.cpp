@@ -20,11 +20,6 @@
 namespace
 {
 bool isProgram = false;
-
-juce::Rectangle<int> scaled (juce::Rectangle<int> plain, double scale)
-{
-    return (plain.toDouble() * scale).toNearestIntEdges();
-}
 } // namespace
 
 void setStandaloneMode (bool isStandalone) { isProgram = isStandalone; }
@@ -52,6 +47,11 @@ jTitleGUI::jTitleGUI (jEngineGUI& window, jcEngine& engineToControl)
 }
 
 jTitleGUI::~jTitleGUI() = default;
+
+juce::Rectangle<int> jTitleGUI::scaled (juce::Rectangle<int> plain, double scale)
+{
+    return (plain.toDouble() * scale).toNearestIntEdges();
+}
 
 //==== Messages ====
 struct jTitleGUI::messages

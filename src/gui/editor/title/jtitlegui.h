@@ -3,7 +3,6 @@
 #include "gui/framework/dialogs/jpseudomodaldialog.h"
 #include "gui/framework/skin/jcontrolpanel.h"
 
-#include <functional>
 #include <memory>
 
 class jControlImageButton;
@@ -42,6 +41,8 @@ private:
         int chain, viewKind;
     };
     static const chainbutton* findChainButton (const juce::String& name);
+
+    static juce::Rectangle<int> scaled (juce::Rectangle<int> plain, double scale);
 
     void showView (const chainbutton& chosen);
     void openPresetManager();

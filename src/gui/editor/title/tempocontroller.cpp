@@ -2,14 +2,6 @@
 
 #include "storage/simplearchive.h"
 
-namespace
-{
-juce::Rectangle<int> scaled (juce::Rectangle<int> plain, double scale)
-{
-    return (plain.toDouble() * scale).toNearestIntEdges();
-}
-} // namespace
-
 /** Drags up and down. A double click opens it for typing. */
 class jTitleGUI::StandaloneTempoController::TempoSlider : public juce::Slider
 {
