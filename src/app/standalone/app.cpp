@@ -153,12 +153,8 @@ void theApp::shutdown()
 
     // There is no time for notices any more: what can't be saved stands on the terminal.
     if (const auto setup = devices.createStateXml(); setup != nullptr && getSharedFolder().isDirectory())
-    {
-        juce::XmlElement::TextFormat format;
-        format.lineWrapLength = 60;
-        if (const auto saved = writeFileAtomically (getDevicesFile(), setup->toString (format)); saved.failed())
+        if (const auto saved = writeFileAtomically (getDevicesFile(), setup->toString()); saved.failed())
             std::cerr << saved.getErrorMessage() << std::endl;
-    }
 
     processor->hostCommandListener = nullptr;
     if (window != nullptr)

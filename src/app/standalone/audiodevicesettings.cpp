@@ -43,11 +43,7 @@ AudioDeviceSettingsPanel::AudioDeviceSettingsPanel (juce::AudioIODeviceType& dev
 
     type.scanForDevices();
     if (auto* const device = devices.getCurrentAudioDevice(); device != nullptr && !device->isPlaying())
-    {
-        // It was pulled out, or its sound server went away: it may be there again.
-        devices.closeAudioDevice();
-        devices.restartLastAudioDevice();
-    }
+        reopenDevice(); // it was pulled out, or its sound server went away: it may be there again
     devices.addChangeListener (this);
     setSize (width, 0);
     updateAllControls();
@@ -98,23 +94,31 @@ void AudioDeviceSettingsPanel::updateAllControls()
     {
         outputChannels.setVisible (device->getOutputChannelNames().size() > fewestChannels);
         inputChannels.setVisible (device->getInputChannelNames().size() > fewestChannels);
-
-        sampleRates.clear (juce::dontSendNotification);
-        for (const double rate : device->getAvailableSampleRates())
-            sampleRates.addItem (juce::String (juce::roundToInt (rate)) + " Hz", juce::roundToInt (rate));
-        sampleRates.setSelectedId (juce::roundToInt (device->getCurrentSampleRate()), juce::dontSendNotification);
-
-        const double rate = device->getCurrentSampleRate() > 0 ? device->getCurrentSampleRate() : 48000.0;
-        bufferSizes.clear (juce::dontSendNotification);
-        for (const int size : device->getAvailableBufferSizes())
-            bufferSizes.addItem (juce::String (size) + " samples (" + juce::String (size * 1000.0 / rate, 1) + " ms)",
-                                 size);
-        bufferSizes.setSelectedId (device->getCurrentBufferSizeSamples(), juce::dontSendNotification);
+        listRatesAndBufferSizes (*device);
     }
     outputChannels.refresh();
     inputChannels.refresh();
     updateControlPanelButton();
+    fitToControls();
+}
 
+void AudioDeviceSettingsPanel::listRatesAndBufferSizes (juce::AudioIODevice& device)
+{
+    sampleRates.clear (juce::dontSendNotification);
+    for (const double rate : device.getAvailableSampleRates())
+        sampleRates.addItem (juce::String (juce::roundToInt (rate)) + " Hz", juce::roundToInt (rate));
+    sampleRates.setSelectedId (juce::roundToInt (device.getCurrentSampleRate()), juce::dontSendNotification);
+
+    const double rate = device.getCurrentSampleRate() > 0 ? device.getCurrentSampleRate() : 48000.0;
+    bufferSizes.clear (juce::dontSendNotification);
+    for (const int size : device.getAvailableBufferSizes())
+        bufferSizes.addItem (juce::String (size) + " samples (" + juce::String (size * 1000.0 / rate, 1) + " ms)",
+                             size);
+    bufferSizes.setSelectedId (device.getCurrentBufferSizeSamples(), juce::dontSendNotification);
+}
+
+void AudioDeviceSettingsPanel::fitToControls()
+{
     resized();
     int bottom = 0;
     for (const auto* const child : getChildren())
@@ -155,10 +159,15 @@ void AudioDeviceSettingsPanel::showDeviceControlPanel()
     }
     if (hasChanged)
     {
-        devices.closeAudioDevice();
-        devices.restartLastAudioDevice();
+        reopenDevice();
         getTopLevelComponent()->toFront (true);
     }
+}
+
+void AudioDeviceSettingsPanel::reopenDevice()
+{
+    devices.closeAudioDevice();
+    devices.restartLastAudioDevice();
 }
 
 //==== What the player chooses ====

@@ -41,6 +41,9 @@ private:
     void add (juce::Component& control, const juce::String& label);
     void updateAllControls();
     void addNamesToDeviceBox (juce::ComboBox& box, bool isInput);
+    void listRatesAndBufferSizes (juce::AudioIODevice& device);
+    void reopenDevice();
+    void fitToControls();
     void updateControlPanelButton();
     void showDeviceControlPanel();
 

@@ -28,11 +28,7 @@ gigSlot::gigSlot (jEngineGUI& window, jAudioProcessorGigEnabled& player, int slo
     startTimer (newsTimer, 1000);
 }
 
-gigSlot::~gigSlot()
-{
-    if (auto* const browser = dynamic_cast<jpseudomodaldialog*> (presetBrowser.getComponent()))
-        browser->closeWithResult ({});
-}
+gigSlot::~gigSlot() { closePresetBrowser(); }
 
 bool gigSlot::isFilled() const { return processor.getSlot (index).engine != nullptr; }
 
@@ -179,7 +175,12 @@ void gigSlot::say (const juce::String& name, const juce::var& bankId, const juce
 
 void gigSlot::handleCommandMessage (int commandId)
 {
-    if (auto* const browser = dynamic_cast<jpseudomodaldialog*> (presetBrowser.getComponent());
-        browser != nullptr && commandId == closeBrowserCommand)
-        browser->closeWithResult ({});
+    if (commandId == closeBrowserCommand)
+        closePresetBrowser();
+}
+
+void gigSlot::closePresetBrowser()
+{
+    if (presetBrowser != nullptr)
+        presetBrowser->closeWithResult ({});
 }

@@ -4,6 +4,7 @@
 
 class jAudioProcessorGigEnabled;
 class jEngineGUI;
+class jpseudomodaldialog;
 
 /** One of the eight places of a gig: a preset that sounds at a click, or a plus that asks for one. */
 class gigSlot : public jControl, public genericlistener
@@ -37,7 +38,7 @@ private:
     juce::Rectangle<int> getRemoveArea() const;
     bool isOverRemoveIcon() const { return isHovering && getRemoveArea().contains (lastMousePosition); }
     void setTooltipText();
-    void openPresetBrowser();
+    void closePresetBrowser();
 
     jEngineGUI& editor;
     jAudioProcessorGigEnabled& processor;
@@ -49,5 +50,5 @@ private:
     int lastChangeCount = -2;
     bool isPlaying = false;
     float phase = 0; ///< of the ring, 0 to 1
-    juce::Component::SafePointer<juce::Component> presetBrowser;
+    SafePointer<jpseudomodaldialog> presetBrowser;
 };

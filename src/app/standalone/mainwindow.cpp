@@ -205,9 +205,7 @@ void theWindow::saveGig()
     gigFiles.browse (editor, "Save gig-file", ".xml", "*.xml", true, getGigFolder(),
                      [this] (const juce::String& path)
                      {
-                         juce::XmlElement::TextFormat format;
-                         format.lineWrapLength = 60;
-                         const auto text = processor.createGigXml()->toString (format);
+                         const auto text = processor.createGigXml()->toString();
                          if (const auto saved = writeFileAtomically (juce::File (path), text); saved.failed())
                              notifyUser ("The gig was not saved.\n" + saved.getErrorMessage());
                      });

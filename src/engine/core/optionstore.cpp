@@ -60,5 +60,5 @@ juce::Result changeOptionsFile (const std::function<void (juce::XmlElement&)>& c
 {
     auto options = loadOptions();
     change (options);
-    return writeFileAtomically (getOptionsFile(), options.toString (juce::XmlElement::TextFormat()));
+    return writeFileAtomically (getOptionsFile(), options.toString());
 }
