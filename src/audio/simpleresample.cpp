@@ -1,7 +1,6 @@
 #include "audio/simpleresample.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "dsp/filterdesign.h"
 

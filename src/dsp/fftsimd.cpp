@@ -191,8 +191,6 @@ void transformBackward (const fftSetup& setup, const float* input, float* output
 
 } // namespace
 
-//======================================================================================================================
-
 int fftMinimumSize (int kind)
 {
     switch (kind)

@@ -17,10 +17,7 @@
 
 namespace
 {
-juce::File getOpusFile()
-{
-    return getSourceFolder().getChildFile ("tests/audio/files/stereo.opus");
-}
+juce::File getOpusFile() { return getSourceFolder().getChildFile ("tests/audio/files/stereo.opus"); }
 
 /** Collects what the player would be told. */
 struct NoticeCollector : userdoor

@@ -10,7 +10,6 @@
 #include <complex>
 #include <gtest/gtest.h>
 #include <limits>
-#include <vector>
 
 namespace
 {

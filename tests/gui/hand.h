@@ -18,8 +18,8 @@ bool waitUntil (function hasHappened)
     return false;
 }
 
-/** Gives a window the keyboard. Where no window manager does it, nobody has it after a menu or another window closed, and
-    JUCE takes menus away from programs that the player doesn't write in. */
+/** Gives a window the keyboard. Where no window manager does it, nobody has it after a menu or another window closed,
+   and JUCE takes menus away from programs that the player doesn't write in. */
 inline void giveKeyboard (juce::Component& window)
 {
     waitUntil (

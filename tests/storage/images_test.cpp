@@ -128,7 +128,7 @@ TEST_F (ArchiveImagesTest, SvgOfAStrangerEndsSoon)
     // A picture file that the drawing names stays closed.
     writeImage ("secret.png", 9, 9);
     const auto named = parseForeignSvg ("<svg xmlns:xlink='x'><image xlink:href='" +
-                                            folder.getChildFile ("secret.png").getFullPathName() + "'/></svg>");
+                                        folder.getChildFile ("secret.png").getFullPathName() + "'/></svg>");
     ASSERT_NE (named, nullptr);
     EXPECT_EQ (named->getNumChildComponents(), 0);
 }

@@ -4,7 +4,6 @@
 #include <map>
 #include <optional>
 #include <stdexcept>
-#include <vector>
 
 /** What was wrong, in words for whoever typed the command. */
 struct drawerror : std::runtime_error

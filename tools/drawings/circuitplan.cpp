@@ -4,7 +4,6 @@
 #include "spice/tubemodels.h"
 
 #include <map>
-#include <numeric>
 
 namespace
 {

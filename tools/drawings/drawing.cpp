@@ -13,7 +13,7 @@ constexpr int titleLine = 32, puzzleWidth = 56;
 
 const Symbol valueIcon{ .width = 2, .height = 2 };
 
-//==== The parts of a netlist circuit ====
+// The parts of a netlist circuit
 double measureWires (const Sheet& sheet, double limit) { return drawWires (sheet, limit).cost; }
 
 /** The best of several drafts, worked over. Once in a while a part stays cut off, or a name is crossed, and others have
@@ -101,7 +101,7 @@ juce::Rectangle<int> drawParts (Paper& paper, const CircuitPlan& plan)
     return area * cell;
 }
 
-//==== Values and titles ====
+// Values and titles
 /** The numbers and texts that have no place in the circuit, in columns with their names. */
 class ValueList
 {
@@ -179,7 +179,7 @@ juce::Rectangle<int> drawTitle (Paper& paper, const CircuitPlan& plan, juce::Rec
     return whole;
 }
 
-//==== Circuits without parts ====
+// Circuits without parts
 /** A box with pins, and what can be set within. */
 juce::Rectangle<int> drawBox (Paper& paper, const CircuitPlan& plan)
 {

@@ -29,7 +29,7 @@ private:
 
 bool isIn (const std::vector<int>& nets, int net) { return std::find (nets.begin(), nets.end(), net) != nets.end(); }
 
-//==== Turns ====
+// Turns
 std::vector<Turn> getTurns (const Symbol& symbol)
 {
     using enum Turn;
@@ -90,7 +90,7 @@ Item::Pose makePose (const Symbol& symbol, Turn turn, const std::vector<int>& ne
     return pose;
 }
 
-//==== The way of the signal ====
+// The way of the signal
 /** Water that runs from the inputs to the outputs, through everything but supplies and ground. */
 std::vector<double> findFlow (const CircuitPlan& plan)
 {
@@ -142,7 +142,7 @@ double meanFlow (const std::vector<int>& nets, const std::vector<double>& flow, 
     return count > 0 ? sum / count : 0.5;
 }
 
-//==== What a placement is worth ====
+// What a placement is worth
 /** The cost of where an item stands by itself. */
 double measurePlace (const Item& item, const Sheet& sheet)
 {

@@ -3,7 +3,7 @@
 #include "gui/framework/control/guiscale.h"
 #include "storage/simplearchive.h"
 
-//==== The selector in its size ====
+// The selector in its size
 AudioDeviceSelectorWrapper::AudioDeviceSelectorWrapper (juce::AudioDeviceManager& devices, float guiScale)
     : selector (devices), scale (guiScale)
 {
@@ -23,7 +23,7 @@ void AudioDeviceSelectorWrapper::resized()
         whenResized();
 }
 
-//==== The dialog ====
+// The dialog
 jAudioDevices::jAudioDevices (juce::Component* parent, juce::AudioDeviceManager& devices, const jSimpleArchive* archive)
     : jpseudomodaldialog (parent, nullptr, archive, "Audio & MIDI devices"),
       wrapper (devices, archive != nullptr ? (float) archive->getScale() : 1.0f)

@@ -71,7 +71,7 @@ void jAudioDeviceSelectorComponent::updateAllControls()
     fitComponentToChildren (*this, -1, 0, 0, true, true);
 }
 
-//==== MIDI ====
+// MIDI
 jAudioDeviceSelectorComponent::MidiInputSelectorComponentListBox::MidiInputSelectorComponentListBox (
     juce::AudioDeviceManager& manager)
     : ticklist ("(No midi inputs available)"), devices (manager)

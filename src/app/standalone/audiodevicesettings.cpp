@@ -81,7 +81,7 @@ void AudioDeviceSettingsPanel::resized()
     controlPanelButton.setBounds (0, y - labelHeight, 250, lineHeight);
 }
 
-//==== What the device has ====
+// What the device has
 void AudioDeviceSettingsPanel::updateAllControls()
 {
     addNamesToDeviceBox (outputs, false);
@@ -170,7 +170,7 @@ void AudioDeviceSettingsPanel::reopenDevice()
     devices.restartLastAudioDevice();
 }
 
-//==== What the player chooses ====
+// What the player chooses
 void AudioDeviceSettingsPanel::comboBoxChanged (juce::ComboBox* box)
 {
     auto setup = devices.getAudioDeviceSetup();
@@ -198,7 +198,7 @@ void AudioDeviceSettingsPanel::comboBoxChanged (juce::ComboBox* box)
     updateAllControls();
 }
 
-//==== Channels ====
+// Channels
 AudioDeviceSettingsPanel::ChannelSelectorListBox::ChannelSelectorListBox (juce::AudioDeviceManager& manager,
                                                                           bool listsInputs)
     : ticklist (listsInputs ? "(no audio input channels found)" : "(no audio output channels found)"),

@@ -36,7 +36,7 @@ void gigPanel::showPlayingSlot()
     repaint();
 }
 
-//==== The equaliser ====
+// The equaliser
 void gigPanel::say (const juce::String& name, const juce::var& control, const juce::var& value, const juce::var&)
 {
     if (name == "jControl")
@@ -48,7 +48,7 @@ juce::var gigPanel::ask (const juce::String& name, const juce::var& control, con
     return name == "jControl" ? processor.getGigValue (control.toString()) : juce::var();
 }
 
-//==== Layout ====
+// Layout
 /** The exit button ends at 0.825 of it, and the equaliser needs room below. */
 int gigPanel::getSlotsHeight() const { return std::min (getHeight(), (int) ((getHeight() - equaliserHeight) / 0.825)); }
 

@@ -17,13 +17,13 @@ public:
 
     void showPlayingSlot();
 
-    //==== The equaliser's controls ====
+    // The equaliser's controls
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
               const juce::var& value3) override;
     juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
                    const juce::var& value3) override;
 
-    //==== juce::Component ====
+    // juce::Component
     void paint (juce::Graphics&) override;
     void resized() override;
     void visibilityChanged() override;

@@ -72,7 +72,7 @@ void gigSlot::onTimer (int timerId)
     }
 }
 
-//==== Drawing ====
+// Drawing
 void gigSlot::renderControl()
 {
     presetName = findPresetName();
@@ -128,7 +128,7 @@ void gigSlot::paintOverlay (juce::Graphics& g)
     }
 }
 
-//==== The mouse ====
+// The mouse
 void gigSlot::setTooltipText()
 {
     if (!isFilled())
@@ -163,7 +163,7 @@ void gigSlot::onMouseDown (const juce::MouseEvent&)
     refreshTip();
 }
 
-//==== The browser ====
+// The browser
 void gigSlot::say (const juce::String& name, const juce::var& bankId, const juce::var& presetId, const juce::var&)
 {
     if (name != "load preset")

@@ -16,12 +16,12 @@ public:
     /** Lets rings grow in the slot that sounds. */
     void setPlaying (bool shouldPlay);
 
-    //==== The browser, which says "load preset" (bank, preset) ====
+    // The browser, which says "load preset" (bank, preset)
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
               const juce::var& value3) override;
     void handleCommandMessage (int commandId) override;
 
-    //==== jControl ====
+    // jControl
     void renderControl() override;
     void paintOverlay (juce::Graphics&) override;
     int getTipDisplayMs() const override { return isFilled() ? 0 : 1000; }

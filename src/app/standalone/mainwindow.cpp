@@ -56,7 +56,7 @@ theWindow::~theWindow()
 
 void theWindow::closeButtonPressed() { juce::JUCEApplication::getInstance()->systemRequestedQuit(); }
 
-//==== What the engine and the gig's panel want ====
+// What the engine and the gig's panel want
 void theWindow::say (const juce::String& name, const juce::var&, const juce::var&, const juce::var&)
 {
     if (name == "autosave")
@@ -93,7 +93,7 @@ juce::Result theWindow::saveLivePreset()
                                                  written.getErrorMessage());
 }
 
-//==== The menu ====
+// The menu
 juce::StringArray theWindow::getMenuBarNames() { return { "File", "Help" }; }
 
 juce::PopupMenu theWindow::getMenuForIndex (int index, const juce::String&)
@@ -156,7 +156,7 @@ void theWindow::showAudioSettings()
         deviceDialog = new jAudioDevices (&content, devices, &processor.getEngine().getArchive());
 }
 
-//==== Gig mode ====
+// Gig mode
 void theWindow::setGigMode (bool isOn)
 {
     processor.setGigMode (isOn);

@@ -43,7 +43,7 @@ void ticklist::paintListBoxItem (int row, juce::Graphics& g, int width, int heig
     g.drawText (names[row], side + 5 + gap, 0, width - side - gap, height, juce::Justification::centredLeft);
 }
 
-//==== The player's hand ====
+// The player's hand
 void ticklist::listBoxItemClicked (int row, const juce::MouseEvent& event)
 {
     selectRow (row);

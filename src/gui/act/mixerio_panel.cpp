@@ -90,7 +90,7 @@ juce::String mixerio_panel::getText (const juce::String& mapName) const
     return value.isString() ? value.toString() : juce::String();
 }
 
-//==== Lists ====
+// Lists
 jControlComboBoxText* mixerio_panel::findList (const juce::String& mapName) const
 {
     return dynamic_cast<jControlComboBoxText*> (findControl (mapName));
@@ -130,7 +130,7 @@ void mixerio_panel::refreshProfileList()
     updateApplyButton();
 }
 
-//==== Profiles ====
+// Profiles
 void mixerio_panel::loadProfile (const juce::String& name)
 {
     if (isProfileName (name))
@@ -176,7 +176,7 @@ void mixerio_panel::openBrowser (const juce::String& folder, int routingWhileOpe
                                 .routing = routingWhileOpen });
 }
 
-//==== The instrument modeler ====
+// The instrument modeler
 void mixerio_panel::listTargets()
 {
     auto* const list = findList (targetList);
@@ -285,7 +285,7 @@ void mixerio_panel::applyInstrumentModeler()
     tell ("pickupprofilenowquick", "");
 }
 
-//==== Messages ====
+// Messages
 struct mixerio_panel::messages
 {
     using p = mixerio_panel&;

@@ -19,7 +19,7 @@ public:
     mixerio_panel (juce::Component* parent, jcEngine& engine, bool isInput, bool isInstrumentModeler);
     ~mixerio_panel() override;
 
-    //==== genericlistener: the controls of the skin, and the ACT browser ====
+    // genericlistener: the controls of the skin, and the ACT browser
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2 = {},
               const juce::var& value3 = {}) override;
     juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2 = {},

@@ -103,7 +103,7 @@ void wizard_actprofiler_v3_analyze::updateButtons()
     next.setEnabled (analysisDone);
 }
 
-//==== Clips ====
+// Clips
 void wizard_actprofiler_v3_analyze::loadClip()
 {
     auto* const cloner = getCloner();
@@ -136,7 +136,7 @@ void wizard_actprofiler_v3_analyze::saveTestTone (bool forBass)
                               });
 }
 
-//==== The analysis ====
+// The analysis
 void wizard_actprofiler_v3_analyze::timerCallback()
 {
     auto* const cloner = getCloner();

@@ -9,7 +9,6 @@
 #include "storage/sharedfolder.h"
 
 #include <gtest/gtest.h>
-#include <thread>
 
 namespace
 {

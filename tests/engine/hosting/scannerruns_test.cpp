@@ -4,7 +4,6 @@
 
 #include <csignal>
 #include <gtest/gtest.h>
-#include <thread>
 
 namespace
 {

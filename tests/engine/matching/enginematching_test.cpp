@@ -10,7 +10,8 @@ struct EngineMatching : testing::Test, enginerig
 {
     EngineMatching()
     {
-        getSourceFolder().getChildFile ("content/K5_act.xml")
+        getSourceFolder()
+            .getChildFile ("content/K5_act.xml")
             .copyFileTo (getSharedFolder().getChildFile ("K5_act.xml"));
 
         // The target: less treble.

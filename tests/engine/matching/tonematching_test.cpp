@@ -1,12 +1,11 @@
-#include "common/decibels.h"
 #include "dsp/filterdesign.h"
 #include "dsp/genfilter.h"
 #include "engine/matching/actprofile.h"
 #include "engine/matching/frequencymatcher.h"
 #include "engine/matching/spectrumtools.h"
 #include "folders.h"
-#include "storage/storagefixture.h"
 #include "storage/sharedfolder.h"
+#include "storage/storagefixture.h"
 
 #include <juce_events/juce_events.h>
 #include <random>
@@ -94,8 +93,7 @@ struct ToneMatching : StorageTest
     {
         StorageTest::SetUp();
         setSharedFolder (folder);
-        getSourceFolder().getChildFile ("content/K5_act.xml")
-            .copyFileTo (folder.getChildFile ("K5_act.xml"));
+        getSourceFolder().getChildFile ("content/K5_act.xml").copyFileTo (folder.getChildFile ("K5_act.xml"));
     }
     void TearDown() override
     {

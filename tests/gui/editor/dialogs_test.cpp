@@ -108,8 +108,7 @@ TEST_F (Preferences, HoldAtOnceAndSaySoWhenTheyCantBeSaved)
     file.getChildFile ("in the way").create();
     usePreferences ({ "Force keyboard focus for text editing fields" });
     EXPECT_TRUE (getRetainTextEditorFocus());
-    EXPECT_TRUE (door->heard.joinIntoString ("").contains ("could not be saved"))
-        << door->heard.joinIntoString (", ");
+    EXPECT_TRUE (door->heard.joinIntoString ("").contains ("could not be saved")) << door->heard.joinIntoString (", ");
 
     // The window goes while they are open.
     file.deleteRecursively();

@@ -33,7 +33,7 @@ inline const juce::File& getDataFolder()
             for (const auto& entry : installed.findChildFiles (juce::File::findFilesAndDirectories, false))
                 if (const auto name = entry.getFileName();
                     name != "modules" && name != "presets" &&
-                        name != "profiles") // other tests, which play from there, share the latter two
+                    name != "profiles") // other tests, which play from there, share the latter two
                     entry.createSymbolicLink (path.getChildFile (name), true);
             path.getChildFile ("profiles").createDirectory();
             installed.getChildFile ("profiles/coract_templates")

@@ -37,8 +37,8 @@ protected:
         return nullptr;
     }
 
-    /** Opens the menu and lets the player act on it, until the panel hears of something. A desktop that is very busy may
-        take a menu away too early: then the player tries again. */
+    /** Opens the menu and lets the player act on it, until the panel hears of something. A desktop that is very busy
+       may take a menu away too early: then the player tries again. */
     template <typename function>
     juce::String choose (function act)
     {

@@ -23,7 +23,7 @@ public:
     juce::String midiMapping;
     int hostSlot = -1; ///< the automation slot that every control is mapped to
     bool isInHost = true;
-    int painted = 0;   ///< how often the panel was painted, or a part of it
+    int painted = 0; ///< how often the panel was painted, or a part of it
 
     void say (const juce::String& name, const juce::var& a, const juce::var& b, const juce::var&) override
     {

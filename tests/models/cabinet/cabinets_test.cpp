@@ -104,8 +104,6 @@ protected:
 
 } // namespace
 
-//======================================================================================================================
-
 TEST_F (Cabinets, CompositeConvolutionPlaysAFileInBlocks)
 {
     writeImpulse ("ir/unit.wav", { 1 }, 1000);
@@ -178,8 +176,6 @@ TEST_F (Cabinets, MissingAndForbiddenFilesLetTheSignalPass)
     }
 }
 
-//======================================================================================================================
-
 TEST_F (Cabinets, ASingleImpulsePlaysAsItIsOrFromClose)
 {
     writeImpulse ("cab/a (on axis).wav", { 0, 0.5f, 0.25f });
@@ -205,8 +201,6 @@ TEST_F (Cabinets, ASingleImpulsePlaysAsItIsOrFromClose)
     const double distant = playImpulse (circuit, 1)[0];
     EXPECT_LT (close, 0.8 * distant);
 }
-
-//======================================================================================================================
 
 class CabinetLibrary : public Cabinets
 {

@@ -33,7 +33,7 @@ bankbackgroundpanel::~bankbackgroundpanel()
     banks.clear(); // their rows may have a last word
 }
 
-//==== Building ====
+// Building
 void bankbackgroundpanel::rebuildLater (const juce::String& bankToEdit)
 {
     bankToEditLater = bankToEdit;
@@ -116,7 +116,7 @@ void bankbackgroundpanel::refreshPresets()
         bank->rebuildLater();
 }
 
-//==== The view ====
+// The view
 juce::Rectangle<int> bankbackgroundpanel::getVisibleArea() const
 {
     const auto* const view = findParentComponentOfClass<juce::Viewport>();
@@ -138,7 +138,7 @@ void bankbackgroundpanel::reveal (const juce::Component& bank)
         view->setViewPosition (0, bank.getY() - visibleHeight / 2);
 }
 
-//==== Carrying a preset ====
+// Carrying a preset
 void bankbackgroundpanel::followDrag()
 {
     drag.isCopy = juce::ModifierKeys::getCurrentModifiers().isCommandDown();
@@ -179,7 +179,7 @@ void bankbackgroundpanel::dropPreset()
     refreshPresets();
 }
 
-//==== Presets ====
+// Presets
 std::vector<bankinfo> bankbackgroundpanelPRESETS::getBankList() const { return getStore().getBanks(); }
 
 std::vector<presetinfo> bankbackgroundpanelPRESETS::getPresets (const bankinfo& bank) const
@@ -200,7 +200,7 @@ playingpreset bankbackgroundpanelPRESETS::findPlaying() const
     return { bank, preset };
 }
 
-//==== Recordings ====
+// Recordings
 bankbackgroundpanelACT::bankbackgroundpanelACT (const browsersetup& s, int width, int height, const juce::File& where)
     : bankbackgroundpanel (s, width, height), folder (where)
 {

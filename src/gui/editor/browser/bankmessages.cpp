@@ -170,7 +170,7 @@ juce::var bankbackgroundpanel::ask (const juce::String& name, const juce::var& v
     return setup.picker != nullptr ? setup.picker->ask (name, value1, value2, value3) : juce::var();
 }
 
-//==== Files ====
+// Files
 /** Names of presets may hold what names of files can't. */
 juce::File bankbackgroundpanel::getDocument (const juce::String& name) const
 {

@@ -14,7 +14,7 @@ bankwithpresetspanel::bankwithpresetspanel (const browsersetup& s, bankbackgroun
 
 bankwithpresetspanel::~bankwithpresetspanel() { rows.clear(); } // they may have a last word
 
-//==== Rows ====
+// Rows
 void bankwithpresetspanel::rebuildPresets (const juce::String& presetToEdit)
 {
     rows.clear();
@@ -162,7 +162,7 @@ void bankwithpresetspanel::cancelEditors()
             r.strip->cancelRename();
 }
 
-//==== Messages ====
+// Messages
 void bankwithpresetspanel::say (const juce::String& name, const juce::var& value1, const juce::var& value2,
                                 const juce::var& value3)
 {
@@ -200,7 +200,7 @@ juce::var bankwithpresetspanel::ask (const juce::String& name, const juce::var& 
     return list.ask (name, value1, value2, value3);
 }
 
-//==== Carrying presets ====
+// Carrying presets
 juce::Rectangle<int> bankwithpresetspanel::getCarriedArea (const presetdrag& drag) const
 {
     if (drag.bankId == getBankId())

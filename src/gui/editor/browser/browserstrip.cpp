@@ -42,7 +42,7 @@ void browserstrip::paintHover (juce::Graphics& g) const
     g.drawRoundedRectangle (getLocalBounds().toFloat().reduced (0.65f), 2.0f, 1.3f);
 }
 
-//==== The mouse ====
+// The mouse
 void browserstrip::mouseDown (const juce::MouseEvent& event)
 {
     if (event.eventComponent != this)
@@ -71,7 +71,7 @@ void browserstrip::timerCallback (int timerId)
         startRename();
 }
 
-//==== The name ====
+// The name
 void browserstrip::startRename()
 {
     owner.say ("cancel all editors");

@@ -64,7 +64,7 @@ void preset_metainfo::mouseDoubleClick (const juce::MouseEvent&)
     owner.say ("load preset", preset.bankId, preset.id);
 }
 
-//==== Presets ====
+// Presets
 preset_metainfo_PRESET::preset_metainfo_PRESET (const browsersetup& s, genericlistener& toTell, const bankinfo& bank,
                                                 const presetinfo& p, int width)
     : preset_metainfo (s, toTell, p)
@@ -118,7 +118,7 @@ void preset_metainfo_PRESET::resized()
     descriptionLabel.setBounds (editor.getX(), 2, editor.getWidth(), setup.scaled (20));
 }
 
-//==== Recordings ====
+// Recordings
 preset_metainfo_ACT::preset_metainfo_ACT (const browsersetup& s, genericlistener& toTell, const bankinfo& bank,
                                           const presetinfo& recording, int width)
     : preset_metainfo (s, toTell, recording)

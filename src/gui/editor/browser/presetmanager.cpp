@@ -51,7 +51,7 @@ void presetmanager::listview::visibleAreaChanged (const juce::Rectangle<int>&)
         shown->showRows();
 }
 
-//==== Presets ====
+// Presets
 presetmanagerPRESETS::presetmanagerPRESETS (juce::Component* parent, jcEngine* engine, genericlistener* listener)
     : presetmanager (parent, engine, listener, "Preset Manager", false)
 {
@@ -62,7 +62,7 @@ presetmanagerPRESETS::presetmanagerPRESETS (juce::Component* parent, jcEngine* e
     juce::MouseCursor::hideWaitCursor();
 }
 
-//==== Recordings ====
+// Recordings
 presetmanagerACT::presetmanagerACT (juce::Component* parent, jcEngine* engine, genericlistener* listener,
                                     const juce::String& folder, int routing)
     : presetmanager (parent, engine, listener, "ACT Browser", true)

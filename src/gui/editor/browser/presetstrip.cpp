@@ -44,7 +44,7 @@ void presetstrip::nameWritten (const juce::String& name)
     owner.say ("show preset name");
 }
 
-//==== Its buttons ====
+// Its buttons
 void presetstrip::say (const juce::String& name, const juce::var& control, const juce::var& value,
                        const juce::var& more)
 {
@@ -75,7 +75,7 @@ void presetstrip::doubleClicked()
     say ("jControl", setup.isLibrary ? "quick compute" : "load", {}, {}); // may close the browser
 }
 
-//==== The hand ====
+// The hand
 void presetstrip::hoverChanged()
 {
     if (auto* const unfold = findControl ("unfold"); unfold != nullptr && getGuiPlatform (this) == guiplatform::desktop)
@@ -131,7 +131,7 @@ void presetstrip::mouseDoubleClick (const juce::MouseEvent& event)
     browserstrip::mouseDoubleClick (event);
 }
 
-//==== Its look ====
+// Its look
 void presetstrip::paintOverBackground (juce::Graphics& g)
 {
     g.setColour (shown.isCurrent ? juce::Colours::black : browsercolours::preset);

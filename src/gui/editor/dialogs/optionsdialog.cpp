@@ -17,7 +17,7 @@ namespace
 bool isSameScale (double a, double b) { return std::abs (a - b) <= 0.02; }
 } // namespace
 
-//==== What they show ====
+// What they show
 optionsdialog::optionsdialog (genericlistener* listener)
     : scaleBefore (getNumberAttribute (loadOptions(), "gui_scaling", editorsize::defaultScaling))
 {
@@ -109,7 +109,7 @@ void optionsdialog::addFolders (int y)
         ->setTooltip ("Open the Imported IRs directory so you can organize your Impulse Responses");
 }
 
-//==== Keeping them ====
+// Keeping them
 void optionsdialog::store()
 {
     double scale = scaleBefore;
@@ -135,7 +135,7 @@ void optionsdialog::announceScale (double scale)
         marker.create();
 }
 
-//==== The dialogs ====
+// The dialogs
 OptionsDialogViewport::OptionsDialogViewport (juce::Component* parent, genericlistener* listener,
                                               const jSimpleArchive* archive)
     : jpseudomodaldialog (parent, listener, archive, "Settings", {}, true), content (listener)

@@ -17,7 +17,7 @@ rtgui_generic::rtgui_generic (juce::Component* parent, genericlistener* listener
     centreInParent (scaled (600), scaled (30));
 }
 
-//==== What it shows ====
+// What it shows
 void rtgui_generic::handleCommandMessage (int commandId)
 {
     if (commandId == refreshCommand)
@@ -115,7 +115,7 @@ void rtgui_generic::paintProgress (juce::Graphics& g) const
     g.drawText (describeProgress (fraction, p.value, p.unit), barArea, juce::Justification::centred);
 }
 
-//==== How it ends ====
+// How it ends
 void rtgui_generic::beforeClose (const juce::String& result, const juce::var& value1, const juce::var&,
                                  const juce::var&)
 {

@@ -60,7 +60,7 @@ void jModuleGUI::closeWithPanel (jpseudomodaldialog& dialog)
     dialogs.emplace_back (&dialog);
 }
 
-//==== The skin ====
+// The skin
 void jModuleGUI::loadSkin()
 {
     // What the player chose for this view counts, else for all views of the kind.
@@ -113,7 +113,7 @@ void jModuleGUI::applyFoldedHeight()
         setSize (getWidth(), isSteppingAside || module.isFoldedUp() ? foldedHeight : unfoldedHeight);
 }
 
-//==== Values ====
+// Values
 juce::Component* jModuleGUI::getOuterComponent() { return &editor; }
 
 void jModuleGUI::refreshControls()
@@ -203,7 +203,7 @@ jControl* findControlByMapName (const jControlPanel& panel, const juce::String& 
     return nullptr;
 }
 
-//==== The host's automation ====
+// The host's automation
 void jModuleGUI::beginGesture (int slot) { engine.beginGesture (slot); }
 void jModuleGUI::endGesture (int slot) { engine.endGesture (slot); }
 bool jModuleGUI::isAutomationAvailable() const { return engine.isAutomationAvailable(); }
@@ -216,7 +216,7 @@ void jModuleGUI::valueChanged (int slot, float value)
     engine.valueChanged (slot, value);
 }
 
-//==== The component ====
+// The component
 void jModuleGUI::handleCommandMessage (int commandId)
 {
     // The last two delete this panel.

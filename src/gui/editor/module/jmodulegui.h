@@ -35,13 +35,13 @@ public:
     /** The dialog closes without an answer when the panel goes. Menus take the panel as their deletion check. */
     void closeWithPanel (jpseudomodaldialog& dialog);
 
-    //==== The module's menu and its presets ====
+    // The module's menu and its presets
     void showModuleMenu (const juce::MouseEvent&);
     void openModulePresetBrowser (bool save);
     /** Looks inside the module. */
     void openTweakUI();
 
-    //==== How the player dresses the module: for all views of its kind, or only for the one that is shown ====
+    // How the player dresses the module: for all views of its kind, or only for the one that is shown
     void customizeBackgroundImage (bool forAllViews, bool refresh);
     void customizeKnobs (bool forAllViews, bool refresh);
     void customizeBackgroundPanel (bool refresh);
@@ -51,13 +51,13 @@ public:
     static void forgetLook();
     void resetLook();
 
-    //==== genericlistener: the controls and the dialogs ====
+    // genericlistener: the controls and the dialogs
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
               const juce::var& value3) override;
     juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
                    const juce::var& value3) override;
 
-    //==== moduleview ====
+    // moduleview
     juce::Component& getComponent() override { return *this; }
     /** The dialogs of circuits open over the whole window: a panel may be small, or out of sight. */
     juce::Component* getOuterComponent() override;
@@ -69,13 +69,13 @@ public:
     void customiseControls (int refresh) override { customizeKnobs (true, refresh != 0); }
     void customiseSkin (int refresh) override { customizeBackgroundPanel (refresh != 0); }
 
-    //==== automationlistener ====
+    // automationlistener
     void beginGesture (int slot) override;
     void valueChanged (int slot, float value0to1) override;
     void endGesture (int slot) override;
     bool isAutomationAvailable() const override;
 
-    //==== juce::Component and touchResponse ====
+    // juce::Component and touchResponse
     bool hitTest (int x, int y) override;
     void handleCommandMessage (int commandId) override;
     void visibilityChanged() override;

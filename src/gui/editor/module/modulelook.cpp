@@ -64,7 +64,7 @@ void jModuleGUI::dress (const juce::String& property, const juce::String& value)
     engine.setPresetModified (true);
 }
 
-//==== A picture from the player's disk ====
+// A picture from the player's disk
 void jModuleGUI::customizeBackgroundImage (bool forAllViews, bool refresh)
 {
     const auto question =
@@ -103,7 +103,7 @@ void jModuleGUI::storeBackgroundImage (const juce::File& picture, bool forAllVie
         postViewRefresh();
 }
 
-//==== Pictures that everybody has ====
+// Pictures that everybody has
 /** Shows them in a menu, behind a cross that stands for none. */
 void jModuleGUI::choosePicture (const std::vector<std::pair<juce::String, juce::Image>>& pictures,
                                 std::function<void (const juce::String& name)> whenChosen)
@@ -174,7 +174,7 @@ void jModuleGUI::customizeBackgroundPanel (bool refresh)
                    });
 }
 
-//==== The colour of texts and drawings ====
+// The colour of texts and drawings
 void jModuleGUI::customizeColour()
 {
     const auto stored = module.getParameter (colourProperty);
@@ -200,7 +200,7 @@ void jModuleGUI::customizeColour()
               });
 }
 
-//==== All of it ====
+// All of it
 void jModuleGUI::pasteLook()
 {
     const auto& look = getLastLook();

@@ -62,7 +62,7 @@ void moduleselect::setTarget (int index, bool shouldInsertAtOnce)
     insertsAtOnce = shouldInsertAtOnce;
 }
 
-//==== The list ====
+// The list
 void moduleselect::buildList (const jSimpleArchive& archive, int width)
 {
     const auto categories = getView (viewKind).categories;
@@ -131,7 +131,7 @@ void moduleselect::showCategories (const juce::StringArray& names)
     view.setViewPosition (0, 0);
 }
 
-//==== The choice ====
+// The choice
 void moduleselect::moduleChosen (const juce::String& name)
 {
     if (insertsAtOnce)

@@ -40,7 +40,7 @@ void moduleselectoverlay::setup (const moduleCatalogueEntry& entry, bool isThere
         carryTo (place, false);
 }
 
-//==== Where it would go ====
+// Where it would go
 bool moduleselectoverlay::canBePlaced() const
 {
     if (spot.viewKind < 0)
@@ -115,7 +115,7 @@ void moduleselectoverlay::paint (juce::Graphics& g)
     g.drawText (refusal, moduleArea, juce::Justification::centred, false);
 }
 
-//==== The hand ====
+// The hand
 void moduleselectoverlay::mouseMove (const juce::MouseEvent& event) { carryTo (event.getPosition(), false); }
 
 void moduleselectoverlay::mouseExit (const juce::MouseEvent&)

@@ -53,7 +53,7 @@ juce::Rectangle<int> jTitleGUI::scaled (juce::Rectangle<int> plain, double scale
     return (plain.toDouble() * scale).toNearestIntEdges();
 }
 
-//==== Messages ====
+// Messages
 struct jTitleGUI::messages
 {
     using t = jTitleGUI&;
@@ -163,7 +163,7 @@ juce::var jTitleGUI::ask (const juce::String& name, const juce::var& value1, con
     return engine.getValue (control);
 }
 
-//==== Views ====
+// Views
 const jTitleGUI::chainbutton* jTitleGUI::findChainButton (const juce::String& name)
 {
     static constexpr chainbutton buttons[] = {
@@ -185,7 +185,7 @@ void jTitleGUI::showView (const chainbutton& chosen)
             control->setValue (control->getMapName(), (int) (button == &chosen));
 }
 
-//==== Dialogs ====
+// Dialogs
 void jTitleGUI::openPresetManager()
 {
     if (presetManager != nullptr)

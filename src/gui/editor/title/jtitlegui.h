@@ -24,7 +24,7 @@ public:
     /** A question about the preset closes without an answer: another one has come in its place. */
     void closeQuestion();
 
-    //==== genericlistener ====
+    // genericlistener
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2 = {},
               const juce::var& value3 = {}) override;
     juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,

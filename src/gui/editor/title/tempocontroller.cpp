@@ -72,7 +72,7 @@ private:
     const float scale;
 };
 
-//==== The controller ====
+// The controller
 jTitleGUI::StandaloneTempoController::StandaloneTempoController (genericlistener& toTell, const jSimpleArchive* archive)
     : listener (toTell), scale (archive != nullptr ? archive->getScale() : 1.0),
       slider (std::make_unique<TempoSlider>()), button (std::make_unique<TempoButton> (scale))

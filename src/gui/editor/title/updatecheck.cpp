@@ -108,7 +108,7 @@ updatereply updatereply::read (const juce::String& xml)
     return { true, {} };
 }
 
-//==== The offer ====
+// The offer
 CheckForUpdatesModal::CheckForUpdatesModal (juce::Component* parent, const jSimpleArchive* archive,
                                             const updateoffer& newVersion)
     : jpseudomodaldialog (parent, this, archive, "Checking for updates",

@@ -18,7 +18,7 @@ int dragAutoScrollStep (int distance)
 }
 } // namespace
 
-//==== Building ====
+// Building
 void jEngineGUI::createViews()
 {
     const auto scale = getArchive().getScale();
@@ -90,7 +90,7 @@ juce::Viewport& jEngineGUI::getViewport (int viewKind) const
 
 juce::Component* jEngineGUI::getPanel (int index) const { return engine.getModuleGUI (shownChain, shownKind, index); }
 
-//==== Layout ====
+// Layout
 void jEngineGUI::layoutChainView()
 {
     if (isChangingChains)
@@ -176,7 +176,7 @@ void jEngineGUI::layoutStack (jComponentWithBackground& background, juce::Viewpo
     background.setStackHeight (height);
 }
 
-//==== Carrying modules ====
+// Carrying modules
 jEngineGUI::modulespot jEngineGUI::findModuleAtPoint (juce::Point<int> point, bool scrollsNearEdges)
 {
     const int count = getShownModuleCount();

@@ -67,7 +67,7 @@ void jEngineGUI::openOverlay (const juce::String& moduleName)
     overlay->setupInsert (*entry);
 }
 
-//==== Into the chains ====
+// Into the chains
 namespace
 {
 /** The one that suits the amplifier, behind everything else. */

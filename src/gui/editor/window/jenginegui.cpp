@@ -62,7 +62,7 @@ jEngineGUI::~jEngineGUI()
 
 jSimpleArchive& jEngineGUI::getArchive() const { return engine.getArchive(); }
 
-//==== Size ====
+// Size
 /** What is built after this has the scale that belongs to it. */
 void jEngineGUI::takeSize()
 {
@@ -102,7 +102,7 @@ bool jEngineGUI::isDialogOpen() const
     return std::any_of (getChildren().begin(), getChildren().end(), isOpenDialog);
 }
 
-//==== What the engine asks for ====
+// What the engine asks for
 std::unique_ptr<moduleview> jEngineGUI::createModuleView (jcModule& module, moduleviewkind kind,
                                                           juce::Component* parent)
 {
@@ -152,7 +152,7 @@ void jEngineGUI::profilingFinished (bool ofInstrument)
 
 void jEngineGUI::chooseInstrumentProfile() { new input_act_reset_ir (this, this, &getArchive()); }
 
-//==== What is shown ====
+// What is shown
 void jEngineGUI::setGigMode (bool isOn)
 {
     isInGigMode = isOn;
@@ -228,7 +228,7 @@ void jEngineGUI::timerCallback (int timerId)
         checkForUpdate (*this);
 }
 
-//==== Once after opening ====
+// Once after opening
 void jEngineGUI::askAboutNewScale()
 {
     askUser ({ "Corvane",

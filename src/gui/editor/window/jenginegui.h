@@ -65,7 +65,7 @@ public:
     /** The standalone program switches it, and lays its panel over the views. */
     void setGigMode (bool isOn);
 
-    //==== For whoever carries a module to its place ====
+    // For whoever carries a module to its place
     struct modulespot
     {
         jcModule* module = nullptr; ///< null beside all modules
@@ -80,7 +80,7 @@ public:
     void forwardWheelToShownView (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel);
     const juce::Image& getInsertGlow (bool isPedal) const { return isPedal ? pedalGlow : rackGlow; }
 
-    //==== engineeditor ====
+    // engineeditor
     juce::Component& getComponent() override { return *this; }
     std::unique_ptr<moduleview> createModuleView (jcModule&, moduleviewkind, juce::Component* parent) override;
     void queueModuleGuiUpdate (jcModule&) override;
@@ -98,13 +98,13 @@ public:
                                const juce::String& unit) override;
     void showRealtimeMessage (const juce::String& id, const juce::String& text) override;
 
-    //==== genericlistener: the title bar, the picker and the dialogs ====
+    // genericlistener: the title bar, the picker and the dialogs
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
               const juce::var& value3) override;
     juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
                    const juce::var& value3) override;
 
-    //==== juce::AudioProcessorEditor ====
+    // juce::AudioProcessorEditor
     /** A host on a fine screen asks for a larger editor. Everything is drawn anew for it: enlarged pictures are
        blurred, and the screen may be too low. */
     void setScaleFactor (float scale) override;

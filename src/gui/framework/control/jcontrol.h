@@ -34,7 +34,7 @@ public:
     jControl();
     ~jControl() override;
 
-    //==== Values ====
+    // Values
     /** An empty name changes nothing; mappings are added up to the index. */
     void setMapName (const juce::String& name, int index = 0);
     juce::String getMapName (int index = 0) const;
@@ -81,7 +81,7 @@ public:
     /** The value that belongs to what the player typed. */
     double getValueFromShown (double shown) const;
 
-    //==== What the skin or the owner gives ====
+    // What the skin or the owner gives
     /** Takes over the attributes that all controls share. What else a kind of control has is read by its builder. */
     void applySkin (const juce::XmlElement& element);
     const jControlProperties& getProperties() const { return properties; }
@@ -127,13 +127,13 @@ public:
     /** 0 at the left edge of the parent, 100 at the right one. */
     float getHorizontalCentrePercent() const;
 
-    //==== Drawing ====
+    // Drawing
     /** Draws the control anew, as soon as no dialog covers it. */
     void invalidate();
     /** Draws it anew in any case. */
     void markStale();
 
-    //==== Tips ====
+    // Tips
     void showTip();
     /** Updates the tip when it is there. */
     void refreshTip();
@@ -143,7 +143,7 @@ public:
     void showHelpBubble (const juce::String& text, juce::Point<int> mousePosition, bool isBesideMenu = false);
     void deleteBubble();
 
-    //==== What each kind of control decides ====
+    // What each kind of control decides
     /** Draws the control into controlImage, which has its size and still shows the last picture. */
     virtual void renderControl() = 0;
     virtual void paintNotificationGlow (juce::Graphics& g);
@@ -183,7 +183,7 @@ public:
     /** The deltas are those of a wheel that isn't reversed. */
     virtual void onMouseWheel (const juce::MouseEvent&, float /*deltaX*/, float /*deltaY*/) {}
 
-    //==== juce::Component ====
+    // juce::Component
     void paint (juce::Graphics&) override;
     void resized() override;
     void moved() override;
@@ -200,7 +200,7 @@ public:
     bool acceptsTouch() const override { return !isDisplayOnly(); }
 
 protected:
-    //==== For the pictures ====
+    // For the pictures
     /** Changes the colours of a picture as the skin asks. Pictures that others share are copied first. */
     void applyHueModifiers (juce::Image& image) const;
     /** Lays a glass panel over the picture. */

@@ -101,7 +101,7 @@ jpseudomodaldialog::~jpseudomodaldialog()
     deleteAllChildren(); // dialogs may leave theirs to us; members of a derived class are gone already
 }
 
-//==== Closing ====
+// Closing
 void jpseudomodaldialog::choose (const button& chosen, bool isOnlyOne)
 {
     if (chosen.result.startsWith ("persist"))
@@ -191,7 +191,7 @@ void jpseudomodaldialog::hostIsGone()
 
 void jpseudomodaldialog::setDeleteOnClose (bool shouldDelete) { isDeletedOnClose = shouldDelete; }
 
-//==== Showing ====
+// Showing
 void jpseudomodaldialog::showOverlay()
 {
     if (ownWindow != nullptr)
@@ -221,7 +221,7 @@ void jpseudomodaldialog::setTitleBarAndButtonsHidden (bool hidesTitleBar, bool h
 
 bool jpseudomodaldialog::keyPressed (const juce::KeyPress&) { return true; } // nothing behind the dialog hears a key
 
-//==== Layout ====
+// Layout
 void jpseudomodaldialog::resized() { placeBars(); }
 void jpseudomodaldialog::moved() { placeBars(); }
 
@@ -305,7 +305,7 @@ void jpseudomodaldialog::applyGuiScaleToChildren (bool isForced)
     isScaled = true;
 }
 
-//==== Everywhere ====
+// Everywhere
 bool isAnyPseudoModalDialogOpen() { return openDialogs > 0; }
 
 void setPseudoModalOverlaysVisible (bool shouldBeVisible)

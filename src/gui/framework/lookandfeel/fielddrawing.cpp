@@ -127,7 +127,7 @@ juce::Font lookAndFeelCorvane::getLabelFont (juce::Label& label)
     return font.withHeight (font.getHeight() * (float) getGuiScaling (&label));
 }
 
-//==== Sliders ====
+// Sliders
 juce::Label* lookAndFeelCorvane::createSliderTextBox (juce::Slider& slider)
 {
     auto label = std::make_unique<SliderLabelCompCorvane>();
@@ -210,7 +210,7 @@ void lookAndFeelCorvane::drawThumbSphere (juce::Graphics& g, juce::Point<float> 
     g.drawEllipse (ball, thickness / 2 + 1);
 }
 
-//==== Files ====
+// Files
 void lookAndFeelCorvane::drawFileBrowserRow (juce::Graphics& g, int width, int height, const juce::File&,
                                              const juce::String& name, juce::Image* icon, const juce::String& size,
                                              const juce::String&, bool isFolder, bool isSelected, int,

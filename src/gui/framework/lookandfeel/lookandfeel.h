@@ -24,7 +24,7 @@ public:
     /** Draws it into an image, which gets the size. */
     void renderPanelBackground (juce::Image& image, int width, int height, bool hasBottomShadow) const;
 
-    //==== Buttons and windows ====
+    // Buttons and windows
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isHighlighted,
                                bool isDown) override;
     juce::Font getTextButtonFont (juce::TextButton&, int height) override;
@@ -33,7 +33,7 @@ public:
                       bool isEnabled, bool isHighlighted, bool isDown) override;
     juce::Button* createDocumentWindowButton (int type) override;
 
-    //==== Menus, tips and alerts ====
+    // Menus, tips and alerts
     int getDefaultMenuBarHeight() override { return (int) (24 * guiScale); }
     void drawMenuBarBackground (juce::Graphics&, int width, int height, bool isMouseOver,
                                 juce::MenuBarComponent&) override;
@@ -54,7 +54,7 @@ public:
     void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>& textArea,
                        juce::TextLayout&) override;
 
-    //==== Lists, sliders and texts ====
+    // Lists, sliders and texts
     int getDefaultScrollbarWidth() override { return 12; }
     void drawScrollbar (juce::Graphics&, juce::ScrollBar&, int x, int y, int width, int height, bool isVertical,
                         int thumbStart, int thumbSize, bool isMouseOver, bool isMouseDown) override;

@@ -86,7 +86,7 @@ void lookAndFeelCorvane::drawPopupMenuItem (juce::Graphics& g, const juce::Recta
     }
 }
 
-//==== Tips ====
+// Tips
 juce::TextLayout lookAndFeelCorvane::layoutTooltipText (const juce::String& text, juce::Colour colour) const
 {
     const auto title = text.upToFirstOccurrenceOf ("^", false, false),
@@ -125,7 +125,7 @@ void lookAndFeelCorvane::drawTooltip (juce::Graphics& g, const juce::String& tex
         .draw (g, area.toFloat().withPosition (7 * guiScale, 3 * guiScale));
 }
 
-//==== Alerts ====
+// Alerts
 juce::Font lookAndFeelCorvane::getAlertWindowMessageFont() { return juce::Font (16 * guiScale); }
 juce::Font lookAndFeelCorvane::getAlertWindowTitleFont()
 {

@@ -17,7 +17,7 @@ public:
     explicit jControlPanel (juce::Component* parent = nullptr, const jSimpleArchive* archive = nullptr);
     ~jControlPanel() override;
 
-    //==== Skins ====
+    // Skins
     /** Reads a layout and makes its controls. On a tablet "gui_rack_tablet.xml" stands in for "gui_rack.xml" when the
         archive has it. The player may have dressed the panel with a picture (its id in the presets) and a colour for
        all texts. False when there is no layout, or when it gives no size: then the panel is as large as its controls.
@@ -39,7 +39,7 @@ public:
         always there. The player hears once of a missing one, and the answer is null. */
     juce::Typeface::Ptr loadTypeface (const juce::String& name, bool isBold, const jSimpleArchive* archive);
 
-    //==== Controls ====
+    // Controls
     /** In the order in which they were made. */
     std::vector<jControl*> getControls() const;
     /** The first one of that name. */
@@ -56,7 +56,7 @@ public:
     /** Gives the texts of the skin the colour of all plain texts. */
     void resetTextLabelColours();
 
-    //==== What the skin says, and what an owner may replace ====
+    // What the skin says, and what an owner may replace
     const jSimpleArchive* getArchive() const;
     bool isInPerspective() const { return usesPerspective; }
     const juce::Image& getBackgroundImage() const { return backgroundImage; }
@@ -81,7 +81,7 @@ public:
     /** Shows a notice over the window. Callable from any thread. */
     void showNotification (const juce::String& text);
 
-    //==== For those who derive ====
+    // For those who derive
     /** Draws over the background, below the controls. */
     virtual void paintOverBackground (juce::Graphics&) {}
     /** The plain buttons of a skin ("TextButton"). */

@@ -142,7 +142,7 @@ void jControlTextDisplay::renderControl()
                 isTextCentred && !isScrolling ? juce::Justification::centred : juce::Justification::centredLeft, false);
 }
 
-//==== The mouse ====
+// The mouse
 void jControlTextDisplay::onMouseMove (const juce::MouseEvent&)
 {
     auto tip = formatDisplayTip (getWholeText());

@@ -60,7 +60,7 @@ void jGraph::setValueRange (float low, float high, bool shouldFollowCurves)
     invalidate();
 }
 
-//==== Where things are ====
+// Where things are
 juce::Rectangle<int> jGraph::getPlot() const { return margins.subtractedFrom (getLocalBounds()); }
 
 float jGraph::pixelToFrequency (float x) const
@@ -100,7 +100,7 @@ int jGraph::getSampleAt (float frequency, int numSamples) const
     return (int) juce::jlimit (0.0f, (float) (numSamples - 1), (float) numSamples * part);
 }
 
-//==== Curves ====
+// Curves
 void jGraph::setCurve (size_t slot, std::vector<float> samples)
 {
     auto& changed = curves[slot];
@@ -147,7 +147,7 @@ bool jGraph::takeCurve (size_t slot)
     return true;
 }
 
-//==== Drawing ====
+// Drawing
 void jGraph::resized()
 {
     axes = {};
@@ -249,7 +249,7 @@ void jGraph::paintOverlay (juce::Graphics& g)
         g.drawDashedLine (side, dashes, 2);
 }
 
-//==== The mouse ====
+// The mouse
 void jGraph::onMouseMove (const juce::MouseEvent& event)
 {
     const auto plot = getPlot();

@@ -136,7 +136,7 @@ void jControlCab::paintOverlay (juce::Graphics& g)
     }
 }
 
-//==== The mouse ====
+// The mouse
 int jControlCab::findPlace (juce::Point<int> mousePosition) const
 {
     auto nearest = (float) (9 * getGuiScaling (const_cast<jControlCab*> (this)));
@@ -193,7 +193,7 @@ void jControlCab::onMouseDown (const juce::MouseEvent& event)
         showPositionInfo (event.getPosition());
 }
 
-//==== Skins ====
+// Skins
 jControl* buildCab (controlbuilder& skin)
 {
     auto& cabinet = skin.add<jControlCab>();

@@ -21,7 +21,7 @@ void jControlButton::renderControl()
     wasDrawn();
 }
 
-//==== Skins ====
+// Skins
 namespace
 {
 void applyButtonSkin (controlbuilder& skin, pushbutton& button)

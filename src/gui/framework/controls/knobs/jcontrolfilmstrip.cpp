@@ -36,7 +36,7 @@ juce::Colour getMeanColour (const juce::Image& panel, juce::Rectangle<int> knob)
 
 jControlFilmstrip::jControlFilmstrip() = default;
 
-//==== What it looks like ====
+// What it looks like
 void jControlFilmstrip::setFilmstrip (const filmstrip& newFrames, bool shouldBeTintable)
 {
     frames = newFrames;
@@ -152,7 +152,7 @@ bool jControlFilmstrip::hitTest (int x, int y)
                                      isFilmstripFrameSolidAt (strip, frame, juce::Point (x, y) - getFramePlace()));
 }
 
-//==== How it moves ====
+// How it moves
 controltype jControlFilmstrip::getAutomationType() const
 {
     return getMapping().isInteger || getMapping().value.isInt() ? controltype::positions : controltype::continuous;
@@ -297,7 +297,7 @@ void jControlFilmstrip::onMouseWheel (const juce::MouseEvent&, float, float delt
         showTip();
 }
 
-//==== Skins ====
+// Skins
 jControl* buildFilmstrip (controlbuilder& skin)
 {
     if (skin.xml.hasAttribute ("bUseInfo1") && !skin.xml.hasAttribute ("bBoldFont"))

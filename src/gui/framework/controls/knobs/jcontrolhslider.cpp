@@ -70,7 +70,7 @@ bool jControlHSlider::hitTest (int x, int y)
     return isFilmstripFrameSolidAt (frames, frame, juce::Point (x, y) - getThumbPlace());
 }
 
-//==== Skins ====
+// Skins
 namespace
 {
 template <typename slider>
