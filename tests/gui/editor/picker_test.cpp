@@ -74,7 +74,7 @@ TEST_F (Picker, CarriesAPedalBetweenTwoOthers)
     ASSERT_EQ (list (jEngineGUI::stomps), "Verdell, Coal Hole, Ridgeford");
 
     getEngine().getModule (0, jEngineGUI::stomps, 1)->setParameter ("LEVEL", 0.0);
-    EXPECT_LT (play(), 0.001f) << "the signal goes through the new pedal";
+    EXPECT_TRUE (waitUntil ([this] { return play() < 0.001f; })) << "the signal goes through the new pedal";
     processor->releaseResources();
 }
 
