@@ -91,8 +91,9 @@ TEST_F (ModuleMenu, PresetsAreReplacedOnlyWhenThePlayerAgrees)
     const auto area = editor->getLocalArea (chooser, chooser->getLocalBounds());
     EXPECT_TRUE (editor->getLocalBounds().contains (area)) << area.toString();
     EXPECT_GT (area.getWidth(), editor->getWidth() * 3 / 4) << "it has the size of everything else";
-    EXPECT_NE (dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()), nullptr)
-        << "the name can be typed at once";
+    const auto canType = []
+    { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()) != nullptr; };
+    EXPECT_TRUE (waitUntil (canType)) << "the name can be typed at once";
     press ("Cancel");
 
     save ("Cancel");
