@@ -130,8 +130,8 @@ void paintAmplifier (Gallery& gallery, const Device& device)
         {
             controlRows = controlRows.withY (plate.getCentreY() - heightOfRows (rows) / 2);
             power = controlRows.getY() + 0.85f * closeRow;
-            logo = { end + 10, controlRows.getY() + 2 * closeRow + 6, plate.getRight() - 30 - end,
-                     closeRow * (float) (rows - 2) - 14 };
+            logo = { end + 10, controlRows.getY() + 2 * closeRow + 9, plate.getRight() - 30 - end,
+                     closeRow * (float) (rows - 2) - 20 };
         }
         // Every other channel lies on a lighter band.
         for (int row = 0; row < rows; row += 2)

@@ -28,7 +28,8 @@ Paintings paintMixers()
          { std::tuple ("Mixer Level", 276, 112), std::tuple ("Mixer Chains", 404, 112),
            std::tuple ("Mixer Equalizer", 682, 172), std::tuple ("Mixer Compressor", 682, 102),
            std::tuple ("Mixer Sound", 682, 118), std::tuple ("Mixer Half", 326, 112),
-           std::tuple ("Mixer Instrument", 654, 154), std::tuple ("Gig Equalizer", 682, 102) })
+           std::tuple ("Mixer Instrument", 654, 154), std::tuple ("Mixer Modeler", 602, 302),
+           std::tuple ("Gig Equalizer", 682, 102) })
         result.push_back ({ "shared", name,
                             [name = juce::String (name), size = Place ((float) width, (float) height)] (
                                 Gallery& gallery) { paintPlate (gallery, name, size); } });
