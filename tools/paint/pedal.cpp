@@ -268,7 +268,7 @@ juce::String layBody (Canvas& canvas, const Device& device, const Plan& plan)
               { plan.box, plan.name, plan.calm, (float) device.pick (1000) * 0.01f, labels, hardware }, colour (accent),
               colour (device.look ("second", accent)));
     canvas.ink (canvas.shape (title.name), colour (readableInk (canvas, { title.name.getBounds() }, ink, 3)), 0.96f);
-    canvas.ink (canvas.shape (title.subtitle), colour (readableInk (canvas, { title.subtitle.getBounds() }, ink)),
+    canvas.ink (canvas.shape (title.subtitle), colour (readableInk (canvas, { title.subtitle.getBounds() }, ink, 6)),
                 0.94f);
 
     if (shape == "box" || shape == "waist")

@@ -96,18 +96,20 @@ void layVents (Canvas& canvas, Area area, bool isRound)
 void layPicture (Canvas& canvas, const Field& cover, const Device& device, Area area, const juce::String& ink)
 {
     const auto print = device.look ("print", "none");
-    if (juce::StringArray{ "none", "rules", "frame", "split" }.contains (print))
+    const auto isNarrow = area.getWidth() < 180;
+    if (juce::StringArray{ "none", "rules", "frame", "split" }.contains (print) || (print == "stars" && isNarrow))
         return layVents (canvas, area.reduced (14, 22), device.pick (3) == 0);
 
     // Lines run out softly at both sides; what is printed in full is cut aslant.
     const auto isCut = juce::StringArray{ "ridges", "dots", "rays" }.contains (print);
+    const auto isSmall = print == "stripes" || print == "flash"; // and ends by itself
     auto window = cover;
     window.fill (
         [&] (float x, float y)
         {
             const auto from = x - area.getX() - (isCut ? slant * (area.getBottom() - y) : 0),
                        to = area.getRight() - x - (isCut ? slant * (y - area.getY()) : 0);
-            const auto soft = isCut ? 0.7f : 30.0f;
+            const auto soft = isCut || isSmall ? 0.7f : 30.0f;
             return cover.at ((int) (x * canvas.scale), (int) (y * canvas.scale)) * smoothStep (0, soft, from) *
                    smoothStep (0, soft, to);
         });
@@ -165,7 +167,7 @@ void paintRackUnit (Gallery& gallery, const Device& device)
     if (subtitle.isNotEmpty())
     {
         const auto line = placeLine (setSubtitle (subtitle, 148), 42.5f, middle + 23.5f, 0);
-        canvas.ink (canvas.shape (line), colour (readableInk (canvas, { line.getBounds() }, ink)), 0.92f);
+        canvas.ink (canvas.shape (line), colour (readableInk (canvas, { line.getBounds() }, ink, 6)), 0.95f);
     }
 
     panel.addDisplays (device, { 40, middle + 32, 148, 0 }, std::min (2, (int) device.displays.size()));
