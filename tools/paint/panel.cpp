@@ -122,8 +122,9 @@ void Panel::addTreadle (const Control& control, Place centre, const TreadLook& t
     const auto half = Area ((float) treadleWidth, (float) treadleHalf).withCentre (centre);
     for (const auto isToe : { true, false })
     {
+        const auto place = half.translated (0, (isToe ? -0.5f : 0.5f) * (float) treadleHalf);
         auto& part = add (
-            "jControlFilmstrip", half.translated (0, (isToe ? -0.5f : 0.5f) * (float) treadleHalf),
+            "jControlFilmstrip", isToe ? place.withHeight (treadleHalf + treadleOverlap) : place,
             isToe ? std::function<void (Canvas&)>()
                   : [=, &tread] (Canvas& shown) { layTreadle (shown, centre, 0.7f, tread); });
         part.setAttribute ("filmstrip_p", tread.nameOfHalf (isToe));

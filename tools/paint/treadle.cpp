@@ -195,7 +195,8 @@ Paintings paintTreadles()
                 canvas.paste (whole, { 0, isToe ? 0.0f : -treadleHalf });
             };
             result.push_back ({ "shared", name, [=] (Gallery& gallery) {
-                                   gallery.strip (name + "_E.r.filmstrip", treadleWidth, treadleHalf, 17, paint);
+                                   gallery.strip (name + "_E.r.filmstrip", treadleWidth,
+                                                  treadleHalf + (isToe ? treadleOverlap : 0), 17, paint);
                                } });
         }
     return result;

@@ -16,6 +16,8 @@ struct TreadLook
     juce::String nameOfHalf (bool isToe) const { return juce::String (strip) + (isToe ? " Toe" : " Heel"); }
 };
 constexpr int treadleWidth = 126, treadleHalf = 104;
+/** The toe's half reaches below that of the heel: at odd scales there would be a gap. */
+constexpr int treadleOverlap = 2;
 
 /** Ends the program with all names when there is none of that one. */
 const TreadLook& findTread (const juce::String& name);
