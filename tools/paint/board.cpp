@@ -6,7 +6,8 @@ namespace
 {
 // The board lies on a floor as high as the view of the tallest window; pedals of 288 stand 105 below its upper edge,
 // cables have their place above.
-constexpr float boardHeight = 500, railTop = 16, railBottom = 22, endWidth = 62, inset = 16;
+constexpr float boardHeight = 500, railTop = 14, railBottom = 22, endWidth = 62, inset = 16;
+constexpr float topMargin = 2; ///< the program leaves out the first pixels between the ends
 constexpr float tileWidth = 240, lowerTile = 70, seam = 30;
 
 juce::Path rectangle (Area area, float corner = 0)
@@ -71,7 +72,7 @@ Canvas paintWholeBoard()
     Canvas canvas (2 * endWidth + tileWidth + seam, boardHeight);
     const auto whole = canvas.wholeArea();
     const auto pixels = canvas.pixelsOf (whole);
-    const auto outside = whole.reduced (inset, 0);
+    const auto outside = whole.reduced (inset, 0).withTrimmedTop (topMargin);
     const auto rugArea = outside.reduced (13, 0).withTrimmedTop (railTop).withTrimmedBottom (railBottom);
 
     // Aluminium, brushed lengthways, with rounded edges.
@@ -138,7 +139,8 @@ void paintBoardShadow (Gallery& gallery)
 {
     constexpr float reach = 46;
     Canvas canvas (2 * endWidth + tileWidth, boardHeight + reach);
-    const auto board = canvas.shape (rectangle (canvas.wholeArea().reduced (inset, 0).withHeight (boardHeight), 9));
+    const auto board = canvas.shape (
+        rectangle (canvas.wholeArea().reduced (inset, 0).withHeight (boardHeight).withTrimmedTop (topMargin), 9));
     canvas.shadow (board, 12, 9, 0.75f);
     canvas.shadow (board, 3, 2, 0.6f);
     const auto left = Area (0, 0, endWidth, boardHeight + reach);
