@@ -85,6 +85,7 @@ private:
     void startResponse();
     bool canFitGain() const;
     void matchTone();
+    void settleLevel();
     void finishDemo();
     void askAboutComparison (bool isAgain);
     void answerAboutComparison (const juce::String& answer);
@@ -147,9 +148,10 @@ private:
     struct settings
     {
         knobfitting::knobs knobs;
-        juce::var speakerHz, name;
+        juce::var speakerHz, name, level;
     };
-    std::optional<settings> before; ///< until there is a new clone: those of the old one
+    settings before;        ///< of the old clone, which comes back unless there is a new one
+    bool isMatched = false; ///< there is a new clone
     juce::File comparisonFile;
 
     // Of a preset, until the sample rate is known

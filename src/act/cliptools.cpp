@@ -1,15 +1,27 @@
 #include "act/cliptools.h"
 
 #include "audio/audiofile.h"
+#include "audio/formatmanager.h"
 #include "common/atomicfile.h"
 #include "common/decibels.h"
 #include "storage/sharedfolder.h"
 #include <juce_audio_formats/juce_audio_formats.h>
 
+namespace
+{
+bool isRecording (const juce::File& file)
+{
+    auto& formats = jAudioFormatManager::getInstance();
+    return std::unique_ptr<juce::AudioFormatReader> (formats.createReaderFor (file.createInputStream())) != nullptr;
+}
+} // namespace
+
 namespace cliptools
 {
 alignedbuffer<float> load (const juce::String& path, double sampleRate, bool reportFailure)
 {
+    if (!reportFailure && !isRecording (path)) // the loader always reports what is no recording
+        return {};
     alignedbuffer<float> samples, unused;
     if (loadAudioFileToBuffers (path, samples, unused, sampleRate, true, 0, nullptr, reportFailure, true) == 0)
         return {};

@@ -6,12 +6,16 @@
 #include "common/decibels.h"
 #include "common/numbers.h"
 #include "common/userdoor.h"
+#include "dsp/loudness.h"
 #include <juce_audio_processors/juce_audio_processors.h>
 
 namespace
 {
 constexpr int mostPasses = 15;
 constexpr double closeEnoughDb = 0.5;
+constexpr auto levelControl = "MASTER_COMPENSATOR";
+constexpr double chordDb = -19.0; // as loud as the presets that come with the system
+constexpr double silenceDb = -40.0;
 
 juce::String describePass (int number)
 {
@@ -50,11 +54,12 @@ juce::String amplifiercloner::startSequence (material played)
     player.matcher.setLoadedProfile (std::make_shared<frequencyprofile> (name, rate, 10.0, played.thresholdDb));
     player.matcher.setThirdProfile (std::make_shared<frequencyprofile> (player.matcher.getName(), rate, 3.0, -200.0));
 
+    before = { readKnobs(), circuit.getParameterRaw ("fZpeakHz"), circuit.getModuleParameter ("MODULE_FRIENDLY_NAME"),
+               circuit.getModuleParameter (levelControl) };
+    isMatched = false;
     if (!refining)
-        for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR", "MASTER_COMPENSATOR" })
+        for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR", levelControl })
             circuit.setModuleParameter (control, 1.0, false, false);
-    before = settings{ readKnobs(), circuit.getParameterRaw ("fZpeakHz"),
-                       circuit.getModuleParameter ("MODULE_FRIENDLY_NAME") };
     recordedAnalysis.reset();
     coarseGainSteps = true;
     previousGainStep = -1.0;
@@ -96,11 +101,14 @@ void amplifiercloner::endSequence()
     if (!std::exchange (running, false))
         return;
     circuit.stopFreeRunning();
-    if (const auto old = std::exchange (before, {}))
+    if (isMatched)
+        settleLevel();
+    else
     {
-        setKnobs (old->knobs);
-        setSpeakerResonance (old->speakerHz);
-        circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", old->name, true, true);
+        setKnobs (before.knobs);
+        setSpeakerResonance (before.speakerHz);
+        circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", before.name, true, true);
+        circuit.setModuleParameter (levelControl, before.level, false, false);
     }
     setRouting (false, false, true);
     player.start (phase::clone);
@@ -234,11 +242,32 @@ void amplifiercloner::matchTone()
     auto* const audioLock = circuit.getModule()->getEngineAudioLock();
     player.matcher.computeMatch (1.0, 0.0, circuit.sampleRate, audioLock, true);
     player.matcher.setEnabled (true, audioLock);
-    before.reset();
+    isMatched = true;
     // A preset reads the parameters first, and the filter after them.
     if (const auto filter = player.matcher.getMatchingFilter())
         circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);
     startRun (phase::demo, clipBatchCount < 2 ? "Post analysis (2/2)" : "Post analysis...");
+}
+
+/** Whoever changes from a preset to a new clone must not become louder, or drown. */
+void amplifiercloner::settleLevel()
+{
+    // A master that has no share in the gain is the volume, and that is the player's.
+    if ((double) circuit.getParameter ("fMaster") == 0.0 && (double) circuit.getParameter ("fPrimaryGain") > 0.0)
+    {
+        auto knobs = readKnobs();
+        knobs.master = before.knobs.master;
+        setKnobs (knobs);
+    }
+
+    // The hardest chord tells most: how much is softer, or silent, depends on the demonstration.
+    const std::span heard (player.demo.answer.begin(), player.demo.answer.end());
+    const auto length = (size_t) (0.1 * analysedRate);
+    double loudestDb = silenceDb;
+    for (size_t start = 0; start + length <= heard.size(); start += length)
+        loudestDb = std::max (loudestDb, measureLoudness (heard.subspan (start, length), analysedRate));
+    if (loudestDb > silenceDb)
+        circuit.setModuleParameter (levelControl, decibels::toGain (chordDb - loudestDb), false, false);
 }
 
 // The gain

@@ -5,6 +5,7 @@
 #include "act/testtone.h"
 #include "circuit/circuitregistry.h"
 #include "clone/clonerig.h"
+#include "content/signals.h"
 #include "dsp/fftreal.h"
 #include "dsp/genfilter.h"
 #include "engine/core/engine.h"
@@ -102,6 +103,17 @@ alignedbuffer<float> record (const juce::String& amplifier, alignedbuffer<float>
     return sound;
 }
 
+/** In dB, with the phrase that all presets are equally loud with. */
+double findLoudness (clonerig& rig)
+{
+    const auto phrase = playPhrase (rate);
+    alignedbuffer<float> sound ((int) phrase.size());
+    std::copy (phrase.begin(), phrase.end(), sound.begin());
+    rig.play (sound);
+    return measureLoudness (std::span<const float> (sound.begin(), sound.end()), rate);
+}
+constexpr double usualLoudness = -20.0;
+
 class Cloning : public testing::Test
 {
 protected:
@@ -149,6 +161,7 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
         clonerig rig (rate);
         rig.clone (recordTake (amplifier), nearest);
         EXPECT_LE (rig.cloner->getPasses().size(), 15u);
+        EXPECT_NEAR (findLoudness (rig), usualLoudness, 3.0) << amplifier;
 
         // As loud as the recording that it was cloned with, 12 dB softer, and 10 dB harder
         for (const auto& [peak, tolerance] :
@@ -198,7 +211,10 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
     for (const auto* module : { "Rig Mirror", "Amp Profiler" })
     {
         clonerig rig (rate, module);
+        EXPECT_NEAR (findLoudness (rig), usualLoudness, 3.0) << module << ", new";
         rig.clone (file, crunch);
+        const double loudness = findLoudness (rig);
+        EXPECT_NEAR (loudness, usualLoudness, 3.0) << module;
         EXPECT_EQ (rig.module->getParameter ("MODULE_FRIENDLY_NAME").toString(), "Song") << module;
         auto clone = playing;
         rig.play (clone);
@@ -214,6 +230,7 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
         auto later = playing;
         stage.play (later);
         EXPECT_LT (compare (measureTone (clone), measureTone (later)), 0.1) << module;
+        EXPECT_NEAR (findLoudness (stage), loudness, 0.1) << module;
 
         // The same again with the gain as it is: only the tone is matched anew.
         EXPECT_EQ ((int) rig.cloner->getCircuit().getParameterRaw ("iCanRefineStatic"), 1);
@@ -348,6 +365,7 @@ TEST_F (Cloning, TheRigSoundsAgainHoweverAnAnalysisEnds)
 
     const auto take = recordTake ("Jackdaw 15");
     rig.module->setParameter ("GAIN_PRIMARY", 0.9);
+    const auto level = rig.module->getParameter ("MASTER_COMPENSATOR");
     rig.start (take, crunch);
     EXPECT_TRUE (rig.cloner->isAnalysing());
     EXPECT_EQ ((double) rig.module->getParameter ("MODULE_OUTPUT_GAIN"), 0.0);
@@ -357,6 +375,7 @@ TEST_F (Cloning, TheRigSoundsAgainHoweverAnAnalysisEnds)
     rig.cloner->cancelAnalysis();
     EXPECT_TRUE (isLive());
     EXPECT_EQ ((double) rig.module->getParameter ("GAIN_PRIMARY"), 0.9) << "an older clone sounds as it did";
+    EXPECT_EQ (rig.module->getParameter ("MASTER_COMPENSATOR"), level);
     EXPECT_EQ ((double) rig.cloner->getCircuit().getParameterRaw ("fZpeakHz"), 115.0);
 
     // What was recorded so far is of no use at another sample rate.

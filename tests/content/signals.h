@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/genfilter.h"
+#include "dsp/loudness.h"
 
 #include <algorithm>
 #include <cmath>
@@ -81,21 +81,6 @@ inline std::vector<float> playSine (double hz, double seconds, double rate, doub
     for (size_t i = 0; i < result.size(); ++i)
         result[i] = (float) (peak * std::sin (juce::MathConstants<double>::twoPi * hz * (double) i / rate));
     return result;
-}
-
-/** Loudness as the ear weighs it, in dB. */
-inline double measureLoudness (std::span<const float> samples, double rate)
-{
-    genfilter<double> head, rumble;
-    head.setHighShelf (rate, 1700.0, 4.0, 1.0);
-    rumble.setHighPass (rate, 40.0, 0.5);
-    double sum = 0;
-    for (const auto sample : samples)
-    {
-        const double heard = rumble.processSample (head.processSample (sample, 0), 0);
-        sum += heard * heard;
-    }
-    return 10 * std::log10 (sum / (double) samples.size() + 1e-20);
 }
 
 inline float measurePeak (std::span<const float> samples)
