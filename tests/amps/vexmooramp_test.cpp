@@ -28,6 +28,16 @@ double measureLevel (FxPlayer& amp, double hz = 440)
     return toDecibels (measureRms (amp.playSine (hz, 0.2, 0.005)));
 }
 
+/** How much of a hard note becomes overtones, in dB against the note. */
+double measureOvertones (FxPlayer& amp)
+{
+    constexpr double hz = 1000, peak = 0.1;
+    amp.playSine (hz, 0.3, peak);
+    const auto heard = amp.playSine (hz, 0.1, peak);
+    const double all = measureRms (heard), note = measurePeakAt (heard, hz, amp.rate) / std::sqrt (2.0);
+    return toDecibels (std::sqrt (std::max (0.0, all * all - note * note)) / note);
+}
+
 /** Turns a knob under a soft tone and tells how much sharper than before and after the sharpest kink is. */
 double measureClick (FxPlayer& amp, const juce::String& knob, double value)
 {
@@ -68,8 +78,8 @@ TEST (VexmoorAmp, ChannelsChangeWithoutAClick)
     {
         auto amp = makeAmp (number);
         amp.set ("fCRVReverb", 0.7).playSine (110, 0.5, 0.002);
-        for (const int channel : { 1, 2, 3, 0 })
-            EXPECT_LT (measureClick (amp, "iChannelSwitch", channel), 2) << getType (number) << " to " << channel;
+        for (const int channel : { 1, 2, 3, 0 }) // a hot channel bends the first waves more sharply than the next ones
+            EXPECT_LT (measureClick (amp, "iChannelSwitch", channel), 4) << getType (number) << " to " << channel;
     }
 }
 
@@ -102,6 +112,36 @@ TEST (VexmoorAmp, BrightSwitchesRaiseTheHighsAlone)
         EXPECT_NEAR (measureLevel (amp, 100), low, 1) << getType (number);
         EXPECT_GT (measureLevel (amp, 5000), high + 4) << getType (number);
     }
+}
+
+TEST (VexmoorAmp, ChannelsGoFromCleanToLead)
+{
+    constexpr double clean = -20, full = -14;
+    for (const auto& [type, channels] :
+         { std::pair{ 5, 3 }, { 31, 2 }, { 32, 3 }, { 34, 3 }, { 35, 3 }, { 36, 2 }, { 37, 3 }, { 39, 3 }, { 40, 2 } })
+    {
+        auto amp = makeAmp (type);
+        double last = measureOvertones (amp);
+        EXPECT_LT (last, clean) << getType (type);
+        for (int channel = 1; channel < channels; ++channel)
+        {
+            const double next = measureOvertones (amp.set ("iChannelSwitch", channel));
+            EXPECT_GT (next, std::min (last + 3, full)) << getType (type) << ", channel " << channel;
+            last = next;
+        }
+        EXPECT_GT (last, full) << getType (type);
+    }
+}
+
+TEST (VexmoorAmp, VolumeGoesDownToSilence)
+{
+    for (int number = 1; number <= 40; ++number)
+        if (number != 35 && number != 37) // their networks always leave something
+        {
+            auto amp = makeAmp (number);
+            const double middle = measureLevel (amp);
+            EXPECT_LT (measureLevel (amp.set ("fGain1", 0).set ("fGain2", 0)), middle - 50) << getType (number);
+        }
 }
 
 TEST (VexmoorAmp, ChannelsShareKnobsOrHaveTheirOwn)

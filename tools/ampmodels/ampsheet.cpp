@@ -53,7 +53,7 @@ AmpSheet AmpSheet::read (const juce::File& file)
         else if (words[0] == "stack")
             sheet.stack = words[1].getIntValue();
         else if (words[0] == "supply")
-            sheet.supply = words[1];
+            sheet.supply = readStage ({ words.begin() + 1, words.size() - 1 });
         else
             sheet.stages.push_back (readStage (words));
     }

@@ -32,7 +32,8 @@ struct AmpSheet
     };
 
     int record = -1, topology = 0, stack = 0;
-    juce::String title, supply;
+    juce::String title;
+    Stage supply;
     std::vector<Stage> stages;
 
     /** Throws a std::runtime_error that says what is wrong. */

@@ -1,5 +1,6 @@
 #include "ampmodels/engineplayer.h"
 
+#include "amps/audiofilter.h"
 #include "amps/vexmoormodels.h"
 #include "content/signals.h"
 
@@ -15,7 +16,7 @@ const std::map<juce::String, double CAmpSimAlgorithmProcess::*> knobs{
 };
 } // namespace
 
-EnginePlayer::EnginePlayer (int record)
+EnginePlayer::EnginePlayer (int record) : Player (comparisonRate)
 {
     engine.modelNumber = record;
     engine.inputGain = 0.5; // what the amplifier core sets
@@ -52,6 +53,13 @@ double EnginePlayer::measureGuitar()
     constexpr double masterAtHalf = 0.95 * 0.75;
     auto guitar = playPhrase (comparisonRate);
     play (guitar);
+    if (findModelOfChannel (engine.modelNumber, 0) == 18) // has its resonance knob behind the engine
+    {
+        crvRD::AudioFilter shelf;
+        shelf.design (comparisonRate, { crvRD::FilterKind::lowShelf1, 180, 0.707, 5 });
+        for (auto& sample : guitar)
+            sample = shelf.process (sample);
+    }
     return measureLoudness (guitar, comparisonRate) +
            20 * std::log10 (masterAtHalf * getVexmoorLevel (engine.modelNumber));
 }

@@ -6,7 +6,7 @@
 #include <juce_core/juce_core.h>
 
 /** The engine with the records that are being made, as an amplifier core plays it. */
-class EnginePlayer
+class EnginePlayer : public Player
 {
 public:
     explicit EnginePlayer (int record);
@@ -21,8 +21,7 @@ public:
     /** How loud a guitar comes out of the amplifier with this engine in it, in dB. */
     double measureGuitar();
 
-    /** From silence. */
-    void play (std::span<float> samples);
+    void play (std::span<float> samples) override;
 
 private:
     CAmpSimProcessASRTAS engine;

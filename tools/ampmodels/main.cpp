@@ -19,10 +19,12 @@
 
 namespace
 {
-constexpr const char* usage = R"(ampmodels [--compare] [RECORD]...
+constexpr const char* usage = R"(ampmodels [--compare | --networks FOLDER] [RECORD]...
 Run it at the top of the repository. It reads the sheets in tools/ampmodels, all or those of the given numbers, and
 writes src/amps/simulation/ampmodeldata.cpp when all were read.
-  --compare  plays each record and its circuits and prints how they differ)";
+  --compare   plays each record and its circuits and prints how they differ
+  --networks  only writes the circuits, one file for each record, which "render --network" plays: 400 V are too loud
+              for a WAV player, so turn it down)";
 
 /** How far a record is from its circuits. */
 struct Difference
@@ -31,6 +33,7 @@ struct Difference
     double knobs = 0;    // the worst of their other positions
     juce::String worstKnob;
     double onePercent = 0, tenPercent = 0, harmonics = 0; // dB of input, and of the second to fifth harmonic
+    double breakUp = 0;                                   // the circuits reach 10 % here
 
     bool isSmall() const
     {
@@ -80,19 +83,18 @@ double compareHarmonics (const ToneResult& a, const ToneResult& b, bool prints)
 Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
 {
     EnginePlayer engine (sheet.record);
-    const Player playEngine = [&] (std::span<float> samples) { engine.play (samples); };
-    const Player playNetwork = [&] (std::span<float> samples) { network.play (samples); };
 
     Difference result;
-    const auto tonesA = measureDistortion (playEngine), tonesB = measureDistortion (playNetwork);
+    const auto tonesA = measureDistortion (engine), tonesB = measureDistortion (network);
     const auto one = findDistortion (tonesA, -40), wantedOne = findDistortion (tonesB, -40);
     const auto ten = findDistortion (tonesA, -20), wantedTen = findDistortion (tonesB, -20);
     result.onePercent = one.inputDb - wantedOne.inputDb;
     result.tenPercent = ten.inputDb - wantedTen.inputDb;
+    result.breakUp = wantedTen.inputDb;
     result.harmonics = std::max (compareHarmonics (one, wantedOne, prints), compareHarmonics (ten, wantedTen, prints));
 
     const double softDb = std::min (one.inputDb, wantedOne.inputDb) - 35;
-    const auto wanted = measureResponse (playNetwork, softDb), found = measureResponse (playEngine, softDb);
+    const auto wanted = measureResponse (network, softDb), found = measureResponse (engine, softDb);
     const double offset = findOffset (found, wanted);
     result.response = findWorst (found, wanted, offset, prints, "all at half");
     for (const char* knob : EnginePlayer::knobNames)
@@ -104,7 +106,7 @@ Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
                 if (position == 0.5)
                     continue;
                 const auto name = knob + juce::String (" ") + juce::String (position);
-                const auto a = measureResponse (playEngine, softDb), b = measureResponse (playNetwork, softDb);
+                const auto a = measureResponse (engine, softDb), b = measureResponse (network, softDb);
                 const bool isEvened = sheet.record >= 41 && juce::String (knob) == "master"; // its level doesn't fall
                 const double worst = findWorst (a, b, isEvened ? findOffset (a, b) : offset, prints, name);
                 if (worst > result.knobs)
@@ -120,9 +122,23 @@ Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
 void setOutputLevel (int record)
 {
     constexpr double wantedDb = -12;
-    auto& level = ModelTables::get().records[(size_t) record].outputLevelDb;
-    level = 0;
-    level = wantedDb - EnginePlayer (record).measureGuitar();
+    auto& tables = ModelTables::get();
+    auto& amplifier = tables.records[(size_t) record];
+    const bool isSettled = record == 0;
+    amplifier.outputLevelDb = isSettled ? -5 : 0;
+    const double missingDb = wantedDb - EnginePlayer (record).measureGuitar();
+    if (!isSettled)
+    {
+        amplifier.outputLevelDb = missingDb;
+        return;
+    }
+
+    // The output pair makes up for it.
+    auto& pair = amplifier.powerShaper[1].points;
+    std::vector<breakpoint> louder (pair.begin(), pair.end());
+    for (auto& point : louder)
+        point.y *= std::pow (10.0, missingDb / 20);
+    pair = tables.addTaper (std::move (louder));
 }
 
 void run (juce::StringArray words)
@@ -134,9 +150,20 @@ void run (juce::StringArray words)
         return found;
     };
     const bool compares = takeOption ("--compare");
-
     const auto top = juce::File::getCurrentWorkingDirectory(), folder = top.getChildFile ("tools/ampmodels");
-    for (const auto& file : folder.getChildFile ("networks").findChildFiles (juce::File::findFiles, false, "*.cir"))
+    juce::File networks;
+    if (const int option = words.indexOf ("--networks"); option >= 0)
+    {
+        if (option + 1 == words.size())
+            throw std::runtime_error ("--networks needs a folder");
+        networks = top.getChildFile (words[option + 1]);
+        words.removeRange (option, 2);
+        if (const auto created = networks.createDirectory(); created.failed())
+            throw std::runtime_error (created.getErrorMessage().toStdString());
+    }
+
+    const auto netlists = folder.getChildFile ("networks").findChildFiles (juce::File::findFiles, false, "*.cir");
+    for (const auto& file : netlists)
     {
         stageSheet network;
         if (const auto result = readStageSheet (file.getFileNameWithoutExtension(), file.loadFileAsString(), network);
@@ -156,7 +183,20 @@ void run (juce::StringArray words)
         if (!words.isEmpty() && !words.contains (juce::String (sheet.record)))
             continue;
         AmpNetwork network (sheet);
-        network.prepare (comparisonRate);
+        network.prepare();
+        if (networks != juce::File())
+        {
+            const auto xml = network.toXml();
+            for (const auto& netlist : netlists) // which the program doesn't know
+            {
+                auto* element = xml->createNewChildElement ("sheet");
+                element->setAttribute ("stockname", netlist.getFileNameWithoutExtension());
+                element->addTextElement (netlist.loadFileAsString());
+            }
+            if (!xml->writeTo (networks.getChildFile (file.getFileNameWithoutExtension() + ".xml")))
+                throw std::runtime_error ("The networks can't be written");
+            continue;
+        }
         RecordBuilder builder (sheet, network);
         builder.build();
         tunePair (sheet, network, builder);
@@ -165,13 +205,15 @@ void run (juce::StringArray words)
         if (compares)
         {
             const auto d = compare (sheet, network, !words.isEmpty());
-            std::printf ("%s %2d: response %.1f dB, %s %.1f dB; 1 %% %+.1f dB, 10 %% %+.1f dB, harmonics %.1f dB\n",
-                         d.isSmall() ? "ok " : "FAR", sheet.record, d.response, d.worstKnob.toRawUTF8(), d.knobs,
-                         d.onePercent, d.tenPercent, d.harmonics);
+            std::printf (
+                "%s %2d: response %.1f dB, %s %.1f dB; 1 %% %+.1f dB, 10 %% %+.1f dB (at %.0f dB), harmonics %.1f dB\n",
+                d.isSmall() ? "ok " : "FAR", sheet.record, d.response, d.worstKnob.toRawUTF8(), d.knobs, d.onePercent,
+                d.tenPercent, d.breakUp, d.harmonics);
         }
     }
-    if (words.isEmpty() && !top.getChildFile ("src/amps/simulation/ampmodeldata.cpp")
-                                .replaceWithText (writeModelTables (tables), false, false, "\n"))
+    if (words.isEmpty() && networks == juce::File() &&
+        !top.getChildFile ("src/amps/simulation/ampmodeldata.cpp")
+             .replaceWithText (writeModelTables (tables), false, false, "\n"))
         throw std::runtime_error ("The tables can't be written");
 }
 } // namespace

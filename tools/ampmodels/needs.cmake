@@ -5,5 +5,6 @@ find_package(Eigen3 REQUIRED NO_MODULE)
 target_link_libraries(${TARGET} PRIVATE Eigen3::Eigen)
 file(GLOB engine CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/src/amps/simulation/*.cpp")
 list(FILTER engine EXCLUDE REGEX "/ampmodeldata.cpp$")
-target_sources(${TARGET} PRIVATE ${engine} "${CMAKE_SOURCE_DIR}/src/amps/vexmoormodels.cpp")
+target_sources(${TARGET} PRIVATE ${engine} "${CMAKE_SOURCE_DIR}/src/amps/audiofilter.cpp"
+               "${CMAKE_SOURCE_DIR}/src/amps/vexmoormodels.cpp")
 target_include_directories(${TARGET} PRIVATE "${CMAKE_SOURCE_DIR}/tests") # for the guitar that they listen to

@@ -10,6 +10,9 @@
 
 namespace
 {
+// Feedback comes a sample late, which makes some power stages sing at lower rates.
+constexpr int oversampling = 4;
+
 constexpr const char *inputNet = "in", *plateNet = "plates", *feedbackNet = "feedback";
 
 bool bends (const II_circuit& circuit)
@@ -65,7 +68,7 @@ juce::var readComponent (const juce::String& name, const juce::String& text, con
 }
 } // namespace
 
-AmpNetwork::AmpNetwork (const AmpSheet& sheet)
+AmpNetwork::AmpNetwork (const AmpSheet& sheet) : Player (oversampling * comparisonRate)
 {
     juce::String net (inputNet);
     for (auto stage : sheet.stages)
@@ -107,8 +110,11 @@ II_circuit& AmpNetwork::add (const AmpSheet::Stage& stage)
         throw std::runtime_error (("There is no circuit " + stage.type).toStdString());
 
     for (const auto& name : stage.values.getAllKeys())
+    {
         circuit->declareParameter (name, readComponent (name, stage.values[name], circuit->getParameterRaw (name)),
                                    true);
+        given[circuit.get()].add (name);
+    }
     for (const auto& pin : stage.pins.getAllKeys())
         if (!circuit->setPinNetName (pin, stage.pins[pin]))
             throw std::runtime_error ((stage.type + " has no pin " + pin).toStdString());
@@ -121,15 +127,14 @@ II_circuit& AmpNetwork::add (const AmpSheet::Stage& stage)
             circuit->setParameterTransformation (parameter, knob.expression, true);
         circuit->declareParameter (parameter, parameter.startsWith ("SWITCH") ? juce::var (0) : juce::var (0.5), true);
         knobs[knob.name].push_back ({ circuit.get(), parameter });
+        given[circuit.get()].addIfNotAlreadyThere (parameter);
     }
     circuits.push_back (std::move (circuit));
     return *circuits.back();
 }
 
-void AmpNetwork::addSupply (const juce::String& typeName)
+void AmpNetwork::addSupply (const AmpSheet::Stage& stage)
 {
-    AmpSheet::Stage stage;
-    stage.type = typeName;
     auto& supply = add (stage);
     supply.setPinNetName ("Drain", plateNet);
     juce::StringArray nets;
@@ -165,9 +170,10 @@ void AmpNetwork::connect()
                 pin.source = &input;
 }
 
-void AmpNetwork::prepare (double rate)
+void AmpNetwork::prepare()
 {
     measured.clear();
+    getPowerStage().declareParameter ("fTransformerSaturation", 1.0 / oversampling, true); // it counts samples
     int phase = 0;
     for (const auto prepareStage :
          { &II_circuit::prepareStage1, &II_circuit::prepareStage2, &II_circuit::prepareStage3 })
@@ -190,9 +196,6 @@ void AmpNetwork::prepare (double rate)
         power.setPinNetName ("InA", "phase");
         connect();
     }
-    if (rate <= 0)
-        return;
-
     for (auto& circuit : circuits)
     {
         circuit->preparePhase = 4;
@@ -334,13 +337,12 @@ Responses AmpNetwork::measureStage (Stage& stage, const juce::String& pin, const
     return result;
 }
 
-juce::String AmpNetwork::toXml (const juce::String& title) const
+std::unique_ptr<juce::XmlElement> AmpNetwork::toXml() const
 {
-    juce::XmlElement network ("circuitnetwork");
-    network.setAttribute ("title", title);
+    auto network = std::make_unique<juce::XmlElement> ("circuitnetwork");
     const auto addCircuit = [&] (int suid, const juce::String& type)
     {
-        auto* element = network.createNewChildElement ("circuit");
+        auto* element = network->createNewChildElement ("circuit");
         element->setAttribute ("SUID", suid);
         element->setAttribute ("stockname", type);
         return element;
@@ -358,9 +360,15 @@ juce::String AmpNetwork::toXml (const juce::String& title) const
             if (circuit->getOutputNetName (i).isNotEmpty())
                 pins->setAttribute (circuit->getOutputPinName (i), circuit->getOutputNetName (i));
         }
+        if (const auto names = given.find (circuit.get()); names != given.end())
+        {
+            auto* values = element->createNewChildElement ("values");
+            for (const auto& name : names->second)
+                values->setAttribute (name, circuit->getParameter (name).toString());
+        }
     }
     addCircuit ((int) circuits.size() + 2, "moduleoutput")
         ->createNewChildElement ("nodemap")
         ->setAttribute ("MODULEOUTPUT", plateNet);
-    return network.toString();
+    return network;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ampmodels/ampsheet.h"
+#include "ampmodels/comparison.h"
 #include "spice/spicecircuit.h"
 
 #include <complex>
@@ -9,21 +10,21 @@
 using Responses = std::vector<std::complex<double>>;
 
 /** The circuits of a sheet, wired like those of a module: they measure each other's loads and voltages, and play. */
-class AmpNetwork
+class AmpNetwork : public Player
 {
 public:
     using Stage = spicecircuit<double>;
 
     explicit AmpNetwork (const AmpSheet&);
 
-    /** Brings everything to its operating point. With a rate the network can play, too. */
-    void prepare (double rate = 0);
+    /** Brings everything to its operating point. */
+    void prepare();
 
     bool hasKnob (const juce::String& name) const;
     void setKnob (const juce::String& name, double position);
 
-    /** Plays mono samples from silence; what the output transformer sees takes their place. */
-    void play (std::span<float> samples);
+    /** What the output transformer sees takes the place of the samples. */
+    void play (std::span<float> samples) override;
 
     /** Those that bend the signal, in the order of the signal, then the splitter and the power stage. */
     const std::vector<Stage*>& getTubes() const { return tubes; }
@@ -41,8 +42,8 @@ public:
     Responses measurePlateCoupling (Stage&, std::span<const double> frequencies);
     juce::String getPlateNet (const Stage& tube) const { return tube.getOutputNetName (0); }
 
-    /** The same network as the XML that modules are written in. */
-    juce::String toXml (const juce::String& title) const;
+    /** The same network for "render --network". */
+    std::unique_ptr<juce::XmlElement> toXml() const;
 
 private:
     struct Connection
@@ -52,7 +53,7 @@ private:
     };
 
     II_circuit& add (const AmpSheet::Stage&);
-    void addSupply (const juce::String& typeName);
+    void addSupply (const AmpSheet::Stage&);
     void connect();
     void reset();
     Responses measureStage (Stage&, const juce::String& input, const juce::String& node,
@@ -61,6 +62,7 @@ private:
     std::vector<std::unique_ptr<II_circuit>> circuits;
     std::vector<Stage*> tubes;
     std::map<juce::String, std::vector<Connection>> knobs;
+    std::map<II_circuit*, juce::StringArray> given; // the values that the sheet names
     std::map<std::pair<II_circuit*, juce::String>, Responses> measured;
     samplePair input;
     const samplePair* output = &input;

@@ -50,16 +50,19 @@ void fitOutputFilter (const AmpSheet& sheet, AmpNetwork& network)
 {
     auto& set = ModelTables::get().records[(size_t) sheet.record].filterSet[0];
     set = {};
+    if (sheet.record == 0)
+    {
+        set = { BiquadType::peak, 600, 1, 0, 0.39 }; // settled
+        return;
+    }
     EnginePlayer engine (sheet.record);
-    const Player playEngine = [&] (std::span<float> s) { engine.play (s); };
-    const Player playNetwork = [&] (std::span<float> s) { network.play (s); };
-    const double softDb = findDistortion (measureDistortion (playNetwork), -40).inputDb - 35;
+    const double softDb = findDistortion (measureDistortion (network), -40).inputDb - 35;
 
     std::vector<Decibels> missing; // with all knobs at half, then with each one down and up
     const auto measure = [&]
     {
-        auto row = measureResponse (playNetwork, softDb);
-        const auto own = measureResponse (playEngine, softDb);
+        auto row = measureResponse (network, softDb);
+        const auto own = measureResponse (engine, softDb);
         std::transform (row.begin(), row.end(), own.begin(), row.begin(), std::minus<>());
         missing.push_back (row);
     };

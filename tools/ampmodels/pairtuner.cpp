@@ -18,21 +18,20 @@ double rate (const ToneResult& a, const ToneResult& b)
 
 void tunePair (const AmpSheet& sheet, AmpNetwork& network, RecordBuilder& builder)
 {
-    const Player playNetwork = [&] (std::span<float> s) { network.play (s); };
-    std::vector<ToneResult> wanted;
-    for (const auto& result : measureDistortion (playNetwork))
-        if (result.distortionDb > -43)
+    const auto tones = measureDistortion (network);
+    std::vector<ToneResult> wanted (3, findDistortion (tones, -20)); // where one hears the most of it
+    for (const auto& result : tones)
+        if (result.distortionDb > -52)
             wanted.push_back (result);
 
     EnginePlayer engine (sheet.record);
-    const Player playEngine = [&] (std::span<float> s) { engine.play (s); };
     const auto evaluate = [&] (const RecordBuilder::PairTrim& trim)
     {
         builder.buildPair (trim);
         engine.reload();
         double error = 0;
         for (const auto& result : wanted)
-            error += rate (playTone (playEngine, result.inputDb), result);
+            error += rate (playTone (engine, result.inputDb), result);
         return error / (double) wanted.size();
     };
 
@@ -43,8 +42,8 @@ void tunePair (const AmpSheet& sheet, AmpNetwork& network, RecordBuilder& builde
         double lowest, highest, step;
     };
     using Trim = RecordBuilder::PairTrim;
-    std::array numbers{ Number{ &Trim::headroom, 0.6, 1.6, 0.15 }, Number{ &Trim::sagged, 0, 1, 0.25 },
-                        Number{ &Trim::uneven, -0.3, 0.3, 0.05 } };
+    std::array numbers{ Number{ &Trim::headroom, 0.4, 2.5, 0.15 }, Number{ &Trim::sagged, 0, 1, 0.25 },
+                        Number{ &Trim::uneven, -0.3, 0.3, 0.05 }, Number{ &Trim::common, 0, 1, 0.5 } };
     Trim best = builder.getPairTrim();
     const double start = evaluate (best);
     double least = start;
@@ -69,6 +68,6 @@ void tunePair (const AmpSheet& sheet, AmpNetwork& network, RecordBuilder& builde
                 number.step *= 0.5;
         }
     evaluate (best);
-    std::printf ("  pair: headroom %.2f, sagged %.2f, uneven %.2f; error %.2f, was %.2f\n", best.headroom, best.sagged,
-                 best.uneven, least, start);
+    std::printf ("  pair: headroom %.2f, sagged %.2f, uneven %.2f, common %.2f; error %.2f, was %.2f\n", best.headroom,
+                 best.sagged, best.uneven, best.common, least, start);
 }

@@ -3,6 +3,7 @@
 #include "ampmodels/comparison.h"
 #include "ampmodels/curvepoints.h"
 #include "ampmodels/recordbuilder.h"
+#include "amps/vexmoormodels.h"
 
 #include <cstdio>
 #include <numbers>
@@ -18,6 +19,11 @@ size_t findMiddle()
 {
     const auto frequencies = getFitFrequencies();
     return size_t (std::lower_bound (frequencies.begin(), frequencies.end(), 900.0) - frequencies.begin());
+}
+
+void subtract (std::vector<double>& from, const std::vector<double>& dB)
+{
+    std::transform (from.begin(), from.end(), dB.begin(), from.begin(), std::minus<>());
 }
 
 double toDb (double gain) { return 20 * std::log10 (std::max (std::abs (gain), 1e-12)); }
@@ -96,8 +102,7 @@ RecordBuilder::PairTrim RecordBuilder::getPairTrim()
     PairTrim trim;
     if (network.getPowerStage().sagActive)
     {
-        const Player play = [&] (std::span<float> samples) { network.play (samples); };
-        playTone (play, findDistortion (measureDistortion (play), -20).inputDb);
+        playTone (network, findDistortion (measureDistortion (network), -20).inputDb);
         trim.sagged = 1 - network.getSupply().getOutputPin (0).sample.right;
     }
     return trim;
@@ -114,10 +119,13 @@ void RecordBuilder::buildPair (const PairTrim& trim)
     { return power.sagActive ? table.evaluateBlend (x * toTable, 1 - sag) : table.evaluate (x * toTable); };
     const auto getSlope = [&] (double sag) { return (readTable (0.02, sag) - readTable (-0.02, sag)) / 0.04; };
 
-    const double loop = feedback * toGain (record.powerInputGainDb) * std::abs (getSlope (0)) * 2 / plateVolts;
-    sagDrop = std::min (1.0, (1 + loop) / (getSlope (0) / getSlope (trim.sagged) + loop));
+    // Soft notes get the whole gain of the pair. What the supply takes from it is less within the feedback.
+    const double softer = std::clamp (getSlope (trim.sagged) / getSlope (0), 0.2, 1.0),
+                 loop = feedback * toGain (record.powerInputGainDb) * std::abs (getSlope (0)) * 2 / plateVolts;
+    sagDrop = softer * (1 + loop) / (1 + softer * loop);
+    const double room = trim.headroom * softer / sagDrop;
     const auto conduct = [&] (double x) // by one device, for an input beside its bias
-    { return -2 / plateVolts / sagDrop * trim.headroom * readTable (x / trim.headroom, trim.sagged); };
+    { return -2 / plateVolts / softer * room * readTable (x / room, trim.sagged); };
     record.powerShaper[1] = makeShaper (tables, 2048, lowestPairInput, highestPairInput,
                                         [&] (double x) { return conduct (x - record.powerFactorC); });
     record.powerFactorD = 0.1;
@@ -130,7 +138,7 @@ void RecordBuilder::buildPair (const PairTrim& trim)
     const auto drive = [&] (double x)
     {
         const double apart = getSplitterSwing (x * splitterUnit, -1) * gain;
-        const double common = getSplitterSwing (x * splitterUnit, 1) * std::abs (gain);
+        const double common = getSplitterSwing (x * splitterUnit, 1) * std::abs (gain) * trim.common;
         const double wanted = putOut (apart + common, common - apart), rise = putOut (1, -1);
         double low = apart - std::abs (common), high = apart + std::abs (common);
         for (int i = 0; i < 40; ++i)
@@ -141,6 +149,7 @@ void RecordBuilder::buildPair (const PairTrim& trim)
         return high * (1 + trim.uneven * x) / toGain (record.powerInputGainDb);
     };
     record.powerShaper[0] = makeShaper (tables, 2048, -2, 2, drive);
+    buildSupply();
 }
 
 /** The negative feedback, as the grid of the splitter feels it. */
@@ -148,30 +157,40 @@ void RecordBuilder::fitFeedback()
 {
     record.outputHighpass3Hz = 2;
     record.presenceFrequency = 5000;
-    // Some output transformers lose their highs.
-    if (double hz = 0;
-        network.getPowerStage().evaluateMeasuredExpression ("<postlphz>", network.getPowerStage().nominalModel, hz) &&
-        hz > 1 && hz < 20000)
-    {
-        record.presenceFrequency = hz;
-        record.presenceGainDb = -60;
-    }
     record.outputShelfFrequency = 1000;
     record.presenceBaseFrequency = 1200;
     record.presenceDepth = -12;
+    if (sheet.record == 29 || sheet.record == 31) // their knob tilts the sound behind the pair, and is level at half
+    {
+        record.presenceFrequency = 2500;
+        record.presenceGainDb = -9;
+        record.presenceDepth = 18;
+        return;
+    }
     auto &splitter = network.getSplitter(), &power = network.getPowerStage();
-    const int pin = splitter.findInputPin ("InB");
-    if (pin < 0 || splitter.getInputNetName (pin) != "feedback")
+    const char* plate = sharedPlateGain != 0 ? "OutE" : "OutA";
+    const bool hasFeedback = network.measure ("feedback", splitter, middleHz, plate)[0] != 0.0;
+
+    // Some output transformers lose their highs early. In a loop every one does, or it would sing.
+    double hz = 0;
+    power.evaluateMeasuredExpression ("<postlphz>", power.nominalModel, hz);
+    const bool isDull = hz > 1 && hz < 20000;
+    if (isDull || (hasFeedback && !hasFeedbackNetwork()))
+    {
+        record.presenceFrequency = isDull ? hz : 16000;
+        record.presenceGainDb = -60;
+    }
+    if (!hasFeedback)
         return;
 
     double transformer = 0;
     power.evaluateMeasuredExpression ("<TransformerGain>", power.nominalModel, transformer);
     const double factor = transformer * double (power.getParameter ("fFeedbackGain")) * plateVolts /
-                          network.measureOpenLoop (splitter, middleHz)[0].real() / unit[unit.size() - 2];
+                          network.measureOpenLoop (splitter, middleHz, plate)[0].real() / unit[unit.size() - 2];
     const auto measureFeedback = [&]
     {
         Decibels dB;
-        for (const auto& response : network.measure ("feedback", splitter, getFitFrequencies()))
+        for (const auto& response : network.measure ("feedback", splitter, getFitFrequencies(), plate))
             dB.push_back (toDb (std::abs (response) * factor));
         return dB;
     };
@@ -191,29 +210,35 @@ void RecordBuilder::fitFeedback()
         return;
     }
 
-    setKnob ("presence", 0);
-    const auto flat = measureFeedback();
-    feedback = toGain (flat[findMiddle()]);
-    double gainDb = 0;
+    // The engine's knob takes highs out of the feedback, also where the circuits have none.
+    FreeSection knob{ FreeSection::highShelf, &record.presenceBaseFrequency, &record.presenceDepth, 50, 9000, -40, 0 };
+    if (network.hasKnob ("presence"))
+    {
+        setKnob ("presence", 0);
+        const auto flat = measureFeedback();
+        setKnob ("presence", 1);
+        auto effect = measureFeedback();
+        subtract (effect, flat);
+        const double off = fitSections (std::array{ knob }, effect);
+        std::printf ("  presence %+.1f dB above %.0f Hz, off by %.2f dB\n", record.presenceDepth,
+                     record.presenceBaseFrequency, off);
+        setKnob ("presence", 0.5);
+    }
+    else if (!findVexmoorModel (findModelOfChannel (sheet.record, 0))->has (AmpKnob::presence))
+        record.presenceDepth = 0;
+
+    auto target = measureFeedback();
+    feedback = toGain (target[findMiddle()]);
+    double gainDb = 0, depthAtHalf = toDb ((1 + toGain (record.presenceDepth)) / 2);
+    knob.gainDb = &depthAtHalf;
+    for (size_t i = 0; i < target.size(); ++i)
+        target[i] -= knob.respond (getFitFrequencies()[i]);
     const double deviation = fitSections (std::array{ FreeSection{ FreeSection::gain, nullptr, &gainDb },
                                                       FreeSection{ FreeSection::lowShelf, &record.outputShelfFrequency,
                                                                    &record.outputShelfGainDb, 20, 9000 } },
-                                          flat);
+                                          target);
     record.powerDriveScale = toGain (gainDb + record.powerInputGainDb);
     std::printf ("  feedback %+.1f dB, off by %.2f dB\n", gainDb, deviation);
-
-    if (!network.hasKnob ("presence"))
-        return;
-    setKnob ("presence", 1);
-    auto effect = measureFeedback();
-    for (size_t i = 0; i < effect.size(); ++i)
-        effect[i] -= flat[i];
-    const double off = fitSections (std::array{ FreeSection{ FreeSection::highShelf, &record.presenceBaseFrequency,
-                                                             &record.presenceDepth, 50, 9000, -40, 0 } },
-                                    effect);
-    std::printf ("  presence %+.1f dB above %.0f Hz, off by %.2f dB\n", record.presenceDepth,
-                 record.presenceBaseFrequency, off);
-    setKnob ("presence", 0.5);
 }
 
 void RecordBuilder::buildSupply()
@@ -234,14 +259,22 @@ void RecordBuilder::buildSupply()
     constexpr double gridHz = 120, idle = 0.25; // of the full current
     record.floorDb = toDb (idle * std::numbers::pi * draining / gridHz);
 
+    record.envelopeGainADb = record.envelopeGainBDb = -1000000; // the tubes in front don't notice
+    record.envelopeFactor = 0;
+    if (constexpr double heard = 0.99; sagDrop > heard)
+        return;
+
+    // The engine's curve is level where it begins. A supply gives way at once, as the curve does from here on.
+    constexpr double start = 1;
+    const auto getLevel = [] (double x) { return std::tanh (x) / x; };
+    double end = start;
+    while (getLevel (end) > sagDrop * getLevel (start))
+        end += 0.01;
     const auto pair = record.powerShaper[1].points;
-    const double fullPower = 0.375 * std::abs (pair.back().y - pair.front().y); // mean of the output without its sign
-    double depth = 0.01;
-    while (std::tanh (depth) / depth > sagDrop)
-        depth += 0.01;
-    record.envelopeGainADb = -1000000; // the tubes in front don't notice
-    record.envelopeGainBDb = toDb (depth / fullPower);
-    std::printf ("  sag of %.2f dB at %.1f Hz\n", toDb (sagDrop), record.envelopeFrequency);
+    const double fullPower = 0.375 * std::abs (pair.back().y - pair.front().y), // mean of the output without its sign
+        depth = (end - start) / fullPower;
+    record.envelopeGainBDb = toDb (depth);
+    record.envelopeFactor = -start / depth;
 }
 
 /** The grid of the stage behind the volume knob conducts when it is driven hard, which charges the capacitor in front

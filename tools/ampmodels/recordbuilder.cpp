@@ -63,6 +63,14 @@ void RecordBuilder::build()
     record.stageFilterHz.fill (1000);
     record.stageFilterType.fill (3);
 
+    if (isSettled())
+    {
+        record.stageLowpassKhz = { 50, 6, 20, 20, 20, 20 };
+        record.stageHighpassHz[0] = 20;
+        record.stageShelfHz = { 5, 2, 1, 1, 1, 1 };
+        record.stageShelfGainDb[0] = -6;
+    }
+
     std::printf ("record %d: %s\n", sheet.record, sheet.title.toRawUTF8());
     // What a bright switch does that the circuits don't have: a capacitor across the volume pot.
     record.brightFrequency = 1500;
@@ -90,11 +98,18 @@ void RecordBuilder::build()
     for (const bool isLastTime : { false, false, true })
         for (const auto& way : getEngineWays (sheet.topology))
             fitWay (way, isLastTime);
+    if (sheet.record == 16) // its bright switch turns the shelf of gain 1 off, which it has to make up for
+    {
+        const double shelfDb = toDb (interpolateBreakpoints (record.gain1CurveB, 0.5));
+        record.brightGainDb += shelfDb;
+        record.brightSecondGainDb -= shelfDb;
+    }
     for (size_t i = 0; i + 2 < network.getTubes().size(); ++i)
         buildCurve (i);
-    buildSupply();
     buildTremolo();
     buildGridCurrent();
+    if (isSettled())
+        settle();
     for (const char* knob : { "gain1", "gain2", "master" })
         setKnob (knob, 0.5);
 }
@@ -124,6 +139,8 @@ void RecordBuilder::addSection (Parts& parts, const juce::String& word, bool isS
 {
     const auto i = (size_t) word.getLastCharacters (1).getIntValue();
     const auto name = word.trimCharactersAtEnd ("0123456789");
+    if (isSettled() && (name == "hp" || name == "lp" || name == "ls"))
+        isSet = true;
     const auto add = [&] (FreeSection section, double start)
     {
         if (!isSet && started.insert (section.frequency).second)
@@ -352,7 +369,8 @@ double RecordBuilder::fitLevel1 (const EngineWay& way, const Parts& parts)
         corner.push_back ({ position, shelfHz });
         depth.push_back ({ position, toGain (shelfDb) });
     }
-    if (parts.stack) // a pot that is a part of the stack lets nothing through when it is down
+    if (parts.stack &&
+        findStackRow (sheet.stack)->pots.back().followsGain) // which lets nothing through when it is down
         level.front().y = level[1].y;
     const double top = level.back().y;
     for (auto& point : level)
@@ -502,6 +520,39 @@ void RecordBuilder::buildCurve (size_t i)
         std::swap (min = -min, max = -max);
     record.shaper[i] = makeShaper (tables, 2048, min, max,
                                    [&] (double x) { return fall[i] * up * scale[i] * curve (up * x * u) / u; });
+}
+
+/** Draws the curves of the first record in the units that its settled gains want. */
+void RecordBuilder::settle()
+{
+    constexpr double settledDb = 36, bias = -0.1;
+    auto &first = record.shaper[0], &second = record.shaper[1];
+    const auto redraw = [&] (WaveshaperDescriptor& shaper, double min, double max, double rest, double in, double out)
+    {
+        const auto points = shaper.points;
+        const double from = shaper.inputMin, to = shaper.inputMax;
+        shaper = makeShaper (tables, 4096, min, max,
+                             [&] (double x)
+                             { return out * interpolateMonotone (points, std::clamp ((x - rest) * in, from, to)); });
+    };
+
+    constexpr double min = -0.87646824485563, max = 2.5425926417431;
+    const double unitOfSecond = (second.inputMax - second.inputMin) / (max - min);
+    redraw (first, -1.4120124744561, 3.05042357350854, 0, getSignedGain (record.shaperGainDb[0]),
+            toGain (record.gain1ScaleDb - settledDb) / unitOfSecond);
+    redraw (second, min, max, bias, unitOfSecond, 1 / unitOfSecond);
+    std::printf ("  gains %.2f and %.2f dB, settled at %.0f\n", record.gain1ScaleDb, record.gain2ScaleDb, settledDb);
+    record.gain1ScaleDb = record.gain2ScaleDb = settledDb;
+    record.shaperGainDb = {};
+    record.shaperBias[1] = bias;
+    record.masterExtra += std::copysign (toDb (unitOfSecond), record.masterExtra);
+
+    record.brightFrequency = 1;
+    record.brightGainDb = record.brightSecondGainDb = 0;
+    record.stageLowpassKhz[1] = 6; // moves with gain 1
+    record.couplingGain = -0.9;
+    record.polarityA = -1;
+    record.polarityB = 0.5;
 }
 
 /** Old amplifiers move the bias of their tubes, gently. Those with a reverb have a lamp that flashes at a photocell:

@@ -25,6 +25,7 @@ public:
         double headroom = 1; // of the pair, against its own table
         double sagged = 0;   // how far its supply has given way when it is loud
         double uneven = 0;   // how much more it is driven upwards than downwards
+        double common = 1;   // the share of what both plates of the splitter do that the coupling capacitors let past
     };
     PairTrim getPairTrim();
     void buildPair (const PairTrim&);
@@ -58,6 +59,7 @@ private:
     void fitBright (const EngineWay&, const Parts&);
     void placeGain (const EngineWay&, const Parts&, double gainDb, double sign);
     void buildCurve (size_t index);
+    void settle();
 
     void buildPowerStage();
     double getSplitterSwing (double volts, int sign) const;
@@ -67,6 +69,8 @@ private:
     void buildGridCurrent();
 
     void fitDarkSwitch();
+    /** The first record has numbers that are settled. What they leave out, its curves make up for. */
+    bool isSettled() const { return sheet.record == 0; }
     bool hasPotsBehindSplitter() const { return sheet.topology == 14 || sheet.topology == 15; }
     bool hasFeedbackNetwork() const { return sheet.topology >= 11 && !hasPotsBehindSplitter(); }
 

@@ -4,6 +4,8 @@
 #include "engine/modules/offlinehost.h"
 #include "engine/modules/stereobuffer.h"
 #include "render/player.h"
+#include "spice/spicecircuit.h"
+#include "spice/stagesheetreader.h"
 #include "storage/memoryarchive.h"
 #include "storage/sharedfolder.h"
 
@@ -88,6 +90,8 @@ public:
         if (module->getCircuits().empty() && !module->hostsPlugin())
             throw rendererror (options.name + " can't be loaded");
         module->setChannelsInUse (options.getChannelCount());
+        if (options.what == renderoptions::source::network)
+            setValues();
     }
 
     void prepare() override
@@ -159,12 +163,46 @@ private:
             archive->add ("circuitnetwork.xml", describeCircuit (options));
         else
         {
-            const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (options.name);
-            if (!file.existsAsFile())
-                throw rendererror ("There is no file " + options.name);
-            archive->add ("circuitnetwork.xml", file.loadFileAsString());
+            auto network = readNetwork();
+            while (auto* sheet = network->getChildByName ("sheet"))
+            {
+                stageSheet stage;
+                if (const auto result =
+                        readStageSheet (sheet->getStringAttribute ("stockname"), sheet->getAllSubText(), stage);
+                    result.failed())
+                    throw rendererror (result.getErrorMessage());
+                registerStage (circuitTypeRegistry::getInstance(), std::move (stage));
+                network->removeChildElement (sheet, true);
+            }
+            archive->add ("circuitnetwork.xml", network->toString());
         }
         return archive;
+    }
+
+    std::unique_ptr<juce::XmlElement> readNetwork() const
+    {
+        const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (options.name);
+        if (!file.existsAsFile())
+            throw rendererror ("There is no file " + options.name);
+        auto network = juce::parseXML (file);
+        if (network == nullptr)
+            throw rendererror (options.name + " is no XML file");
+        return network;
+    }
+
+    /** Where the circuits of a network start: values NAME="VALUE", as module descriptions have them. */
+    void setValues()
+    {
+        const auto network = readNetwork();
+        for (auto* circuit : module->getCircuits())
+            if (const auto* element = network->getChildByAttribute ("SUID", juce::String (circuit->getInstanceIndex())))
+                if (const auto* values = element->getChildByName ("values"))
+                    for (int i = 0; i < values->getNumAttributes(); ++i)
+                    {
+                        const auto& name = values->getAttributeName (i);
+                        circuit->declareParameter (
+                            name, readValueLike (circuit->getParameterRaw (name), values->getAttributeValue (i)), true);
+                    }
     }
 
     /** "SUID:NAME" in a network; a circuit on its own is the second of three. */

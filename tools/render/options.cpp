@@ -148,5 +148,7 @@ juce::var readValueLike (const juce::var& current, const juce::String& text)
     const auto number = readFiniteNumber (text);
     if (!number)
         throw rendererror ("\"" + text + "\" is no number");
-    return current.isDouble() ? juce::var (*number) : juce::var ((int) *number);
+    if (current.isDouble())
+        return *number;
+    return current.isInt64() ? juce::var ((juce::int64) *number) : juce::var ((int) *number);
 }
