@@ -152,7 +152,8 @@ private:
     };
     settings before;        ///< of the old clone, which comes back unless there is a new one
     bool isMatched = false; ///< there is a new clone
-    juce::File comparisonFile;
+    /** Other players and programs on this machine have theirs beside it. */
+    std::shared_ptr<juce::TemporaryFile> comparison;
 
     // Of a preset, until the sample rate is known
     juce::MemoryBlock storedState;

@@ -57,7 +57,7 @@ void amplifiercloner::answerAboutComparison (const juce::String& answer)
 
 void amplifiercloner::playComparison()
 {
-    auto clip = cliptools::load (comparisonFile.getFullPathName(), circuit.sampleRate);
+    auto clip = cliptools::load (comparison->getFile().getFullPathName(), circuit.sampleRate);
     if (clip.length() == 0)
         return continueBatch();
 
@@ -77,12 +77,12 @@ void amplifiercloner::playComparison()
 void amplifiercloner::saveComparison()
 {
     // The rig needn't be silent while the player looks for a folder.
-    const auto source = comparisonFile;
+    const auto source = comparison;
     continueBatch();
     chooseWavToSave ("Save A/B demo audio clip (*.wav)", "coract_democlip_folder", "A-B demo.wav",
                      [source] (const juce::File& file)
                      {
-                         if (file != juce::File() && !source.moveFileTo (file))
+                         if (file != juce::File() && !source->getFile().moveFileTo (file))
                              notifyUser ("The A/B demo clip could not be saved as " + file.getFullPathName() + ".");
                      });
 }
@@ -117,7 +117,8 @@ juce::Result amplifiercloner::writeComparison()
     }
     clip.normaliseToPeak (0.9f);
 
-    comparisonFile = juce::File::getSpecialLocation (juce::File::tempDirectory)
-                         .getChildFile ("act_profiler_" + juce::String (passes.size()) + ".wav");
-    return cliptools::writeWav (comparisonFile, clip, rate, 16);
+    const auto name = "act_profiler_" + juce::String (passes.size()) + ".wav";
+    comparison = std::make_shared<juce::TemporaryFile> (
+        juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile (name));
+    return cliptools::writeWav (comparison->getFile(), clip, rate, 16);
 }
