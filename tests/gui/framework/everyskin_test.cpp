@@ -183,6 +183,6 @@ TEST_F (EverySkinTest, AFolderOpensInThePlayersOwnProgram)
     shared.getChildFile ("presets").createDirectory();
     open ("<jControlFSlaunch MapName='OPEN' cTopLabel='/presets' x='10' y='10' cx='30' cy='30'/>");
     mouse.click (get ("OPEN"));
-    EXPECT_TRUE (waitUntil ([this] { return opened.existsAsFile(); }));
+    EXPECT_TRUE (waitUntil ([this] { return opened.getSize() > 0; }));
     EXPECT_EQ (opened.loadFileAsString().trim(), shared.getChildFile ("presets").getFullPathName());
 }
