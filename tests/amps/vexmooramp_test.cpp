@@ -133,6 +133,20 @@ TEST (VexmoorAmp, ChannelsGoFromCleanToLead)
     }
 }
 
+TEST (VexmoorAmp, FeedbackNeverHowls)
+{
+    for (int number = 1; number <= 40; ++number)
+        for (const double rate : { 44100.0, 96000.0 })
+            for (const double presence : { 0, 1 })
+                for (const double resonance : { 0, 1 })
+                {
+                    auto amp = makeAmp (number, rate);
+                    amp.set ("fPresence", presence).set ("fResonance", resonance).playSine (110, 0.1, 0.5);
+                    EXPECT_LT (measureRms (getEnd (amp.playSine (110, 0.6, 0), 0.1)), 0.01)
+                        << getType (number) << " at " << rate << ", " << presence << " " << resonance;
+                }
+}
+
 TEST (VexmoorAmp, VolumeGoesDownToSilence)
 {
     for (int number = 1; number <= 40; ++number)
