@@ -4,8 +4,8 @@
 #include "act/registration.h"
 #include "act/testtone.h"
 #include "clone/clonerig.h"
-#include "common/userdoor.h"
 #include "storage/sharedfolder.h"
+#include "terminal.h"
 #include <cstdio>
 #include <iostream>
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -20,20 +20,6 @@ clone --take TAKE.wav --character bass|clean|crunch|heavy|british|hot
 
 The first line makes the clip that is played through the amplifier, at the level of a guitar: a peak of 0.125 V. The
 second clones the amplifier that was recorded with it, or in any other recording, and lets the clone play.)";
-
-/** What the system would tell the player stands on the terminal. */
-struct terminaldoor : userdoor
-{
-    void notify (const juce::String&, const juce::String& text) override { std::cerr << text << std::endl; }
-    void ask (const userquestion& question, answer whenAnswered) override
-    {
-        notify (question.title, question.text);
-        if (whenAnswered)
-            whenAnswered (-1);
-    }
-};
-
-juce::File getFile (const juce::String& path) { return juce::File::getCurrentWorkingDirectory().getChildFile (path); }
 
 void write (const juce::String& path, const alignedbuffer<float>& sound, int bits)
 {

@@ -4,9 +4,9 @@
 #include "audio/audiofile.h"
 #include "common/atomicfile.h"
 #include "common/smallrandom.h"
-#include "common/userdoor.h"
 #include "render/player.h"
 #include "storage/sharedfolder.h"
+#include "terminal.h"
 #include <chrono>
 #include <cstdio>
 #include <iostream>
@@ -15,20 +15,6 @@
 
 namespace
 {
-/** What the system would tell the player stands on the terminal. */
-struct terminaldoor : userdoor
-{
-    void notify (const juce::String&, const juce::String& text) override { std::cerr << text << std::endl; }
-    void ask (const userquestion& question, answer whenAnswered) override
-    {
-        notify (question.title, question.text);
-        if (whenAnswered)
-            whenAnswered (-1);
-    }
-};
-
-juce::File getFile (const juce::String& path) { return juce::File::getCurrentWorkingDirectory().getChildFile (path); }
-
 void readInputFile (const renderoptions& options, juce::AudioBuffer<float>& buffer)
 {
     alignedbuffer<float> left, right;

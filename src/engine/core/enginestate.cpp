@@ -85,6 +85,15 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
     return true;
 }
 
+/** What was measured belongs to the preset that goes. */
+static void forgetMeasurements (signalpath& path)
+{
+    path.inputTrim.stopLearning();
+    path.outputTrim.stopLearning();
+    path.presetMatching.reset();
+    path.instrumentMatching.reset();
+}
+
 /** Puts the preset in the place of what plays, unless another one took it that was asked for later. */
 bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
 {
@@ -129,10 +138,7 @@ bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
         const engineoperation operation (locks, engineoperation::extent::settings, engineoperation::duration::moment);
         presetApplying = true;
         old = removeAllModules();
-        path.inputTrim.stopLearning();
-        path.outputTrim.stopLearning();
-        path.presetMatching.reset();
-        path.instrumentMatching.reset();
+        forgetMeasurements (path);
         settings.setTree (tree);
         applyAllSettings();
 
@@ -159,10 +165,7 @@ void jcEngine::resetPresetParameters()
         const engineoperation operation (locks, engineoperation::extent::settings, engineoperation::duration::moment);
         path.audition.stop();
         path.audition.setGainDb (0.0);
-        path.inputTrim.stopLearning();
-        path.outputTrim.stopLearning();
-        path.presetMatching.reset();
-        path.instrumentMatching.reset();
+        forgetMeasurements (path);
         settings.setTree (tree);
         applyAllSettings();
     }
