@@ -39,7 +39,7 @@ BENCHMARK (gainsInANetwork)->ArgName ("channels")->Arg (1)->Arg (2);
 static void gainsInALoop (benchmark::State& state)
 {
     std::array<glide<float>, networkSize> gains;
-    std::array<samplePair, networkSize + 1> samples;
+    std::array<SamplePair, networkSize + 1> samples;
     for (auto& gain : gains)
         gain.jumpTo (1);
 
@@ -56,7 +56,7 @@ BENCHMARK (gainsInALoop);
 
 static void irDenoiser (benchmark::State& state)
 {
-    spectraldenoiser<float> denoiser ({ .frameLength = static_cast<int> (state.range (0)) });
+    SpectralDenoiser<float> denoiser ({ .frameLength = static_cast<int> (state.range (0)) });
     float x = 0;
     for (auto _ : state)
         benchmark::DoNotOptimize (x = 0.5f - denoiser.process (x));

@@ -19,10 +19,10 @@ constexpr int impulseLength = 8192;
 std::vector<float> makeNoise (int length)
 {
     std::vector<float> noise (static_cast<std::size_t> (length));
-    smallrandom random;
+    SmallRandom random;
 
     for (auto& value : noise)
-        value = static_cast<float> (random.next()) / smallrandom::largest - 0.5f;
+        value = static_cast<float> (random.next()) / SmallRandom::largest - 0.5f;
 
     return noise;
 }

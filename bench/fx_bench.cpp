@@ -26,7 +26,7 @@ static void playNote (benchmark::State& state, const circuitTypeEntry& type)
     circuit->applyParameters();
     circuit->initFromParameters();
     circuit->reapplyStoredParameters();
-    samplePair input;
+    SamplePair input;
     circuit->getInputPin (0).source = &input;
 
     std::vector<float> note (rate);

@@ -39,10 +39,10 @@ BENCHMARK (tenBiquads);
 template <typename T>
 void tubeStageKernel (benchmark::State& state)
 {
-    std::array<inputPin, 8> inputs;
-    std::array<outputPin, 8> outputs;
-    stageSignalPath<T> nominal, sag;
-    kernelStage<T> stage (inputs.data(), outputs.data(), nominal, sag);
+    std::array<InputPin, 8> inputs;
+    std::array<OutputPin, 8> outputs;
+    StageSignalPath<T> nominal, sag;
+    KernelStage<T> stage (inputs.data(), outputs.data(), nominal, sag);
 
     polefilter_base fit;
     fit.setFromPathResult (48000, { -30.0, -200.0, -900.0, -90000.0 }, { 0.0, 0.0, -400.0 }, {}, {}, 0);
@@ -57,13 +57,13 @@ void tubeStageKernel (benchmark::State& state)
         table->conditionAndBuild (tableNormaliseSlope | tableCentre | tableExtendFlat | tableAkima);
     nominal.transferTableA.takeValuesFrom (sag.transferTableA);
 
-    stageDefinition definition;
+    StageDefinition definition;
     definition.kind = tubeStage;
     definition.hasInA = definition.hasOutA = true;
     const auto mono = state.range (0) == 1;
     const auto kernel = makeKernelRoutine (stage, chooseKernel (definition, { .sag = true }), mono);
 
-    samplePair input, supply{ 1, 0.9f };
+    SamplePair input, supply{ 1, 0.9f };
     inputs[0].source = &input;
     inputs[1].source = &supply;
     const auto samples = signal();

@@ -16,11 +16,11 @@ namespace
 std::vector<double> makeNotes()
 {
     std::vector<double> samples (1 << 18);
-    smallrandom random;
+    SmallRandom random;
     for (size_t i = 0; i < samples.size(); ++i)
     {
         const double age = (double) (i % 12000) / 48000.0;
-        samples[i] = 0.01 * random.next() / smallrandom::largest;
+        samples[i] = 0.01 * random.next() / SmallRandom::largest;
         for (const double partial : { 1.0, 2.01, 3.02, 7.1 })
             samples[i] +=
                 2.0 * std::exp (-5.0 * age) * std::sin (2.0 * std::numbers::pi * 196.0 * partial * age) / partial;
@@ -39,7 +39,7 @@ void runSamples (benchmark::State& state, const Process& process)
 
 void poleFilter (benchmark::State& state)
 {
-    complexList poles;
+    ComplexList poles;
     for (int i = 0; i < state.range (0); ++i)
         poles.push_back (-1000.0 * (i + 1));
     polefilter_base fit;

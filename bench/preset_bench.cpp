@@ -28,14 +28,14 @@ void playPreset (benchmark::State& state, int index)
     processor.prepareToPlay (sampleRate, blockSize);
 
     BlockTimes times;
-    smallrandom random;
+    SmallRandom random;
     juce::AudioBuffer<float> buffer (1, blockSize);
     juce::MidiBuffer noMidi;
 
     for (auto _ : state)
     {
         for (int i = 0; i < blockSize; ++i)
-            buffer.setSample (0, i, 0.4f * ((float) random.next() / smallrandom::largest - 0.5f));
+            buffer.setSample (0, i, 0.4f * ((float) random.next() / SmallRandom::largest - 0.5f));
         times.measure ([&] { processor.processBlock (buffer, noMidi); });
     }
 

@@ -12,9 +12,9 @@ endforeach()
 file(WRITE "${OUTPUT}"
 "#include \"models/packedsheets.h\"
 
-const std::vector<packedSheet>& packedSheets()
+const std::vector<PackedSheet>& packedSheets()
 {
-    static const std::vector<packedSheet> sheets {
+    static const std::vector<PackedSheet> sheets {
 ${rows}    };
     return sheets;
 }

@@ -6,7 +6,7 @@
 int main (int argc, char** argv)
 {
 #ifdef CORVANE_TESTS_WINDOWS
-    const virtualscreen screen;
+    const VirtualScreen screen;
 #endif
     juce::ScopedJuceInitialiser_GUI juceIsUp;
     testing::InitGoogleTest (&argc, argv);

@@ -26,7 +26,7 @@ void nameWindowTypes()
 }
 } // namespace
 
-virtualscreen::virtualscreen()
+VirtualScreen::VirtualScreen()
 {
     // Never screen 0, which every other program takes for the player's.
     for (int number = 100 + getpid() % 10000, tries = 0; tries < 100; ++number, ++tries)
@@ -37,7 +37,7 @@ virtualscreen::virtualscreen()
         }
 }
 
-bool virtualscreen::start (const std::string& display)
+bool VirtualScreen::start (const std::string& display)
 {
     int ends[2];
     if (pipe (ends) != 0)
@@ -69,7 +69,7 @@ bool virtualscreen::start (const std::string& display)
     return isReady;
 }
 
-int virtualscreen::countWindows()
+int VirtualScreen::countWindows()
 {
     auto* const display = XOpenDisplay (nullptr);
     if (display == nullptr)
@@ -89,7 +89,7 @@ int virtualscreen::countWindows()
     return (int) shown;
 }
 
-virtualscreen::~virtualscreen()
+VirtualScreen::~VirtualScreen()
 {
     if (server > 0)
     {

@@ -4,17 +4,17 @@
 #include <sys/types.h>
 
 /** A screen that nobody sees, for as long as the object lives. Make it before JUCE looks for a display. */
-class virtualscreen
+class VirtualScreen
 {
 public:
-    virtualscreen();
-    ~virtualscreen();
+    VirtualScreen();
+    ~VirtualScreen();
 
     /** How many windows are to be seen on it. */
     static int countWindows();
 
-    virtualscreen (const virtualscreen&) = delete;
-    virtualscreen& operator= (const virtualscreen&) = delete;
+    VirtualScreen (const VirtualScreen&) = delete;
+    VirtualScreen& operator= (const VirtualScreen&) = delete;
 
 private:
     bool start (const std::string& display);

@@ -6,10 +6,10 @@
 // How programs without a window meet whoever calls them.
 
 /** What the system would tell the player stands on the terminal. */
-struct terminaldoor : userdoor
+struct TerminalDoor : UserDoor
 {
     void notify (const juce::String&, const juce::String& text) override { std::cerr << text << std::endl; }
-    void ask (const userquestion& question, answer whenAnswered) override
+    void ask (const UserQuestion& question, Answer whenAnswered) override
     {
         notify (question.title, question.text);
         if (whenAnswered)

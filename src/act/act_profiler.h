@@ -5,11 +5,11 @@
 #include "circuit/standard_digital.h"
 
 /** Clones a real amplifier on the simulated one of its module, and plays the clone. */
-template <typename T, knobfitting::rules generation>
-class profilercircuit : public standard_digital<T>, public clonerowner, public metaknower
+template <typename T, knobfitting::Rules generation>
+class ProfilerCircuit : public standard_digital<T>, public ClonerOwner, public MetaKnower
 {
 public:
-    explicit profilercircuit (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit ProfilerCircuit (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });
@@ -46,18 +46,18 @@ public:
     }
     void processStereo() override { processMono(); }
 
-    clonecircuit& getCloner() override { return cloner; }
+    CloneCircuit& getCloner() override { return cloner; }
     /** The loudspeaker is part of the clone, whatever cabinet follows the module. */
-    bool knowsModuleMeta (const juce::String& name) const override { return name == amplifiercloner::speakerImpedance; }
+    bool knowsModuleMeta (const juce::String& name) const override { return name == AmplifierCloner::speakerImpedance; }
 
 private:
     static constexpr double guitarImpedance = 25000.0;
 
-    amplifiercloner cloner{ *this, generation };
+    AmplifierCloner cloner{ *this, generation };
 };
 
 template <typename T>
-using act_profiler = profilercircuit<T, knobfitting::rules::first>;
+using act_profiler = ProfilerCircuit<T, knobfitting::Rules::first>;
 /** The one with the wizard. */
 template <typename T>
-using act_profiler_v3 = profilercircuit<T, knobfitting::rules::third>;
+using act_profiler_v3 = ProfilerCircuit<T, knobfitting::Rules::third>;

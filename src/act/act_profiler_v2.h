@@ -8,7 +8,7 @@ template <typename T>
 class act_profiler_v2 : public standard_digital<T>
 {
 public:
-    explicit act_profiler_v2 (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit act_profiler_v2 (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });
@@ -46,5 +46,5 @@ public:
     }
 
 private:
-    tonematcher matcher{ *this };
+    ToneMatcher matcher{ *this };
 };

@@ -14,7 +14,7 @@ constexpr auto instrumentOption = "ActComboPersistentProfile", useInstrumentOpti
 constexpr auto unknownRate = "The target sample rate is unknown so the sequence can't start.";
 
 /** Buttons of the front panel. They come back up by themselves, so that a saved preset presses none. */
-const juce::StringArray& getCommands (knobfitting::rules generation)
+const juce::StringArray& getCommands (knobfitting::Rules generation)
 {
     static const juce::StringArray first{ "iInitiateStaticTest", "iInitiateStaticTestRefine", "iInitiateLiveTest",
                                           "iConcludeLiveTest" };
@@ -22,27 +22,27 @@ const juce::StringArray& getCommands (knobfitting::rules generation)
         "iOpenCloningWizard", "getFilesAndProcess", "createAndSaveLiveWavefileGuitar", "createAndSaveLiveWavefileBass",
         "iInitiateLiveTest",  "iConcludeLiveTest",  "iInitiateStaticTestRefine"
     };
-    return generation == knobfitting::rules::first ? first : third;
+    return generation == knobfitting::Rules::first ? first : third;
 }
 } // namespace
 
-class amplifiercloner::wizard : public circuitwizardcallback
+class AmplifierCloner::wizard : public circuitwizardcallback
 {
 public:
-    explicit wizard (amplifiercloner& c) : circuitwizardcallback (c), cloner (c) {}
+    explicit wizard (AmplifierCloner& c) : circuitwizardcallback (c), cloner (c) {}
     void wizardEnded() override { cloner.circuit.refreshModulePanel(); }
 
 private:
-    amplifiercloner& cloner;
+    AmplifierCloner& cloner;
 };
 
-amplifiercloner::amplifiercloner (II_circuit& owner, rules generationOfCircuit)
+AmplifierCloner::AmplifierCloner (II_circuit& owner, Rules generationOfCircuit)
     : circuit (owner), generation (generationOfCircuit), player (owner)
 {
     circuit.getModule()->setNotifiesAlways (true);
 }
 
-amplifiercloner::~amplifiercloner()
+AmplifierCloner::~AmplifierCloner()
 {
     running = false;
     stopTimer();
@@ -51,7 +51,7 @@ amplifiercloner::~amplifiercloner()
 
 // Parameters
 
-void amplifiercloner::declareParameters()
+void AmplifierCloner::declareParameters()
 {
     circuit.declareParameter ("fZpeakHz", 115.0, false);
     circuit.declareParameter ("fZpeakDb", 12.0, false);
@@ -67,23 +67,23 @@ void amplifiercloner::declareParameters()
     circuit.declareParameter ("bUsesGuitarProfile", readOptionFlag (useInstrumentOption, false) ? 1 : 0, true);
 }
 
-bool amplifiercloner::hasSecondaryGain() const
+bool AmplifierCloner::hasSecondaryGain() const
 {
     const int channel = getChannel();
     return channel == 2 || channel == (isThird() ? 4 : 3);
 }
 
-bool amplifiercloner::isReadyToBegin() const
+bool AmplifierCloner::isReadyToBegin() const
 {
     return isEngaged ("iPrimaryGainEngaged") || isEngaged ("iMasterEngaged") ||
            (isEngaged ("iSecondaryGainEngaged") && hasSecondaryGain());
 }
 
-juce::var amplifiercloner::getReadOut (const juce::String& name)
+juce::var AmplifierCloner::getReadOut (const juce::String& name)
 {
     const auto is = [&] (const char* wanted) { return name.equalsIgnoreCase (wanted); };
     if (is ("ACT_IS_ENABLED_AND_RUNNING"))
-        return player.matcher.isMatchingActive() && player.getPhase() == phase::clone ? 1 : 0;
+        return player.matcher.isMatchingActive() && player.getPhase() == Phase::clone ? 1 : 0;
     if (is ("IS_READY_TO_BEGIN"))
         return isReadyToBegin() ? 1 : 0;
     if (is ("ENABLE_SEC_ENG_BUTTON"))
@@ -105,7 +105,7 @@ juce::var amplifiercloner::getReadOut (const juce::String& name)
     return {};
 }
 
-void amplifiercloner::parameterChanged (const juce::String& name, const juce::var& value)
+void AmplifierCloner::parameterChanged (const juce::String& name, const juce::var& value)
 {
     const int command = getCommands (generation).indexOf (name, true);
     const bool isStep =
@@ -129,14 +129,14 @@ void amplifiercloner::parameterChanged (const juce::String& name, const juce::va
         act();
     else
         juce::MessageManager::callAsync (
-            [cloner = juce::WeakReference<clonecircuit> (this), act]
+            [cloner = juce::WeakReference<CloneCircuit> (this), act]
             {
                 if (cloner != nullptr)
                     act();
             });
 }
 
-void amplifiercloner::runCommand (const juce::String& command, const juce::var& value)
+void AmplifierCloner::runCommand (const juce::String& command, const juce::var& value)
 {
     circuit.declareParameter (command, 0, true);
     if ((int) value != 1)
@@ -160,7 +160,7 @@ void amplifiercloner::runCommand (const juce::String& command, const juce::var& 
         refineLastClip();
 }
 
-void amplifiercloner::startStaticTest()
+void AmplifierCloner::startStaticTest()
 {
     if (isReadyToBegin())
         return chooseRecordedClips (tellWhyNot);
@@ -174,7 +174,7 @@ void amplifiercloner::startStaticTest()
           .button2 = "Continue like this" });
 }
 
-void amplifiercloner::refineLastClip()
+void AmplifierCloner::refineLastClip()
 {
     if (iterationClipPath.isEmpty() || running)
         return;
@@ -184,7 +184,7 @@ void amplifiercloner::refineLastClip()
     tellWhyNot (running, importNextClip());
 }
 
-void amplifiercloner::tellWhyNot (bool, const juce::String& reason)
+void AmplifierCloner::tellWhyNot (bool, const juce::String& reason)
 {
     if (reason.isNotEmpty())
         notifyUser (reason);
@@ -192,7 +192,7 @@ void amplifiercloner::tellWhyNot (bool, const juce::String& reason)
 
 // Files
 
-void amplifiercloner::chooseFile (const juce::String& title, const juce::String& folderKey, const juce::String& name,
+void AmplifierCloner::chooseFile (const juce::String& title, const juce::String& folderKey, const juce::String& name,
                                   int flags, std::function<void (const juce::Array<juce::File>&)> whenChosen)
 {
     const auto documents = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory);
@@ -210,7 +210,7 @@ void amplifiercloner::chooseFile (const juce::String& title, const juce::String&
                                           circuit.getGuiComponent()));
     chooser->launchAsync (
         flags | juce::FileBrowserComponent::canSelectFiles,
-        [cloner = juce::WeakReference<clonecircuit> (this), folderKey, whenChosen,
+        [cloner = juce::WeakReference<CloneCircuit> (this), folderKey, whenChosen,
          preview] (const juce::FileChooser& closed)
         {
             const auto files = closed.getResults();
@@ -224,12 +224,12 @@ void amplifiercloner::chooseFile (const juce::String& title, const juce::String&
 }
 
 /** The question about an older file is asked for the name that is really written. */
-void amplifiercloner::chooseWavToSave (const juce::String& title, const juce::String& folderKey,
+void AmplifierCloner::chooseWavToSave (const juce::String& title, const juce::String& folderKey,
                                        const juce::String& suggestedName,
                                        std::function<void (const juce::File&)> whenChosen)
 {
     chooseFile (title, folderKey, suggestedName, juce::FileBrowserComponent::saveMode,
-                [=, this, cloner = juce::WeakReference<clonecircuit> (this)] (const juce::Array<juce::File>& files)
+                [=, this, cloner = juce::WeakReference<CloneCircuit> (this)] (const juce::Array<juce::File>& files)
                 {
                     if (files.isEmpty())
                         return whenChosen ({});
@@ -249,7 +249,7 @@ void amplifiercloner::chooseWavToSave (const juce::String& title, const juce::St
                 });
 }
 
-void amplifiercloner::saveTestTone (bool forBass, std::function<void (bool)> whenDone)
+void AmplifierCloner::saveTestTone (bool forBass, std::function<void (bool)> whenDone)
 {
     const auto save = [forBass, whenDone] (const juce::File& file)
     {
@@ -272,7 +272,7 @@ void amplifiercloner::saveTestTone (bool forBass, std::function<void (bool)> whe
                "DAW) through the amp to be tested. At the same time, record the output of the amp with a mic of your "
                "choice. When done, please import the recorded file to proceed with software amp modeling.",
                { "OK" } },
-             [this, cloner = juce::WeakReference<clonecircuit> (this), forBass, save] (int)
+             [this, cloner = juce::WeakReference<CloneCircuit> (this), forBass, save] (int)
              {
                  if (cloner != nullptr)
                      chooseWavToSave ("Save wave clip (*.wav)", "coract_save_live_clip",
@@ -280,7 +280,7 @@ void amplifiercloner::saveTestTone (bool forBass, std::function<void (bool)> whe
              });
 }
 
-void amplifiercloner::chooseRecordedClips (decision whenDecided)
+void AmplifierCloner::chooseRecordedClips (Decision whenDecided)
 {
     if (!(circuit.sampleRate > 0.0))
         return whenDecided (false, unknownRate);
@@ -298,7 +298,7 @@ void amplifiercloner::chooseRecordedClips (decision whenDecided)
                 });
 }
 
-void amplifiercloner::analyseClips (const juce::StringArray& paths, decision whenDecided)
+void AmplifierCloner::analyseClips (const juce::StringArray& paths, Decision whenDecided)
 {
     forgetClips();
     clipFiles = paths;
@@ -307,14 +307,14 @@ void amplifiercloner::analyseClips (const juce::StringArray& paths, decision whe
     whenDecided (running, problem);
 }
 
-void amplifiercloner::analyseTestRecording (const juce::File& file, decision whenDecided)
+void AmplifierCloner::analyseTestRecording (const juce::File& file, Decision whenDecided)
 {
     forgetClips();
     const auto problem = importClip (file, true);
     whenDecided (running, problem);
 }
 
-void amplifiercloner::chooseTestRecording()
+void AmplifierCloner::chooseTestRecording()
 {
     if (!(circuit.sampleRate > 0.0))
         return notifyUser ("Unknown sample rate. Please make sure audio is running.");
@@ -334,7 +334,7 @@ void amplifiercloner::chooseTestRecording()
           "usually achieved when mimicing the various Gain & Tone controls between the hardware and corACT amp "
           "front panel.\n\nContinue with the controls at current settings?",
           { "Yes", "No" } },
-        [cloner = juce::WeakReference<clonecircuit> (this), choose] (int button)
+        [cloner = juce::WeakReference<CloneCircuit> (this), choose] (int button)
         {
             if (cloner != nullptr && button == 0)
                 choose();
@@ -343,7 +343,7 @@ void amplifiercloner::chooseTestRecording()
 
 // The player's instrument
 
-void amplifiercloner::rememberInstrument (const juce::String& name, const juce::var& value)
+void AmplifierCloner::rememberInstrument (const juce::String& name, const juce::var& value)
 {
     if (name.equalsIgnoreCase ("cGuitarProfile"))
         writeOptionString (instrumentOption, value.toString());
@@ -353,7 +353,7 @@ void amplifiercloner::rememberInstrument (const juce::String& name, const juce::
 }
 
 /** What the simulation plays for a recording of unknown music. */
-juce::File amplifiercloner::getTestToneFile (bool isNew)
+juce::File AmplifierCloner::getTestToneFile (bool isNew)
 {
     const auto standard = cliptools::getTemplateFile (isThird() && getChannel() == 3 ? "basstest.opus" : "test.opus");
     if (!isEngaged ("bUsesGuitarProfile"))
@@ -381,7 +381,7 @@ juce::File amplifiercloner::getTestToneFile (bool isNew)
 }
 
 /** Makes the guitar of a template sound like the player's. */
-bool amplifiercloner::renderForInstrument (const juce::File& source, const juce::File& profile,
+bool AmplifierCloner::renderForInstrument (const juce::File& source, const juce::File& profile,
                                            const juce::File& target)
 {
     constexpr double rate = 96000.0;

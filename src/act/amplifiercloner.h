@@ -11,13 +11,13 @@
 /** Clones a real amplifier on the simulated one of its module. It plays the test recording through the simulation again
     and again, and turns the gain until both answer the playing alike; then it corrects the tone. Everything but
     processSample() belongs to the message thread, which hears of the end of each run. */
-class amplifiercloner : public clonecircuit, private juce::Timer
+class AmplifierCloner : public CloneCircuit, private juce::Timer
 {
 public:
-    using rules = knobfitting::rules;
+    using Rules = knobfitting::Rules;
 
-    amplifiercloner (II_circuit& owner, rules generationOfCircuit);
-    ~amplifiercloner() override;
+    AmplifierCloner (II_circuit& owner, Rules generationOfCircuit);
+    ~AmplifierCloner() override;
 
     // The circuit's own part
     void declareParameters();
@@ -36,17 +36,17 @@ public:
 
     // As the wizard and tools see it
     II_circuit& getCircuit() override { return circuit; }
-    void chooseRecordedClips (decision whenDecided) override;
-    void analyseClips (const juce::StringArray& paths, decision whenDecided) override;
-    void analyseTestRecording (const juce::File& file, decision whenDecided) override;
+    void chooseRecordedClips (Decision whenDecided) override;
+    void analyseClips (const juce::StringArray& paths, Decision whenDecided) override;
+    void analyseTestRecording (const juce::File& file, Decision whenDecided) override;
     void saveTestTone (bool forBass, std::function<void (bool)> whenDone) override;
     bool isAnalysing() const override { return running; }
     void cancelAnalysis() override;
     void closeWizard() override { pages.reset(); }
-    const std::vector<pass>& getPasses() const override { return passes; }
+    const std::vector<Pass>& getPasses() const override { return passes; }
 
 private:
-    using phase = cloneplayer::phase;
+    using Phase = ClonePlayer::Phase;
     class wizard;
 
     // Commands
@@ -61,7 +61,7 @@ private:
     // Recordings. These return why it didn't work, or nothing.
     juce::String importNextClip();
     juce::String importClip (const juce::File& file, bool hasToHaveMarkers);
-    juce::String importTestRecording (const alignedbuffer<float>& clip, const clipsections& sections);
+    juce::String importTestRecording (const alignedbuffer<float>& clip, const ClipSections& sections);
     juce::String importOtherRecording (const alignedbuffer<float>& clip);
     void forgetClips();
     void findSpeakerResonance();
@@ -70,17 +70,17 @@ private:
     static bool renderForInstrument (const juce::File& source, const juce::File& profile, const juce::File& target);
 
     // The sequence
-    struct material
+    struct Material
     {
         alignedbuffer<float> response, dynamics, demo;
         juce::String profileName;
         double thresholdDb = -36.0;
         bool needsStreaming = false;
     };
-    juce::String startSequence (material played);
+    juce::String startSequence (Material played);
     void endSequence();
     void finishStep (const juce::String& id, const juce::String& result);
-    void startRun (phase run, const juce::String& text);
+    void startRun (Phase run, const juce::String& text);
     void judgeDynamics();
     void startResponse();
     bool canFitGain() const;
@@ -97,21 +97,21 @@ private:
     void timerCallback() override;
 
     // The gain
-    struct measurement
+    struct Measurement
     {
         double factor = 1.0; ///< of the gain
         double distanceDb = 0.0;
     };
     /** Nothing when the recording doesn't tell. */
-    std::optional<measurement> measureGain();
-    measurement compareWithTestRecording();
-    measurement compareWithOtherRecording();
-    knobfitting::knobs readKnobs() const;
-    void setKnobs (const knobfitting::knobs& positions);
+    std::optional<Measurement> measureGain();
+    Measurement compareWithTestRecording();
+    Measurement compareWithOtherRecording();
+    knobfitting::Knobs readKnobs() const;
+    void setKnobs (const knobfitting::Knobs& positions);
 
     int getChannel() const { return circuit.getParameter ("CHANNEL"); }
     bool isEngaged (const char* control) const { return (int) circuit.getParameterRaw (control) == 1; }
-    bool isThird() const { return generation == rules::third; }
+    bool isThird() const { return generation == Rules::third; }
     bool isReadyToBegin() const;
     bool hasSecondaryGain() const;
     bool isCleanOrBass() const;
@@ -122,11 +122,11 @@ private:
                           std::function<void (const juce::File&)> whenChosen);
 
     II_circuit& circuit;
-    const rules generation;
-    cloneplayer player;
-    spectrumfetch targetFetch;
+    const Rules generation;
+    ClonePlayer player;
+    SpectrumFetch targetFetch;
     std::unique_ptr<circuitwizardcallback> pages;
-    windowowner<juce::FileChooser> chooser;
+    WindowOwner<juce::FileChooser> chooser;
 
     // Recordings that wait, from the end, and what is known of the present one
     juce::StringArray clipFiles;
@@ -143,14 +143,14 @@ private:
     std::unique_ptr<sectionanalysis> recordedAnalysis;
     bool coarseGainSteps = true;
     double previousGainStep = -1.0;
-    std::vector<pass> passes;
-    std::vector<knobfitting::knobs> passKnobs;
-    struct settings
+    std::vector<Pass> passes;
+    std::vector<knobfitting::Knobs> passKnobs;
+    struct Settings
     {
-        knobfitting::knobs knobs;
+        knobfitting::Knobs knobs;
         juce::var speakerHz, name, level;
     };
-    settings before;        ///< of the old clone, which comes back unless there is a new one
+    Settings before;        ///< of the old clone, which comes back unless there is a new one
     bool isMatched = false; ///< there is a new clone
     /** Other players and programs on this machine have theirs beside it. */
     std::shared_ptr<juce::TemporaryFile> comparison;

@@ -6,7 +6,7 @@
 class circuitwizardcallback
 {
 public:
-    explicit circuitwizardcallback (clonecircuit& owner) : circuit (owner) {}
+    explicit circuitwizardcallback (CloneCircuit& owner) : circuit (owner) {}
     virtual ~circuitwizardcallback();
 
     /** False when a wizard is open already, or there is no window for one. */
@@ -32,7 +32,7 @@ private:
 
     bool openWizardPage (const juce::String& name);
 
-    clonecircuit& circuit;
+    CloneCircuit& circuit;
     genericlistenerAdaptor adaptor{ *this };
     juce::Component::SafePointer<juce::Component> currentPage;
 };

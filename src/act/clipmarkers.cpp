@@ -13,7 +13,7 @@ namespace
 constexpr size_t markerCount = std::size (testtone::markerHz);
 
 /** How loud each marker tone is, frame by frame. */
-struct markertable
+struct MarkerTable
 {
     int frameLength = 0;
     std::array<std::vector<float>, markerCount> levels;
@@ -21,21 +21,21 @@ struct markertable
 };
 
 /** The level that has to be exceeded by a tone for it to count. */
-enum class background
+enum class Background
 {
     mean, ///< twice the mean of what lies below the markers
     peak
 };
 
-markertable measure (const alignedbuffer<float>& clip, double sampleRate, background floor)
+MarkerTable measure (const alignedbuffer<float>& clip, double sampleRate, Background floor)
 {
-    markertable table;
+    MarkerTable table;
     const int size = table.frameLength = nextPowerOfTwo ((int) (sampleRate / 12.0)), bins = size / 2;
     const auto findBin = [&] (double hz) { return (int) (hz * size / sampleRate); };
     const int lowEnd = findBin (testtone::markerHz[0]);
 
     genfilter<float> rumble;
-    if (floor == background::mean)
+    if (floor == Background::mean)
         rumble.setHighPass (sampleRate, 200.0, 0.7);
     else
         rumble.resetToNone();
@@ -54,7 +54,7 @@ markertable measure (const alignedbuffer<float>& clip, double sampleRate, backgr
             magnitudes[i] = std::hypot (transform[i], i > 0 ? transform[bins + i] : 0.0f);
 
         float below = 0.0f;
-        if (floor == background::peak)
+        if (floor == Background::peak)
             below = lowEnd - 3 > 2 ? magnitudes.findPeak (2, lowEnd - 3) : 0.0f;
         else if (const int count = lowEnd - 7; count > 0)
         {
@@ -74,14 +74,14 @@ markertable measure (const alignedbuffer<float>& clip, double sampleRate, backgr
     return table;
 }
 
-struct framerange
+struct FrameRange
 {
     int first = 0, last = -1;
 };
 
 /** The times for which a tone is loud, each as long as anything of it is left. The one with the longest loud part comes
     first; of the others only those count where hardly anything else is heard. */
-std::vector<framerange> findLoudSections (const std::vector<float>& levels, const std::vector<float>& below)
+std::vector<FrameRange> findLoudSections (const std::vector<float>& levels, const std::vector<float>& below)
 {
     const int count = (int) levels.size();
     float sum = 0.0f, loudest = 0.0f;
@@ -92,20 +92,20 @@ std::vector<framerange> findLoudSections (const std::vector<float>& levels, cons
     }
     const float threshold = 0.75f * sum / (float) std::max (1, count) + 0.25f * loudest;
 
-    struct run
+    struct Run
     {
         int length, end;
     };
-    std::vector<run> runs;
+    std::vector<Run> runs;
     for (int i = 0, length = 0; i < count; ++i)
         if (levels[(size_t) i] > threshold)
             ++length;
         else if (length > 0)
             runs.push_back ({ std::exchange (length, 0), i });
-    std::stable_sort (runs.begin(), runs.end(), [] (const run& x, const run& y) { return x.length > y.length; });
+    std::stable_sort (runs.begin(), runs.end(), [] (const Run& x, const Run& y) { return x.length > y.length; });
 
     const auto isOver = [&] (int i) { return levels[(size_t) i] < 0.1f * threshold; };
-    std::vector<framerange> sections;
+    std::vector<FrameRange> sections;
     for (const auto& [length, end] : runs)
     {
         const int centre = end - length / 2;
@@ -122,12 +122,12 @@ std::vector<framerange> findLoudSections (const std::vector<float>& levels, cons
     return sections;
 }
 
-using markerplaces = std::array<framerange, markerCount>;
+using MarkerPlaces = std::array<FrameRange, markerCount>;
 
 /** Music may hold the tone of a marker for longer than the marker does, so the next best place is tried where the order
     doesn't fit. */
-bool placeMarkers (const std::array<std::vector<framerange>, markerCount>& candidates, size_t next,
-                   markerplaces& places)
+bool placeMarkers (const std::array<std::vector<FrameRange>, markerCount>& candidates, size_t next,
+                   MarkerPlaces& places)
 {
     if (next == markerCount)
         return true;
@@ -141,17 +141,17 @@ bool placeMarkers (const std::array<std::vector<framerange>, markerCount>& candi
 }
 } // namespace
 
-std::optional<clipsections> findClipMarkers (const alignedbuffer<float>& clip, double sampleRate)
+std::optional<ClipSections> findClipMarkers (const alignedbuffer<float>& clip, double sampleRate)
 {
-    const auto table = measure (clip, sampleRate, background::mean);
+    const auto table = measure (clip, sampleRate, Background::mean);
     const int size = table.frameLength, halfSecond = (int) (sampleRate / size * 0.5);
 
-    std::array<std::vector<framerange>, markerCount> candidates;
+    std::array<std::vector<FrameRange>, markerCount> candidates;
     for (size_t i = 0; i < markerCount; ++i)
     {
         candidates[i] = findLoudSections (table.levels[i], table.below);
         std::erase_if (candidates[i],
-                       [&] (const framerange& range)
+                       [&] (const FrameRange& range)
                        {
                            const int length = range.last - range.first;
                            return length <= halfSecond || length >= 4 * halfSecond;
@@ -159,21 +159,21 @@ std::optional<clipsections> findClipMarkers (const alignedbuffer<float>& clip, d
         // A few are enough: a marker is among the longest.
         candidates[i].resize (std::min (candidates[i].size(), (size_t) 4));
     }
-    markerplaces markers;
+    MarkerPlaces markers;
     if (!placeMarkers (candidates, 0, markers))
         return {};
 
     const auto getPassageAfter = [&] (size_t i)
     {
         const int start = size * (markers[i].last + 1);
-        return clipsection{ start, std::max (0, size * markers[i + 1].first - start) };
+        return ClipSection{ start, std::max (0, size * markers[i + 1].first - start) };
     };
-    return clipsections{ getPassageAfter (0), getPassageAfter (1), getPassageAfter (2), getPassageAfter (3) };
+    return ClipSections{ getPassageAfter (0), getPassageAfter (1), getPassageAfter (2), getPassageAfter (3) };
 }
 
-std::optional<clipsections> findLoudestMarkers (const alignedbuffer<float>& clip, double sampleRate)
+std::optional<ClipSections> findLoudestMarkers (const alignedbuffer<float>& clip, double sampleRate)
 {
-    const auto table = measure (clip, sampleRate, background::peak);
+    const auto table = measure (clip, sampleRate, Background::peak);
     std::array<int, markerCount> places;
     for (size_t i = 0; i < markerCount; ++i)
     {
@@ -188,7 +188,7 @@ std::optional<clipsections> findLoudestMarkers (const alignedbuffer<float>& clip
 
     const int guard = (int) (0.75 * sampleRate);
     const auto getPassageAfter = [&] (size_t i) {
-        return clipsection{ places[i] + guard, std::max (0, places[i + 1] - places[i] - 2 * guard) };
+        return ClipSection{ places[i] + guard, std::max (0, places[i + 1] - places[i] - 2 * guard) };
     };
-    return clipsections{ getPassageAfter (0), {}, {}, getPassageAfter (3) };
+    return ClipSections{ getPassageAfter (0), {}, {}, getPassageAfter (3) };
 }

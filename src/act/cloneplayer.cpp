@@ -4,35 +4,35 @@
 #include "act/testtone.h"
 #include "circuit/circuitinterface.h"
 
-cloneplayer::cloneplayer (II_circuit& owner) : circuit (owner) {}
+ClonePlayer::ClonePlayer (II_circuit& owner) : circuit (owner) {}
 
-const char* cloneplayer::getDialogId (phase run)
+const char* ClonePlayer::getDialogId (Phase run)
 {
     switch (run)
     {
-        case phase::dynamics:
+        case Phase::dynamics:
             return "actprofiler_warble_software";
-        case phase::response:
+        case Phase::response:
             return "actprofiler_test_software";
-        case phase::demo:
+        case Phase::demo:
             return "actprofiler_demo_software";
-        case phase::playback:
+        case Phase::playback:
             return "act_profiler_demo_playback";
-        case phase::clone:
-        case phase::silent:
+        case Phase::clone:
+        case Phase::silent:
             break;
     }
     return "";
 }
 
-void cloneplayer::start (phase newPhase)
+void ClonePlayer::start (Phase newPhase)
 {
-    const optionallock audio (circuit.getModule()->getEngineAudioLock());
+    const OptionalLock audio (circuit.getModule()->getEngineAudioLock());
     position = 0;
     current = newPhase;
 }
 
-void cloneplayer::prepare (double newSampleRate)
+void ClonePlayer::prepare (double newSampleRate)
 {
     sampleRate = newSampleRate;
     progressInterval = (int) (sampleRate * 0.05);
@@ -40,27 +40,27 @@ void cloneplayer::prepare (double newSampleRate)
     cabinet.reset();
 }
 
-void cloneplayer::loadCabinet (double newSampleRate)
+void ClonePlayer::loadCabinet (double newSampleRate)
 {
     const auto file = cliptools::getTemplateFile ("generic_cab.opus");
     if (file.existsAsFile())
         cabinet.loadFile (file.getFullPathName(), newSampleRate, true, 0, nullptr, 1024, true);
 }
 
-float cloneplayer::process (float x)
+float ClonePlayer::process (float x)
 {
     switch (current.load (std::memory_order_relaxed))
     {
-        case phase::clone:
+        case Phase::clone:
             return playClone (x);
-        case phase::silent:
+        case Phase::silent:
             return 0.0f;
-        case phase::dynamics:
+        case Phase::dynamics:
             return record (dynamics, x, 0.0);
-        case phase::demo:
+        case Phase::demo:
             return record (demo, playClone (x), 50.0);
 
-        case phase::response:
+        case Phase::response:
         {
             if (response->getProgress() >= 1.0)
             {
@@ -74,7 +74,7 @@ float cloneplayer::process (float x)
             return y;
         }
 
-        case phase::playback:
+        case Phase::playback:
         {
             if (position >= comparison.length())
             {
@@ -88,7 +88,7 @@ float cloneplayer::process (float x)
     return x;
 }
 
-float cloneplayer::playClone (float x)
+float ClonePlayer::playClone (float x)
 {
     if (!matcher.isMatchingActive())
         return cabinet.processSample (x, 0);
@@ -97,7 +97,7 @@ float cloneplayer::playClone (float x)
     return y;
 }
 
-float cloneplayer::record (passage& run, float x, double progressFrom)
+float ClonePlayer::record (Passage& run, float x, double progressFrom)
 {
     const int length = run.played.length();
     if (position >= length)
@@ -112,7 +112,7 @@ float cloneplayer::record (passage& run, float x, double progressFrom)
 }
 
 /** Only now and then: the message for the dialog takes memory. */
-void cloneplayer::report (double progress)
+void ClonePlayer::report (double progress)
 {
     if (++sinceReport < progressInterval)
         return;
@@ -120,8 +120,8 @@ void cloneplayer::report (double progress)
     circuit.updateRealtimeProgress (getDialogId (current), progress, 1);
 }
 
-void cloneplayer::finish()
+void ClonePlayer::finish()
 {
-    const auto ended = current.exchange (phase::silent);
+    const auto ended = current.exchange (Phase::silent);
     circuit.showRealtimeMessage (getDialogId (ended), "Next");
 }

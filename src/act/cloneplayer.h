@@ -9,10 +9,10 @@ class II_circuit;
 /** What a cloning circuit does sample by sample. While it measures, its output is played into the simulated amplifier,
     and its input is what comes back. At other times it stands behind the amplifier and turns its sound into that of the
     real one. */
-class cloneplayer
+class ClonePlayer
 {
 public:
-    enum class phase
+    enum class Phase
     {
         clone, ///< before there is one, a plain cabinet
         silent,
@@ -22,40 +22,40 @@ public:
         playback  ///< lets the player compare
     };
 
-    explicit cloneplayer (II_circuit& owner);
+    explicit ClonePlayer (II_circuit& owner);
 
     /** While a phase runs, the next one is already decided on the message thread, so the end of a run is told there:
        the dialog of the run closes with "Next". */
     float process (float x);
 
     /** Starts at its beginning. Any thread but the audio thread. */
-    void start (phase newPhase);
-    phase getPhase() const { return current; }
+    void start (Phase newPhase);
+    Phase getPhase() const { return current; }
     void prepare (double newSampleRate);
     void loadCabinet (double sampleRate);
 
     /** The identifier of the dialog that shows a run. */
-    static const char* getDialogId (phase run);
+    static const char* getDialogId (Phase run);
 
-    struct passage
+    struct Passage
     {
         alignedbuffer<float> played, answer;
     };
 
     // Change only while silent.
-    passage dynamics, demo;
+    Passage dynamics, demo;
     alignedbuffer<float> responseSignal, comparison;
-    frequencymatcher::profile response; ///< of the amplifier, until it is long enough
+    frequencymatcher::Profile response; ///< of the amplifier, until it is long enough
     frequencymatcher matcher{ "amp_profiler" };
 
 private:
-    float record (passage& run, float x, double progressFrom);
+    float record (Passage& run, float x, double progressFrom);
     void report (double progress);
     void finish();
     float playClone (float x);
 
     II_circuit& circuit;
-    std::atomic<phase> current{ phase::clone };
+    std::atomic<Phase> current{ Phase::clone };
     int position = 0;
     double sampleRate = 44100.0;
     int progressInterval = 2205, sinceReport = 0;

@@ -6,9 +6,9 @@
 #include "engine/core/optionstore.h"
 #include "storage/sharedfolder.h"
 
-void amplifiercloner::finishDemo()
+void AmplifierCloner::finishDemo()
 {
-    player.start (phase::silent);
+    player.start (Phase::silent);
     const auto written = writeComparison();
     if (written.failed())
         notifyUser ("The A/B demo clip could not be written. " + written.getErrorMessage());
@@ -20,7 +20,7 @@ void amplifiercloner::finishDemo()
         continueBatch();
 }
 
-void amplifiercloner::continueBatch()
+void AmplifierCloner::continueBatch()
 {
     endSequence();
     if (batchProfileName.isNotEmpty())
@@ -28,9 +28,9 @@ void amplifiercloner::continueBatch()
     tellWhyNot (running, importNextClip());
 }
 
-void amplifiercloner::askAboutComparison (bool isAgain)
+void AmplifierCloner::askAboutComparison (bool isAgain)
 {
-    player.start (phase::silent);
+    player.start (Phase::silent);
     const auto text =
         isAgain && isThird()
             ? juce::String ("Do you wish to play or save this demo clip?")
@@ -45,7 +45,7 @@ void amplifiercloner::askAboutComparison (bool isAgain)
         { .id = "actprofiler_play_demo", .text = text, .button1 = "Skip", .button2 = "Save...", .button3 = "Play" });
 }
 
-void amplifiercloner::answerAboutComparison (const juce::String& answer)
+void AmplifierCloner::answerAboutComparison (const juce::String& answer)
 {
     if (answer == "Play")
         playComparison();
@@ -55,7 +55,7 @@ void amplifiercloner::answerAboutComparison (const juce::String& answer)
         continueBatch();
 }
 
-void amplifiercloner::playComparison()
+void AmplifierCloner::playComparison()
 {
     auto clip = cliptools::load (comparison->getFile().getFullPathName(), circuit.sampleRate);
     if (clip.length() == 0)
@@ -63,18 +63,18 @@ void amplifiercloner::playComparison()
 
     const double seconds = clip.length() / circuit.sampleRate;
     {
-        const engineHold hold (circuit.getModule());
+        const EngineHold hold (circuit.getModule());
         player.comparison = std::move (clip);
     }
-    const juce::String id = cloneplayer::getDialogId (phase::playback);
+    const juce::String id = ClonePlayer::getDialogId (Phase::playback);
     circuit.showRealtimeDialog (
         { .id = id, .text = "A/B comparison between original and simulated amp", .button1 = "Done" });
     circuit.setRealtimeProgress (id, "Playback position", 0.0, seconds, "s");
     setRouting (false, false, false);
-    player.start (phase::playback);
+    player.start (Phase::playback);
 }
 
-void amplifiercloner::saveComparison()
+void AmplifierCloner::saveComparison()
 {
     // The rig needn't be silent while the player looks for a folder.
     const auto source = comparison;
@@ -87,7 +87,7 @@ void amplifiercloner::saveComparison()
                      });
 }
 
-juce::Result amplifiercloner::writeComparison()
+juce::Result AmplifierCloner::writeComparison()
 {
     const double rate = circuit.sampleRate;
     const auto seconds = [rate] (double length) { return (int) (length * rate); };
@@ -100,12 +100,12 @@ juce::Result amplifiercloner::writeComparison()
     if (!hasRecording)
         original = recordedDemo;
 
-    struct part
+    struct Part
     {
         alignedbuffer<float> sound;
         double fadeIn = 0.01;
     };
-    part parts[] = { { say (hasRecording ? "say_original_recording.opus" : "say_source_amp.opus") },
+    Part parts[] = { { say (hasRecording ? "say_original_recording.opus" : "say_source_amp.opus") },
                      { std::move (original), hasRecording ? 0.01 : 0.1 },
                      { say ("say_modeled_amp.opus") },
                      { player.demo.answer } };

@@ -50,7 +50,7 @@ bool listen (frequencyprofile& profile, const alignedbuffer<float>& recording)
 }
 } // namespace
 
-void amplifiercloner::forgetClips()
+void AmplifierCloner::forgetClips()
 {
     endSequence();
     refining = false;
@@ -60,7 +60,7 @@ void amplifiercloner::forgetClips()
 }
 
 /** Of several recordings, those that won't do are left out. */
-juce::String amplifiercloner::importNextClip()
+juce::String AmplifierCloner::importNextClip()
 {
     juce::String problem;
     while (!clipFiles.isEmpty() && !running)
@@ -74,7 +74,7 @@ juce::String amplifiercloner::importNextClip()
     return problem;
 }
 
-juce::String amplifiercloner::importClip (const juce::File& file, bool hasToHaveMarkers)
+juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHaveMarkers)
 {
     const double rate = circuit.sampleRate;
     const auto name = file.getFileNameWithoutExtension();
@@ -83,7 +83,7 @@ juce::String amplifiercloner::importClip (const juce::File& file, bool hasToHave
     if (clip.length() == 0)
         return file.getFileName() + " can't be read.";
 
-    std::optional<clipsections> sections;
+    std::optional<ClipSections> sections;
     if (isThird() && !refining)
         sections = findClipMarkers (clip, rate);
     else if (hasToHaveMarkers)
@@ -109,18 +109,18 @@ juce::String amplifiercloner::importClip (const juce::File& file, bool hasToHave
         setKnobs ({ 0.5, 0.5, 0.5 }); // every recording of a batch starts from the same point
 
     if (canFitGain())
-        startRun (phase::dynamics, "Applying amp dynamics...");
+        startRun (Phase::dynamics, "Applying amp dynamics...");
     else
         startResponse();
     return {};
 }
 
 /** The amplifier answers what the test recording plays to it, so the simulation is asked the same. */
-juce::String amplifiercloner::importTestRecording (const alignedbuffer<float>& clip, const clipsections& sections)
+juce::String AmplifierCloner::importTestRecording (const alignedbuffer<float>& clip, const ClipSections& sections)
 {
     const double rate = circuit.sampleRate;
-    const auto cut = [&] (const clipsection& s) { return cliptools::cut (clip, s.start, s.length); };
-    material played;
+    const auto cut = [&] (const ClipSection& s) { return cliptools::cut (clip, s.start, s.length); };
+    Material played;
     played.needsStreaming = true;
     played.demo = testtone::loadDemo (isThird() && getChannel() == 3, rate);
     played.dynamics = played.response = isThird() ? testtone::loadGuitarPart (rate) : played.demo;
@@ -142,11 +142,11 @@ juce::String amplifiercloner::importTestRecording (const alignedbuffer<float>& c
     return {};
 }
 
-juce::String amplifiercloner::importOtherRecording (const alignedbuffer<float>& clip)
+juce::String AmplifierCloner::importOtherRecording (const alignedbuffer<float>& clip)
 {
     const double rate = circuit.sampleRate;
     const auto testTone = getTestToneFile (false);
-    material played;
+    Material played;
     if (testTone.existsAsFile())
         played.response = cliptools::load (testTone.getFullPathName(), rate);
     played.response.normaliseToPeak (1.0f);
@@ -172,7 +172,7 @@ juce::String amplifiercloner::importOtherRecording (const alignedbuffer<float>& 
 }
 
 /** A loudspeaker's own resonance lets a tube amplifier play that note louder. */
-void amplifiercloner::findSpeakerResonance()
+void AmplifierCloner::findSpeakerResonance()
 {
     const auto target = player.matcher.getLoadedProfile(), noise = player.matcher.getThirdProfile();
     double hz = 117.5;

@@ -24,7 +24,7 @@ juce::String describePass (int number)
 }
 } // namespace
 
-juce::String amplifiercloner::startSequence (material played)
+juce::String AmplifierCloner::startSequence (Material played)
 {
     endSequence();
     const double rate = circuit.sampleRate;
@@ -37,8 +37,8 @@ juce::String amplifiercloner::startSequence (material played)
         return "The data folder holds no test recordings, so the sequence can't start.";
 
     {
-        const engineHold hold (circuit.getModule());
-        player.start (phase::silent);
+        const EngineHold hold (circuit.getModule());
+        player.start (Phase::silent);
         player.responseSignal = std::move (played.response);
         for (auto& [passage, signal] :
              { std::pair (&player.dynamics, &played.dynamics), { &player.demo, &played.demo } })
@@ -80,7 +80,7 @@ juce::String amplifiercloner::startSequence (material played)
     return {};
 }
 
-void amplifiercloner::timerCallback()
+void AmplifierCloner::timerCallback()
 {
     const bool isOutOfDate = circuit.sampleRate != analysedRate;
     if (isOutOfDate || (hasEditor && editor == nullptr))
@@ -89,13 +89,13 @@ void amplifiercloner::timerCallback()
         notifyUser ("The sample rate has changed, so the analysis has ended. Please load the recording again.");
 }
 
-void amplifiercloner::cancelAnalysis()
+void AmplifierCloner::cancelAnalysis()
 {
     clipFiles.clear();
     endSequence();
 }
 
-void amplifiercloner::endSequence()
+void AmplifierCloner::endSequence()
 {
     stopTimer();
     if (!std::exchange (running, false))
@@ -111,7 +111,7 @@ void amplifiercloner::endSequence()
         circuit.setModuleParameter (levelControl, before.level, false, false);
     }
     setRouting (false, false, true);
-    player.start (phase::clone);
+    player.start (Phase::clone);
     circuit.setSolo (false);
 
     // Minutes of sound that nobody needs any more
@@ -126,7 +126,7 @@ void amplifiercloner::endSequence()
 
 /** Between the module's ends and the cloner stands the simulated amplifier. For a measurement the two are wired in a
     ring, and nothing gets in or out. */
-void amplifiercloner::setRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal)
+void AmplifierCloner::setRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal)
 {
     const std::pair<const char*, int> switches[] = { { "MODULE_OUTPUT_GAIN", muted ? 0 : 1 },
                                                      { "ACT_INPUT_EXTERNAL", clonerInputExternal ? 1 : 0 },
@@ -137,14 +137,14 @@ void amplifiercloner::setRouting (bool muted, bool clonerInputExternal, bool mod
             circuit.setModuleParameter (name, value, false, false);
 }
 
-juce::String amplifiercloner::describeSpeaker() const
+juce::String AmplifierCloner::describeSpeaker() const
 {
     const auto get = [this] (const char* name) { return juce::String ((double) circuit.getParameter (name), 1); };
     return "t=eq f=" + get ("fZpeakHz") + " db=" + get ("fZpeakDb") + " q=" + get ("fZpeakQ") +
            ", t=hs f=1600 q=0.5 db=10.0";
 }
 
-void amplifiercloner::setSpeakerResonance (double hz)
+void AmplifierCloner::setSpeakerResonance (double hz)
 {
     circuit.declareParameter ("fZpeakHz", hz, true);
     circuit.getModule()->broadcastToCircuits (speakerImpedance, describeSpeaker());
@@ -152,9 +152,9 @@ void amplifiercloner::setSpeakerResonance (double hz)
 
 // From step to step
 
-void amplifiercloner::startRun (phase run, const juce::String& text)
+void AmplifierCloner::startRun (Phase run, const juce::String& text)
 {
-    const juce::String id = cloneplayer::getDialogId (run);
+    const juce::String id = ClonePlayer::getDialogId (run);
     circuit.showRealtimeDialog ({ .id = id, .text = text, .button1 = "Cancel" });
     circuit.setRealtimeProgress (id, "Progress", 0.0, 100.0, "%");
     setRouting (true, false, false);
@@ -163,7 +163,7 @@ void amplifiercloner::startRun (phase run, const juce::String& text)
 }
 
 /** The result of a run's dialog, or the answer to a question. What comes after the end of a sequence is out of date. */
-void amplifiercloner::finishStep (const juce::String& id, const juce::String& result)
+void AmplifierCloner::finishStep (const juce::String& id, const juce::String& result)
 {
     if (id == "iInitiateStaticTest_2")
     {
@@ -190,15 +190,15 @@ void amplifiercloner::finishStep (const juce::String& id, const juce::String& re
         matchTone();
 }
 
-void amplifiercloner::judgeDynamics()
+void AmplifierCloner::judgeDynamics()
 {
-    player.start (phase::silent);
+    player.start (Phase::silent);
     const auto current = readKnobs();
     const auto measured = measureGain();
     const auto finish = [this]
     {
         const auto best = std::min_element (passes.begin(), passes.end(),
-                                            [] (const pass& a, const pass& b)
+                                            [] (const Pass& a, const Pass& b)
                                             { return std::abs (a.distanceDb) < std::abs (b.distanceDb); });
         if (best != passes.end())
             setKnobs (passKnobs[(size_t) (best - passes.begin())]);
@@ -222,23 +222,23 @@ void amplifiercloner::judgeDynamics()
         return finish();
 
     setKnobs (next);
-    startRun (phase::dynamics, "Tweaking amp dynamics (" + describePass ((int) passes.size() + 1) +
+    startRun (Phase::dynamics, "Tweaking amp dynamics (" + describePass ((int) passes.size() + 1) +
                                    " pass)...\n\nThe gain is adjusted " +
                                    juce::String (decibels::fromGain (next.getProduct() / current.getProduct()), 1) +
                                    " dB");
 }
 
-void amplifiercloner::startResponse()
+void AmplifierCloner::startResponse()
 {
     // The master of the loud channels colours the tone more than a room would.
     if (!isThird() && !refining && hasSecondaryGain())
         setKnobs (knobfitting::turn (readKnobs(), { 1.0, 1.0, 0.5 }));
-    startRun (phase::response, "Applying amp response...");
+    startRun (Phase::response, "Applying amp response...");
 }
 
-void amplifiercloner::matchTone()
+void AmplifierCloner::matchTone()
 {
-    player.start (phase::silent);
+    player.start (Phase::silent);
     auto* const audioLock = circuit.getModule()->getEngineAudioLock();
     player.matcher.computeMatch (1.0, 0.0, circuit.sampleRate, audioLock, true);
     player.matcher.setEnabled (true, audioLock);
@@ -246,11 +246,11 @@ void amplifiercloner::matchTone()
     // A preset reads the parameters first, and the filter after them.
     if (const auto filter = player.matcher.getMatchingFilter())
         circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);
-    startRun (phase::demo, clipBatchCount < 2 ? "Post analysis (2/2)" : "Post analysis...");
+    startRun (Phase::demo, clipBatchCount < 2 ? "Post analysis (2/2)" : "Post analysis...");
 }
 
 /** Whoever changes from a preset to a new clone must not become louder, or drown. */
-void amplifiercloner::settleLevel()
+void AmplifierCloner::settleLevel()
 {
     // A master that has no share in the gain is the volume, and that is the player's.
     if ((double) circuit.getParameter ("fMaster") == 0.0 && (double) circuit.getParameter ("fPrimaryGain") > 0.0)
@@ -273,12 +273,12 @@ void amplifiercloner::settleLevel()
 // The gain
 
 /** Other music says nothing about the gain of an amplifier that hardly distorts. */
-bool amplifiercloner::canFitGain() const
+bool AmplifierCloner::canFitGain() const
 {
     return !refining && (clipHasMarkers || (isThird() ? !isCleanOrBass() : getChannel() != 0));
 }
 
-std::optional<amplifiercloner::measurement> amplifiercloner::measureGain()
+std::optional<AmplifierCloner::Measurement> AmplifierCloner::measureGain()
 {
     const auto measured = clipHasMarkers ? compareWithTestRecording() : compareWithOtherRecording();
     // A recording that is nearly silent tells nothing.
@@ -288,7 +288,7 @@ std::optional<amplifiercloner::measurement> amplifiercloner::measureGain()
 }
 
 /** Both played the same, so the simulation has more dips when it is driven less. */
-amplifiercloner::measurement amplifiercloner::compareWithTestRecording()
+AmplifierCloner::Measurement AmplifierCloner::compareWithTestRecording()
 {
     if (recordedAnalysis == nullptr)
         recordedAnalysis = std::make_unique<sectionanalysis> (recordedDynamics, circuit.sampleRate);
@@ -306,7 +306,7 @@ amplifiercloner::measurement amplifiercloner::compareWithTestRecording()
 }
 
 /** What is played differs, so only the shape of the waveform tells; and that depends on the tone, too. */
-amplifiercloner::measurement amplifiercloner::compareWithOtherRecording()
+AmplifierCloner::Measurement AmplifierCloner::compareWithOtherRecording()
 {
     const double rate = circuit.sampleRate;
     const auto target = player.matcher.getLoadedProfile();
@@ -323,15 +323,15 @@ amplifiercloner::measurement amplifiercloner::compareWithOtherRecording()
     return { (int) passes.size() + 1 < lastPass ? ratio : 1.0, decibels::fromGain (ratio) };
 }
 
-bool amplifiercloner::isCleanOrBass() const { return getChannel() == 0 || getChannel() == 3; }
+bool AmplifierCloner::isCleanOrBass() const { return getChannel() == 0 || getChannel() == 3; }
 
 /** The settings with which other music is analysed: the tone matters then, and not its notes. */
-juce::String amplifiercloner::getProfileName() const
+juce::String AmplifierCloner::getProfileName() const
 {
     return isThird() && isCleanOrBass() ? "prerecorded_profile_clean" : "prerecorded_profile";
 }
 
-knobfitting::knobs amplifiercloner::readKnobs() const
+knobfitting::Knobs AmplifierCloner::readKnobs() const
 {
     const auto read = [this] (const char* name)
     {
@@ -342,10 +342,10 @@ knobfitting::knobs amplifiercloner::readKnobs() const
     return { read ("GAIN_PRIMARY"), read ("GAIN_SECONDARY"), read ("MASTER") };
 }
 
-void amplifiercloner::setKnobs (const knobfitting::knobs& positions)
+void AmplifierCloner::setKnobs (const knobfitting::Knobs& positions)
 {
     const auto current = readKnobs();
-    const engineHold hold (circuit.getModule());
+    const EngineHold hold (circuit.getModule());
     const auto set = [this] (const char* name, double now, double wanted)
     {
         if (now != wanted)

@@ -2,7 +2,7 @@
 
 #include "act/amplifiercloner.h"
 
-void amplifiercloner::applyParameters()
+void AmplifierCloner::applyParameters()
 {
     const double rate = circuit.sampleRate;
     auto* const audioLock = circuit.getModule()->getEngineAudioLock();
@@ -17,7 +17,7 @@ void amplifiercloner::applyParameters()
         player.matcher.resampleMatchingFilter (rate, audioLock);
 }
 
-void amplifiercloner::initFromParameters()
+void AmplifierCloner::initFromParameters()
 {
     player.prepare (circuit.sampleRate);
     player.matcher.setEnabled (true, circuit.getModule()->getEngineAudioLock());
@@ -26,7 +26,7 @@ void amplifiercloner::initFromParameters()
         setRouting (false, false, true);
 }
 
-void amplifiercloner::getState (juce::MemoryBlock& destination)
+void AmplifierCloner::getState (juce::MemoryBlock& destination)
 {
     destination.reset();
     const auto filter = player.matcher.getMatchingFilter();
@@ -36,7 +36,7 @@ void amplifiercloner::getState (juce::MemoryBlock& destination)
     destination = filter->getStoredImpulse();
 }
 
-void amplifiercloner::setState (const juce::MemoryBlock& source)
+void AmplifierCloner::setState (const juce::MemoryBlock& source)
 {
     const double rate = circuit.getParameterRaw ("StoredIRSR");
     const double samples = (double) source.getSize() / sizeof (float);

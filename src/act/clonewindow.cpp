@@ -2,8 +2,8 @@
 
 namespace
 {
-std::unique_ptr<clonewindow> currentWindow;
+std::unique_ptr<CloneWindow> currentWindow;
 }
 
-void setCloneWindow (std::unique_ptr<clonewindow> window) { currentWindow = std::move (window); }
-clonewindow* getCloneWindow() { return currentWindow.get(); }
+void setCloneWindow (std::unique_ptr<CloneWindow> window) { currentWindow = std::move (window); }
+CloneWindow* getCloneWindow() { return currentWindow.get(); }

@@ -6,7 +6,7 @@
 #include <numbers>
 
 template <typename T>
-fft_analyzer<T>::fft_analyzer (const circuitSetup& setup) : standard_digital<T> (setup)
+fft_analyzer<T>::fft_analyzer (const CircuitSetup& setup) : standard_digital<T> (setup)
 {
     this->nameInputs ({ "In" });
     this->nameOutputs ({ "Out" });

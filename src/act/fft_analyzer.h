@@ -10,7 +10,7 @@ template <typename T>
 class fft_analyzer : public standard_digital<T>
 {
 public:
-    explicit fft_analyzer (const circuitSetup& setup);
+    explicit fft_analyzer (const CircuitSetup& setup);
 
     void declareParameters() override;
     void initFromParameters() override;

@@ -5,9 +5,9 @@
 
 namespace knobfitting
 {
-knobs shareFactor (rules rule, int channel, double factor, knobs weights)
+Knobs shareFactor (Rules rule, int channel, double factor, Knobs weights)
 {
-    const bool isThird = rule == rules::third;
+    const bool isThird = rule == Rules::third;
     if (channel < 0 || channel > (isThird ? 5 : 3))
         return {};
 
@@ -21,25 +21,25 @@ knobs shareFactor (rules rule, int channel, double factor, knobs weights)
     }
 
     const double step = sum > 0.0 ? std::pow (factor, 1.0 / sum) : 1.0;
-    const knobs shares{ std::pow (step, weights.primary), std::pow (step, weights.secondary),
+    const Knobs shares{ std::pow (step, weights.primary), std::pow (step, weights.secondary),
                         std::pow (step, weights.master) };
 
     const bool movesTogether = hasThreeGains || (isThird && channel == 3);
     const double mean = std::cbrt (shares.getProduct());
     if (isThird)
-        return movesTogether ? knobs{ mean, std::pow (mean, 0.75), std::pow (mean, 0.125) }
-                             : knobs{ shares.primary, 1.0, std::pow (shares.master, 0.125) };
-    return movesTogether ? knobs{ mean, mean, mean } : knobs{ shares.primary, 1.0, shares.master };
+        return movesTogether ? Knobs{ mean, std::pow (mean, 0.75), std::pow (mean, 0.125) }
+                             : Knobs{ shares.primary, 1.0, std::pow (shares.master, 0.125) };
+    return movesTogether ? Knobs{ mean, mean, mean } : Knobs{ shares.primary, 1.0, shares.master };
 }
 
-knobs turn (const knobs& positions, const knobs& factors)
+Knobs turn (const Knobs& positions, const Knobs& factors)
 {
     const auto move = [] (double position, double factor) { return std::clamp (position * factor, 0.005, 1.0); };
     return { move (positions.primary, factors.primary), move (positions.secondary, factors.secondary),
              move (positions.master, factors.master) };
 }
 
-bool areAtLimit (const knobs& positions, const knobs& factors)
+bool areAtLimit (const Knobs& positions, const Knobs& factors)
 {
     const bool hasSecondary = std::abs (factors.secondary - 1.0) >= 0.001;
     const auto areAll = [&] (auto isThere)

@@ -7,11 +7,11 @@ double findPeakiness (const alignedbuffer<float>& recording, double sampleRate)
 {
     // So short that the string hardly fades meanwhile.
     const int length = std::max (1, (int) (0.02 * sampleRate));
-    struct moment
+    struct Moment
     {
         double power, peakiness;
     };
-    std::vector<moment> moments;
+    std::vector<Moment> moments;
     double loudest = 0.0;
     for (int start = 0; start + length <= recording.length(); start += length)
     {
@@ -28,11 +28,11 @@ double findPeakiness (const alignedbuffer<float>& recording, double sampleRate)
     }
 
     constexpr double quiet = 0.03; // -15 dB: what is softer says more about the room
-    std::erase_if (moments, [&] (const moment& m) { return m.power < quiet * loudest; });
+    std::erase_if (moments, [&] (const Moment& m) { return m.power < quiet * loudest; });
     if (moments.empty())
         return 0.0;
     const auto middle = moments.begin() + (std::ptrdiff_t) moments.size() / 2;
     std::nth_element (moments.begin(), middle, moments.end(),
-                      [] (const moment& a, const moment& b) { return a.peakiness < b.peakiness; });
+                      [] (const Moment& a, const Moment& b) { return a.peakiness < b.peakiness; });
     return middle->peakiness;
 }

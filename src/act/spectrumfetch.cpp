@@ -2,7 +2,7 @@
 
 #include "common/decibels.h"
 
-juce::var spectrumfetch::fetch (const frequencyprofile* profile, double sampleRate)
+juce::var SpectrumFetch::fetch (const frequencyprofile* profile, double sampleRate)
 {
     if (profile == nullptr || !profile->isComplete())
         return juce::MemoryBlock();

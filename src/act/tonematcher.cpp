@@ -22,30 +22,30 @@ void onMessageThread (std::function<void()> action)
 }
 } // namespace
 
-tonematcher::tonematcher (II_circuit& owner) : circuit (owner) {}
+ToneMatcher::ToneMatcher (II_circuit& owner) : circuit (owner) {}
 
-tonematcher::~tonematcher() { stopTimer(); }
+ToneMatcher::~ToneMatcher() { stopTimer(); }
 
-juce::CriticalSection* tonematcher::getAudioLock() const { return circuit.getModule()->getEngineAudioLock(); }
+juce::CriticalSection* ToneMatcher::getAudioLock() const { return circuit.getModule()->getEngineAudioLock(); }
 
 //==== What is learned ====
-tonematcher::profile tonematcher::getLearned (bool isTarget) const
+ToneMatcher::Profile ToneMatcher::getLearned (bool isTarget) const
 {
     return isTarget ? matcher.getLoadedProfile() : matcher.getRecordedProfile();
 }
 
-void tonematcher::setLearned (profile newProfile, bool isTarget)
+void ToneMatcher::setLearned (Profile newProfile, bool isTarget)
 {
     isTarget ? matcher.setLoadedProfile (std::move (newProfile)) : matcher.setRecordedProfile (std::move (newProfile));
 }
 
 /** The profile that grows at present, or null. */
-tonematcher::profile tonematcher::getListening() const
+ToneMatcher::Profile ToneMatcher::getListening() const
 {
     return current == matching ? nullptr : getLearned (current == learningTarget);
 }
 
-bool tonematcher::canListen()
+bool ToneMatcher::canListen()
 {
     if (circuit.sampleRate > 0.0)
         return true;
@@ -54,7 +54,7 @@ bool tonematcher::canListen()
     return false;
 }
 
-void tonematcher::setMode (int newMode, bool isForced, bool keepsTransform)
+void ToneMatcher::setMode (int newMode, bool isForced, bool keepsTransform)
 {
     if (newMode != matching && newMode != learningSource && newMode != learningTarget)
         return;
@@ -65,12 +65,12 @@ void tonematcher::setMode (int newMode, bool isForced, bool keepsTransform)
     if (circuit.sampleRate <= 0.0 || !(isNew || isForced))
         return;
 
-    profile listening;
+    Profile listening;
     if (newMode != matching)
         listening =
             std::make_shared<frequencyprofile> (matcher.getName(), circuit.sampleRate, learnedSeconds, thresholdDb);
     {
-        const optionallock audio (getAudioLock());
+        const OptionalLock audio (getAudioLock());
         std::swap (recording, listening); // the old one goes after the lock
     }
 
@@ -88,7 +88,7 @@ void tonematcher::setMode (int newMode, bool isForced, bool keepsTransform)
 }
 
 /** A profile without a sound leaves the correction as it was. */
-void tonematcher::computeTransform()
+void ToneMatcher::computeTransform()
 {
     bool isComplete = true;
     for (const bool isTarget : { false, true })
@@ -109,38 +109,38 @@ void tonematcher::computeTransform()
         circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);
 }
 
-void tonematcher::finishWhenComplete()
+void ToneMatcher::finishWhenComplete()
 {
     const auto listening = getListening();
     if (listening != nullptr && listening->getProgress() >= 1.0)
         setMode (matching, false, false);
 }
 
-void tonematcher::timerCallback()
+void ToneMatcher::timerCallback()
 {
     finishWhenComplete();
     circuit.refreshModulePanel(); // it shows how far the recording is
 }
 
 //==== The correction ====
-bool tonematcher::hasTransform() const
+bool ToneMatcher::hasTransform() const
 {
     const auto filter = matcher.getMatchingFilter();
     return filter != nullptr && filter->isLoaded();
 }
 
-void tonematcher::setTransformEnabled (bool shouldMatch)
+void ToneMatcher::setTransformEnabled (bool shouldMatch)
 {
     matcher.setEnabled (shouldMatch && hasTransform(), getAudioLock());
     circuit.declareParameter (transformSwitch, (int) isTransformEnabled(), true);
     updateLevel (true);
 }
 
-void tonematcher::updateLevel (bool glides)
+void ToneMatcher::updateLevel (bool glides)
 {
     const auto gain =
         isTransformEnabled() ? (float) decibels::toGain (circuit.getParameter ("fGainWhenEnabledDb")) : 1.0f;
-    const optionallock audio (getAudioLock());
+    const OptionalLock audio (getAudioLock());
     if (glides)
         level.glideTo (gain, (int) (0.01 * circuit.sampleRate));
     else
@@ -148,7 +148,7 @@ void tonematcher::updateLevel (bool glides)
 }
 
 //==== Parameters ====
-void tonematcher::declareParameters()
+void ToneMatcher::declareParameters()
 {
     circuit.declareParameter ("iMode", (int) matching, true);
     circuit.declareParameter ("fSmoothingLin01", 0.0, false);
@@ -156,7 +156,7 @@ void tonematcher::declareParameters()
     circuit.declareParameter ("fGainWhenEnabledDb", 0.0, false);
 }
 
-void tonematcher::applyParameters()
+void ToneMatcher::applyParameters()
 {
     const double rate = circuit.sampleRate;
     if (const auto stored = std::exchange (storedState, {}); !stored.isEmpty())
@@ -168,13 +168,13 @@ void tonematcher::applyParameters()
         matcher.resampleMatchingFilter (rate, getAudioLock());
 }
 
-void tonematcher::initFromParameters()
+void ToneMatcher::initFromParameters()
 {
     setTransformEnabled ((int) circuit.II_circuit::getParameterRaw (transformSwitch) == 1);
     updateLevel (false);
 }
 
-void tonematcher::parameterChanged (const juce::String& name, const juce::var& value)
+void ToneMatcher::parameterChanged (const juce::String& name, const juce::var& value)
 {
     const auto is = [&name] (const char* wanted) { return name.equalsIgnoreCase (wanted); };
     const bool isOn = (int) value == 1;
@@ -225,7 +225,7 @@ void tonematcher::parameterChanged (const juce::String& name, const juce::var& v
         circuit.removeParameter (name);
         if (isOn)
             onMessageThread (
-                [self = juce::WeakReference<tonematcher> (this), isTarget = name.endsWithIgnoreCase ("Target"),
+                [self = juce::WeakReference<ToneMatcher> (this), isTarget = name.endsWithIgnoreCase ("Target"),
                  isLoading = name.startsWithIgnoreCase ("iLoad")]
                 {
                     if (self != nullptr)
@@ -234,7 +234,7 @@ void tonematcher::parameterChanged (const juce::String& name, const juce::var& v
     }
 }
 
-juce::var tonematcher::getReadOut (const juce::String& name)
+juce::var ToneMatcher::getReadOut (const juce::String& name)
 {
     const auto is = [&name] (const char* wanted) { return name.equalsIgnoreCase (wanted); };
     const auto isLearned = [this] (bool isTarget)
@@ -287,13 +287,13 @@ juce::var tonematcher::getReadOut (const juce::String& name)
         if (std::exchange (fetchedTransform, filter->getChangeNumber()) == filter->getChangeNumber())
             return {};
         const frequencyprofile curve (filter->getSampleRate(), filter->getCurve());
-        return spectrumfetch().fetch (&curve, circuit.sampleRate);
+        return SpectrumFetch().fetch (&curve, circuit.sampleRate);
     }
     return {};
 }
 
 /** Tells the player what to do next. */
-juce::String tonematcher::describe() const
+juce::String ToneMatcher::describe() const
 {
     if (const auto listening = getListening())
         return listening->isTooQuiet() ? "Louder, please"
@@ -305,13 +305,13 @@ juce::String tonematcher::describe() const
     return getLearned (false) == nullptr ? "Learn the source" : "Learn the target";
 }
 
-void tonematcher::nameModule (const juce::String& name)
+void ToneMatcher::nameModule (const juce::String& name)
 {
     circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", name, true, true);
 }
 
 //==== Files ====
-void tonematcher::chooseFile (bool isSaving, std::function<void (const juce::File&)> whenChosen)
+void ToneMatcher::chooseFile (bool isSaving, std::function<void (const juce::File&)> whenChosen)
 {
     const auto folderKey = isSaving ? "coract_userprofile_folder" : "coract_userprofile_import_folder";
     const auto documents = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory);
@@ -326,7 +326,7 @@ void tonematcher::chooseFile (bool isSaving, std::function<void (const juce::Fil
         isSaving ? "*.actprofile" : "*.wav;*.ogg;*.opus;*.actprofile", false, false, circuit.getGuiComponent()));
     chooser->launchAsync ((isSaving ? juce::FileBrowserComponent::saveMode : juce::FileBrowserComponent::openMode) |
                               juce::FileBrowserComponent::canSelectFiles,
-                          [self = juce::WeakReference<tonematcher> (this), folderKey, whenChosen,
+                          [self = juce::WeakReference<ToneMatcher> (this), folderKey, whenChosen,
                            preview] (const juce::FileChooser& closed)
                           {
                               const auto file = closed.getResult();
@@ -338,7 +338,7 @@ void tonematcher::chooseFile (bool isSaving, std::function<void (const juce::Fil
                           preview.get());
 }
 
-void tonematcher::loadProfile (bool isTarget)
+void ToneMatcher::loadProfile (bool isTarget)
 {
     if (!canListen())
         return;
@@ -361,7 +361,7 @@ void tonematcher::loadProfile (bool isTarget)
                 });
 }
 
-void tonematcher::saveProfile (bool isTarget)
+void ToneMatcher::saveProfile (bool isTarget)
 {
     if (const auto learned = getLearned (isTarget); learned != nullptr && learned->isComplete())
         chooseFile (true, [this, learned] (const juce::File& file)
@@ -369,9 +369,9 @@ void tonematcher::saveProfile (bool isTarget)
 }
 
 //==== What a preset keeps ====
-bool tonematcher::hasState() const { return hasTransform(); }
+bool ToneMatcher::hasState() const { return hasTransform(); }
 
-void tonematcher::getState (juce::MemoryBlock& destination)
+void ToneMatcher::getState (juce::MemoryBlock& destination)
 {
     destination.reset();
     if (const auto filter = matcher.getMatchingFilter(); filter != nullptr && filter->isLoaded())
@@ -381,7 +381,7 @@ void tonematcher::getState (juce::MemoryBlock& destination)
     }
 }
 
-void tonematcher::setState (const juce::MemoryBlock& source)
+void ToneMatcher::setState (const juce::MemoryBlock& source)
 {
     storedRate = circuit.II_circuit::getParameterRaw ("StoredIRSR");
     const auto samples = (double) source.getSize() / sizeof (float);

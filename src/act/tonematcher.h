@@ -10,11 +10,11 @@ class II_circuit;
 
 /** Makes one sound like another. It learns the tone of a source and that of a target, each while it plays or from a
     recording, and plays the correction between them once the player switches it on. */
-class tonematcher : private juce::Timer
+class ToneMatcher : private juce::Timer
 {
 public:
-    explicit tonematcher (II_circuit& owner);
-    ~tonematcher() override;
+    explicit ToneMatcher (II_circuit& owner);
+    ~ToneMatcher() override;
 
     // The circuit's own part. Any thread but the audio thread.
     void declareParameters();
@@ -39,13 +39,13 @@ public:
 
 private:
     /** As "iMode" has it. */
-    enum mode
+    enum Mode
     {
         learningSource = 0,
         matching = 1,
         learningTarget = 2
     };
-    using profile = frequencymatcher::profile;
+    using Profile = frequencymatcher::Profile;
 
     void setMode (int newMode, bool isForced, bool keepsTransform);
     bool canListen();
@@ -55,9 +55,9 @@ private:
     bool isTransformEnabled() const { return matcher.isMatchingActive(); }
     bool hasTransform() const;
     void updateLevel (bool glides);
-    void setLearned (profile newProfile, bool isTarget);
-    profile getLearned (bool isTarget) const;
-    profile getListening() const;
+    void setLearned (Profile newProfile, bool isTarget);
+    Profile getLearned (bool isTarget) const;
+    Profile getListening() const;
     void loadProfile (bool isTarget);
     void saveProfile (bool isTarget);
     void chooseFile (bool isSaving, std::function<void (const juce::File&)> whenChosen);
@@ -70,17 +70,17 @@ private:
     frequencymatcher matcher{ "coract_rack" };
     juce::CriticalSection modeLock; ///< comes before all others
     std::atomic<int> current{ matching };
-    spectrumfetch sourceFetch, targetFetch;
+    SpectrumFetch sourceFetch, targetFetch;
     int fetchedTransform = nextInstanceNumber();
-    windowowner<juce::FileChooser> chooser;
+    WindowOwner<juce::FileChooser> chooser;
 
     // Of a preset, until the sample rate is known
     juce::MemoryBlock storedState;
     double storedRate = 0.0;
 
     // Under the audio lock
-    profile recording;
+    Profile recording;
     glide<float> level{ 1.0f };
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (tonematcher)
+    JUCE_DECLARE_WEAK_REFERENCEABLE (ToneMatcher)
 };

@@ -41,8 +41,8 @@ AudioFilterParameters readTone (FilterKind kind, const ToneMarks& marks, double 
 }
 
 // What the volume pot lets past in the highs, in dB: the more, the further it is down.
-constexpr breakpoint bleedByAmount[]{ { 0, 0 }, { 0.25, 0.83 }, { 0.5, 2.28 }, { 0.75, 5.47 }, { 1, 10.4 } };
-constexpr breakpoint bleedByVolume[]{ { 0, 1.336 }, { 0.25, 0.664 }, { 0.5, 0.448 }, { 0.75, 0.291 }, { 1, 0.096 } };
+constexpr Breakpoint bleedByAmount[]{ { 0, 0 }, { 0.25, 0.83 }, { 0.5, 2.28 }, { 0.75, 5.47 }, { 1, 10.4 } };
+constexpr Breakpoint bleedByVolume[]{ { 0, 1.336 }, { 0.25, 0.664 }, { 0.5, 0.448 }, { 0.75, 0.291 }, { 1, 0.096 } };
 
 // The diodes of the distortion from -1 to 1; they reach 0.6642.
 constexpr double diodes[]{

@@ -9,7 +9,7 @@
 jAudioFormatManager::jAudioFormatManager()
 {
     registerFormat (new OggOpusAudioFormat(), false);
-    registerFormat (new safeWavFormat(), true);
+    registerFormat (new SafeWavFormat(), true);
     registerFormat (new juce::AiffAudioFormat(), false);
     registerFormat (new juce::FlacAudioFormat(), false);
     registerFormat (new juce::OggVorbisAudioFormat(), false);

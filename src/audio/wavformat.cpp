@@ -41,7 +41,7 @@ bool isHonest (juce::InputStream& stream)
 
 } // namespace
 
-juce::AudioFormatReader* safeWavFormat::createReaderFor (juce::InputStream* stream, bool deleteStreamIfOpeningFails)
+juce::AudioFormatReader* SafeWavFormat::createReaderFor (juce::InputStream* stream, bool deleteStreamIfOpeningFails)
 {
     const auto start = stream->getPosition();
     const bool isReadable = isHonest (*stream);

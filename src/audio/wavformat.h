@@ -4,7 +4,7 @@
 
 /** Reads WAV files that may come from anywhere. JUCE believes the sizes that a file gives its notes and markers, and
     would look for gigabytes of them in a file of a few bytes. */
-class safeWavFormat : public juce::WavAudioFormat
+class SafeWavFormat : public juce::WavAudioFormat
 {
 public:
     juce::AudioFormatReader* createReaderFor (juce::InputStream* stream, bool deleteStreamIfOpeningFails) override;

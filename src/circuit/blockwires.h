@@ -6,18 +6,18 @@
 
 /** A cable between two circuits that work through a block one after the other. Circuits know only its present sample;
     the block keeps them all. */
-struct blockwire
+struct BlockWire
 {
-    samplePair* now;
-    samplePair* block;
+    SamplePair* now;
+    SamplePair* block;
 };
 
 /** The cables of a circuit, or of circuits that run together sample by sample. */
-struct blockwires
+struct BlockWires
 {
     static constexpr int longest = 64; ///< samples of a block; few enough to stay in the processor's first cache
 
-    std::span<const blockwire> inputs, outputs;
+    std::span<const BlockWire> inputs, outputs;
 
     template <class Work>
     void forEachSample (int sampleCount, const Work& work) const

@@ -11,5 +11,5 @@ class jcCircuit : public II_circuit
 public:
     static_assert (std::is_same_v<T, float> || std::is_same_v<T, double>);
 
-    explicit jcCircuit (const circuitSetup& setup) : II_circuit (setup, std::is_same_v<T, double>) {}
+    explicit jcCircuit (const CircuitSetup& setup) : II_circuit (setup, std::is_same_v<T, double>) {}
 };

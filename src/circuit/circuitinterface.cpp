@@ -5,9 +5,9 @@
 
 #include <algorithm>
 
-II_circuit::II_circuit (const circuitSetup& setup, bool usesDouble)
+II_circuit::II_circuit (const CircuitSetup& setup, bool usesDouble)
     : isDouble (usesDouble), origin (setup), engineAudioLock (setup.module->getEngineAudioLock()),
-      dialogReport (std::make_unique<realtimereport>())
+      dialogReport (std::make_unique<RealtimeReport>())
 {
     for (int i = 0; i < numPins; ++i)
     {
@@ -26,10 +26,10 @@ void II_circuit::setSampleBuffers (float* left, float* right)
     rightBuffer = right;
 }
 
-circuitresampler& II_circuit::getResampler()
+CircuitResampler& II_circuit::getResampler()
 {
     if (resampler == nullptr)
-        resampler = std::make_unique<circuitresampler> (out (0));
+        resampler = std::make_unique<CircuitResampler> (out (0));
     return *resampler;
 }
 

@@ -14,12 +14,12 @@
 #include <utility>
 #include <vector>
 
-class circuitresampler;
+class CircuitResampler;
 class jSimpleArchive;
-class realtimereport;
+class RealtimeReport;
 
 /** What a circuit is created with. The module and the archive outlive the circuit; the archive may be null. */
-struct circuitSetup
+struct CircuitSetup
 {
     juce::String typeName{};                 ///< the registered name
     int instanceIndex = 0;                   ///< unique within the module
@@ -29,7 +29,7 @@ struct circuitSetup
 };
 
 /** A place in the module's schematic. */
-struct schematicPosition
+struct SchematicPosition
 {
     float x = 0, y = 0;
 };
@@ -42,7 +42,7 @@ public:
     static constexpr int numPins = 8;
     using NamePairs = std::vector<std::pair<juce::String, juce::String>>;
 
-    II_circuit (const circuitSetup& setup, bool usesDouble);
+    II_circuit (const CircuitSetup& setup, bool usesDouble);
     ~II_circuit() override;
     II_circuit (const II_circuit&) = delete;
     II_circuit& operator= (const II_circuit&) = delete;
@@ -71,8 +71,8 @@ public:
     jSimpleArchive* getUserData() const { return origin.archive; }
     virtual bool isDigital() const { return false; }
     virtual bool isSpiceCircuit() const { return false; }
-    void setSchematicPosition (schematicPosition newPosition) { schematicPlace = newPosition; }
-    schematicPosition getSchematicPosition() const { return schematicPlace; }
+    void setSchematicPosition (SchematicPosition newPosition) { schematicPlace = newPosition; }
+    SchematicPosition getSchematicPosition() const { return schematicPlace; }
 
     // Life: initModel and declareParameters once after creation, then whenever the module prepares, for all circuits:
     // stages 1, 2 and 3, then at a known rate applyParameters, then initFromParameters.
@@ -101,11 +101,11 @@ public:
     void processBypass() { outputPins[0].sample = *inputPins[0].source; }
 
     // Pins and wiring
-    outputPin& getOutputPin (int index) { return outputPins[static_cast<size_t> (index)]; }
-    inputPin& getInputPin (int index) { return inputPins[static_cast<size_t> (index)]; }
+    OutputPin& getOutputPin (int index) { return outputPins[static_cast<size_t> (index)]; }
+    InputPin& getInputPin (int index) { return inputPins[static_cast<size_t> (index)]; }
     bool setPinNetName (const juce::String& pinName, const juce::String& netName);
     /** Plugs an output of some circuit into every input of this one that is on the given net. */
-    void connectInput (outputPin& upstream, const juce::String& netName);
+    void connectInput (OutputPin& upstream, const juce::String& netName);
     virtual void connectionsComplete() {}
     bool isPinUnconnected (int index, bool isOutput) const;
     bool isPinConnected (const juce::String& pinName) const;
@@ -153,7 +153,7 @@ public:
     juce::ValueTree getParameterNode (const juce::String& path) { return resolveParameterPath (path).first; }
 
     // Parameters under the names that the module's controls use. Other threads read these lists without a lock, so
-    // whoever edits them in a module that plays holds the engine (engineHold).
+    // whoever edits them in a module that plays holds the engine (EngineHold).
     bool isMappedName (const juce::String& externalName) const;
     bool setMappedParameter (const juce::String& externalName, const juce::var& value);
     juce::var readMappedParameter (const juce::String& externalName);
@@ -207,7 +207,7 @@ public:
     // Dialogs while the circuit works for a long time. An attached dialog gets command messages 50 to 53 and then reads
     // what it shows with the two functions below; without one the editor shows its own.
     void attachRealtimeDialog (juce::Component* dialog);
-    void showRealtimeDialog (const realtimeDialogTexts& texts);
+    void showRealtimeDialog (const RealtimeDialogTexts& texts);
     void setRealtimeProgress (const juce::String& id, const juce::String& header, double from, double to,
                               const juce::String& unit);
     void updateRealtimeProgress (const juce::String& id, double value, int everyNthCall);
@@ -235,11 +235,11 @@ public:
 
 protected:
     /** Taken while changing what the routines read: auto lock = this->lockAudio(); */
-    [[nodiscard]] optionallock lockAudio() const { return optionallock (engineAudioLock); }
+    [[nodiscard]] OptionalLock lockAudio() const { return OptionalLock (engineAudioLock); }
 
     /** The pair that feeds an input, and the pair that an output offers, for the sample loop. */
-    const samplePair& in (int index) const { return *inputPins[static_cast<size_t> (index)].source; }
-    samplePair& out (int index) { return outputPins[static_cast<size_t> (index)].sample; }
+    const SamplePair& in (int index) const { return *inputPins[static_cast<size_t> (index)].source; }
+    SamplePair& out (int index) { return outputPins[static_cast<size_t> (index)].sample; }
 
     void nameInputs (std::initializer_list<const char*> names);
     void nameOutputs (std::initializer_list<const char*> names);
@@ -249,22 +249,22 @@ protected:
 
 private:
     /** Taken around each access to the parameter tree. */
-    [[nodiscard]] optionallock lockState() const { return optionallock (getModule()->getStateLock()); }
-    circuitresampler& getResampler();
+    [[nodiscard]] OptionalLock lockState() const { return OptionalLock (getModule()->getStateLock()); }
+    CircuitResampler& getResampler();
     juce::var transformed (const juce::String& name, const juce::var& raw);
 
-    std::array<inputPin, numPins> inputPins;
-    std::array<outputPin, numPins> outputPins;
+    std::array<InputPin, numPins> inputPins;
+    std::array<OutputPin, numPins> outputPins;
 
-    circuitSetup origin;
+    CircuitSetup origin;
     juce::CriticalSection* engineAudioLock;
 
     NamePairs parameterMap;
     NamePairs transformations;
-    schematicPosition schematicPlace;
+    SchematicPosition schematicPlace;
     bool shownInSchematic = false;
     bool lockedInSchematic = false;
     int testOutput = -1;
-    std::unique_ptr<circuitresampler> resampler; ///< only in circuits that are oversampled or low-passed
-    std::unique_ptr<realtimereport> dialogReport;
+    std::unique_ptr<CircuitResampler> resampler; ///< only in circuits that are oversampled or low-passed
+    std::unique_ptr<RealtimeReport> dialogReport;
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 circuitTypeEntry makeCircuitTypeEntry (const juce::String& typeName, circuitCreator createFloat,
-                                       circuitCreator createDouble, const circuitTypeInfo& info)
+                                       circuitCreator createDouble, const CircuitTypeInfo& info)
 {
     auto categories = juce::StringArray::fromLines (info.categories);
     categories.removeEmptyStrings();
@@ -27,7 +27,7 @@ const circuitTypeEntry* circuitTypeRegistry::find (const juce::String& typeName)
     return found != entries.end() ? &*found : nullptr;
 }
 
-static std::unique_ptr<II_circuit> createCircuit (const circuitSetup& setup,
+static std::unique_ptr<II_circuit> createCircuit (const CircuitSetup& setup,
                                                   circuitCreator circuitTypeEntry::*precision)
 {
     const auto* entry = circuitTypeRegistry::getInstance().find (setup.typeName);
@@ -43,12 +43,12 @@ static std::unique_ptr<II_circuit> createCircuit (const circuitSetup& setup,
     return circuit;
 }
 
-std::unique_ptr<II_circuit> createCircuitFloat (const circuitSetup& setup)
+std::unique_ptr<II_circuit> createCircuitFloat (const CircuitSetup& setup)
 {
     return createCircuit (setup, &circuitTypeEntry::createFloat);
 }
 
-std::unique_ptr<II_circuit> createCircuitDouble (const circuitSetup& setup)
+std::unique_ptr<II_circuit> createCircuitDouble (const CircuitSetup& setup)
 {
     return createCircuit (setup, &circuitTypeEntry::createDouble);
 }

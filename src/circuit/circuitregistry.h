@@ -3,10 +3,10 @@
 #include "circuit/circuitinterface.h"
 
 /** Makes one precision of a circuit type. */
-using circuitCreator = std::unique_ptr<II_circuit> (*) (const circuitSetup& setup);
+using circuitCreator = std::unique_ptr<II_circuit> (*) (const CircuitSetup& setup);
 
 /** What the registry tells people about a circuit type. */
-struct circuitTypeInfo
+struct CircuitTypeInfo
 {
     juce::String keywords;   ///< for the search
     juce::String categories; ///< one a line; none counts as "Test"
@@ -26,11 +26,11 @@ struct circuitTypeEntry
 };
 
 circuitTypeEntry makeCircuitTypeEntry (const juce::String& typeName, circuitCreator createFloat,
-                                       circuitCreator createDouble, const circuitTypeInfo& info);
+                                       circuitCreator createDouble, const CircuitTypeInfo& info);
 
-/** The creator of a circuit class that is constructed with a circuitSetup alone. */
+/** The creator of a circuit class that is constructed with a CircuitSetup alone. */
 template <class Circuit>
-std::unique_ptr<II_circuit> createCircuitOf (const circuitSetup& setup)
+std::unique_ptr<II_circuit> createCircuitOf (const CircuitSetup& setup)
 {
     auto circuit = std::make_unique<Circuit> (setup);
     if constexpr (requires { circuit->template bindRoutines<Circuit>(); })
@@ -53,7 +53,7 @@ public:
 
     /** Adds a class template over the sample type: registry.add<simplegain> ("simplegain", { "gain", ... }); */
     template <template <typename> class Circuit>
-    void add (const juce::String& typeName, const circuitTypeInfo& info)
+    void add (const juce::String& typeName, const CircuitTypeInfo& info)
     {
         add (makeCircuitTypeEntry (typeName, createCircuitOf<Circuit<float>>, createCircuitOf<Circuit<double>>, info));
     }
@@ -67,8 +67,8 @@ private:
 };
 
 /** Creates the circuit that the setup names and declares its parameters; null for a name that isn't registered. */
-std::unique_ptr<II_circuit> createCircuitFloat (const circuitSetup& setup);
-std::unique_ptr<II_circuit> createCircuitDouble (const circuitSetup& setup);
+std::unique_ptr<II_circuit> createCircuitFloat (const CircuitSetup& setup);
+std::unique_ptr<II_circuit> createCircuitDouble (const CircuitSetup& setup);
 
 /** The date code of a type, whose name may differ in case; "000000" for a name that isn't registered. */
 juce::String getCircuitTypeDate (const juce::String& typeName);

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-void circuitresampler::design (double sampleRate, double cutoffHz)
+void CircuitResampler::design (double sampleRate, double cutoffHz)
 {
     for (auto* lowPass : { &inputLowPass, &outputLowPass })
         lowPass->setup (6, sampleRate, cutoffHz, 0.05, 0.0);
 }
 
-processRoutine circuitresampler::wrap (processRoutine ownRoutine, bool mono, bool oversampled)
+processRoutine CircuitResampler::wrap (processRoutine ownRoutine, bool mono, bool oversampled)
 {
     (mono ? innerMono : innerStereo) = ownRoutine;
 
@@ -18,21 +18,21 @@ processRoutine circuitresampler::wrap (processRoutine ownRoutine, bool mono, boo
 }
 
 template <int factor, size_t channels>
-processRoutine circuitresampler::routineFor()
+processRoutine CircuitResampler::routineFor()
 {
-    return { [] (void* o) { static_cast<circuitresampler*> (o)->run<factor, channels> ({}, 1); }, this,
-             [] (const processRoutine& routine, const blockwires& wires, int count)
-             { static_cast<circuitresampler*> (routine.object)->run<factor, channels> (wires, count); } };
+    return { [] (void* o) { static_cast<CircuitResampler*> (o)->run<factor, channels> ({}, 1); }, this,
+             [] (const processRoutine& routine, const BlockWires& wires, int count)
+             { static_cast<CircuitResampler*> (routine.object)->run<factor, channels> (wires, count); } };
 }
 
 /** Oversampling puts a zero behind every sample and doubles the gain to make up for it. The input filter turns that
     into a signal at twice the rate; behind the output filter every second sample is enough. */
 template <int factor, size_t channels>
-void circuitresampler::run (const blockwires& wires, int count)
+void CircuitResampler::run (const BlockWires& wires, int count)
 {
-    using Samples = std::array<std::array<float, factor * blockwires::longest>, channels>;
-    constexpr std::array sides{ &samplePair::left, &samplePair::right };
-    const auto wireOf = [] (std::span<const blockwire> list, const samplePair* place) -> samplePair*
+    using Samples = std::array<std::array<float, factor * BlockWires::longest>, channels>;
+    constexpr std::array sides{ &SamplePair::left, &SamplePair::right };
+    const auto wireOf = [] (std::span<const BlockWire> list, const SamplePair* place) -> SamplePair*
     {
         const auto found = std::find_if (list.begin(), list.end(), [=] (auto& wire) { return wire.now == place; });
         return found != list.end() ? found->block : nullptr;
@@ -54,15 +54,15 @@ void circuitresampler::run (const blockwires& wires, int count)
     }
 
     const auto& inner = channels == 1 ? innerMono : innerStereo;
-    const auto isOnly = [] (std::span<const blockwire> list, const samplePair* place)
+    const auto isOnly = [] (std::span<const BlockWire> list, const SamplePair* place)
     { return std::all_of (list.begin(), list.end(), [=] (auto& wire) { return wire.now == place; }); };
     if (count > 1 && isOnly (wires.inputs, source) && isOnly (wires.outputs, &output))
     {
-        std::array<samplePair, blockwires::longest> fed, result;
-        const std::array ins{ blockwire{ &input, fed.data() } }, outs{ blockwire{ &output, result.data() } };
-        for (int start = 0; start < factor * count; start += blockwires::longest)
+        std::array<SamplePair, BlockWires::longest> fed, result;
+        const std::array ins{ BlockWire{ &input, fed.data() } }, outs{ BlockWire{ &output, result.data() } };
+        for (int start = 0; start < factor * count; start += BlockWires::longest)
         {
-            const auto length = std::min (blockwires::longest, factor * count - start);
+            const auto length = std::min (BlockWires::longest, factor * count - start);
             for (int i = 0; i < length; ++i)
                 for (size_t c = 0; c < channels; ++c)
                     fed[size_t (i)].*sides[c] = in[c][size_t (start + i)];

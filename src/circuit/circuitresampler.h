@@ -6,16 +6,16 @@
 
 /** Runs a circuit at twice its module's rate, or low-passes its output, or both. It stands between the module and the
     circuit's own routine, and feeds all of the circuit's "In..." pins with one and the same pair. */
-class circuitresampler
+class CircuitResampler
 {
 public:
-    explicit circuitresampler (samplePair& circuitOutput) : output (circuitOutput) {}
-    circuitresampler (const circuitresampler&) = delete;
-    circuitresampler& operator= (const circuitresampler&) = delete;
+    explicit CircuitResampler (SamplePair& circuitOutput) : output (circuitOutput) {}
+    CircuitResampler (const CircuitResampler&) = delete;
+    CircuitResampler& operator= (const CircuitResampler&) = delete;
 
     /** Takes over the pair that feeds an input, and returns the one that the input is to read instead. The pair
         connected last feeds them all. */
-    const samplePair* connect (const samplePair& upstream)
+    const SamplePair* connect (const SamplePair& upstream)
     {
         source = &upstream;
         return &input;
@@ -32,12 +32,12 @@ private:
     processRoutine routineFor();
 
     template <int factor, size_t channels>
-    void run (const blockwires& wires, int count);
+    void run (const BlockWires& wires, int count);
 
-    samplePair silence;
-    samplePair input;
-    const samplePair* source = &silence;
-    samplePair& output;
+    SamplePair silence;
+    SamplePair input;
+    const SamplePair* source = &silence;
+    SamplePair& output;
     processRoutine innerMono, innerStereo;
 
     ellipticLowPassFilter inputLowPass, outputLowPass;

@@ -40,7 +40,7 @@ bool II_circuit::setPinNetName (const juce::String& pinName, const juce::String&
     return false;
 }
 
-void II_circuit::connectInput (outputPin& upstream, const juce::String& netName)
+void II_circuit::connectInput (OutputPin& upstream, const juce::String& netName)
 {
     for (auto& pin : inputPins)
     {
@@ -128,7 +128,7 @@ juce::var II_circuit::getOutputPropertyByPinName (const juce::String& pinName, c
 juce::var II_circuit::getUpstreamOutputProperty (int inputIndex, const juce::String& property)
 {
     const auto& pin = getInputPin (inputIndex);
-    const loopGuard guard (&pin);
+    const LoopGuard guard (&pin);
     if (pin.sourcePin == nullptr || guard.closesLoop())
         return {};
     return pin.sourcePin->owner->getOutputProperty (pin.sourcePin->index, property);
@@ -144,7 +144,7 @@ std::vector<juce::var> II_circuit::getDownstreamInputProperties (int outputIndex
 
 void II_circuit::sendMetaDownstream (const juce::var& value)
 {
-    const loopGuard guard (this);
+    const LoopGuard guard (this);
     if (guard.closesLoop())
         return;
 

@@ -2,14 +2,14 @@
 
 /** Notices when a question or a message that wanders from circuit to circuit comes back to a place where it has been,
     as it does in a feedback loop. Each thread sees only its own wanderings, and nothing is allocated. */
-class loopGuard
+class LoopGuard
 {
 public:
-    explicit loopGuard (const void* placeToVisit) : place (placeToVisit), previous (last) { last = this; }
-    ~loopGuard() { last = previous; }
+    explicit LoopGuard (const void* placeToVisit) : place (placeToVisit), previous (last) { last = this; }
+    ~LoopGuard() { last = previous; }
 
-    loopGuard (const loopGuard&) = delete;
-    loopGuard& operator= (const loopGuard&) = delete;
+    LoopGuard (const LoopGuard&) = delete;
+    LoopGuard& operator= (const LoopGuard&) = delete;
 
     bool closesLoop() const
     {
@@ -21,6 +21,6 @@ public:
 
 private:
     const void* const place;
-    const loopGuard* const previous;
-    static inline thread_local const loopGuard* last = nullptr;
+    const LoopGuard* const previous;
+    static inline thread_local const LoopGuard* last = nullptr;
 };

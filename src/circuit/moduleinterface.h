@@ -11,7 +11,7 @@ class Component;
 }
 
 /** The texts of a dialog that a circuit opens while it works for a long time. An empty button label shows no button. */
-struct realtimeDialogTexts
+struct RealtimeDialogTexts
 {
     juce::String id{}, title{}, text{};
     juce::String button1{}, button2{}, button3{};
@@ -30,7 +30,7 @@ public:
     /** Guards the module's state, which the parameters of all circuits are part of: a preset may be saved while a knob
         moves. Held for one access at a time, and never while another lock is taken. */
     virtual juce::CriticalSection* getStateLock() = 0;
-    /** Silences the engine and keeps its blocks out until release: counter first, then the audio lock. Use engineHold.
+    /** Silences the engine and keeps its blocks out until release: counter first, then the audio lock. Use EngineHold.
      */
     virtual void holdEngine() = 0;
     virtual void releaseEngine() = 0;
@@ -85,7 +85,7 @@ public:
     virtual void customiseSkin (int index) = 0;
 
     // The editor's dialog for a circuit at work
-    virtual void showRealtimeDialog (II_circuit& circuit, const realtimeDialogTexts& texts) = 0;
+    virtual void showRealtimeDialog (II_circuit& circuit, const RealtimeDialogTexts& texts) = 0;
     /** A range from -1 to -1 keeps the range that is shown. */
     virtual void showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from,
                                        double to, const juce::String& unit) = 0;
@@ -94,23 +94,23 @@ public:
 
 /** Keeps the engine silent and its blocks out for the lifetime of this object. A circuit without a module passes null.
  */
-class engineHold
+class EngineHold
 {
 public:
-    explicit engineHold (II_module* moduleToHold) : module (moduleToHold)
+    explicit EngineHold (II_module* moduleToHold) : module (moduleToHold)
     {
         if (module != nullptr)
             module->holdEngine();
     }
 
-    ~engineHold()
+    ~EngineHold()
     {
         if (module != nullptr)
             module->releaseEngine();
     }
 
-    engineHold (const engineHold&) = delete;
-    engineHold& operator= (const engineHold&) = delete;
+    EngineHold (const EngineHold&) = delete;
+    EngineHold& operator= (const EngineHold&) = delete;
 
 private:
     II_module* module;

@@ -16,13 +16,13 @@ static void write (float*& buffer, T sample)
 }
 
 template <typename T>
-void moduleiocircuit<T>::declareParameters()
+void ModuleIoCircuit<T>::declareParameters()
 {
     this->declareParameter (gainParameter, 0.0, false);
 }
 
 template <typename T>
-void moduleiocircuit<T>::initFromParameters()
+void ModuleIoCircuit<T>::initFromParameters()
 {
     const double newGain = decibels::toGain (this->getParameter (gainParameter));
     const auto lock = this->lockAudio();
@@ -30,7 +30,7 @@ void moduleiocircuit<T>::initFromParameters()
 }
 
 template <typename T>
-bool moduleiocircuit<T>::parameterChanged (const juce::String& name, const juce::var&)
+bool ModuleIoCircuit<T>::parameterChanged (const juce::String& name, const juce::var&)
 {
     if (name.equalsIgnoreCase (gainParameter))
         initFromParameters();
@@ -38,7 +38,7 @@ bool moduleiocircuit<T>::parameterChanged (const juce::String& name, const juce:
 }
 
 template <typename T>
-moduleinput<T>::moduleinput (const circuitSetup& setup) : moduleiocircuit<T> (setup)
+moduleinput<T>::moduleinput (const CircuitSetup& setup) : ModuleIoCircuit<T> (setup)
 {
     this->nameOutputs ({ "MODULEINPUT" });
 }
@@ -56,7 +56,7 @@ void moduleinput<T>::processStereo()
 }
 
 template <typename T>
-moduleoutput<T>::moduleoutput (const circuitSetup& setup) : moduleiocircuit<T> (setup)
+moduleoutput<T>::moduleoutput (const CircuitSetup& setup) : ModuleIoCircuit<T> (setup)
 {
     this->nameInputs ({ "MODULEOUTPUT" });
 }

@@ -5,7 +5,7 @@
 
 /** What moduleinput and moduleoutput share: a gain in decibels. */
 template <typename T>
-class moduleiocircuit : public standard_digital<T>
+class ModuleIoCircuit : public standard_digital<T>
 {
 public:
     using standard_digital<T>::standard_digital;
@@ -20,20 +20,20 @@ protected:
 
 /** Where a module's block enters its schematic, sample by sample. */
 template <typename T>
-class moduleinput : public moduleiocircuit<T>
+class moduleinput : public ModuleIoCircuit<T>
 {
 public:
-    explicit moduleinput (const circuitSetup& setup);
+    explicit moduleinput (const CircuitSetup& setup);
     void processMono() override;
     void processStereo() override;
 };
 
 /** Where the schematic's result goes back into the module's block. */
 template <typename T>
-class moduleoutput : public moduleiocircuit<T>
+class moduleoutput : public ModuleIoCircuit<T>
 {
 public:
-    explicit moduleoutput (const circuitSetup& setup);
+    explicit moduleoutput (const CircuitSetup& setup);
     void processMono() override;
     void processStereo() override;
 };

@@ -43,7 +43,7 @@ public:
     void customiseBackground (int) override {}
     void customiseControls (int) override {}
     void customiseSkin (int) override {}
-    void showRealtimeDialog (II_circuit&, const realtimeDialogTexts&) override {}
+    void showRealtimeDialog (II_circuit&, const RealtimeDialogTexts&) override {}
     void showRealtimeProgress (const juce::String&, const juce::String&, double, double, double,
                                const juce::String&) override
     {

@@ -8,33 +8,33 @@
 #include <vector>
 
 class II_circuit;
-struct inputPin;
+struct InputPin;
 
 /** A socket that a circuit offers its result on. Any number of inputs may listen. */
-struct outputPin
+struct OutputPin
 {
-    samplePair sample;             ///< the present one
-    std::vector<samplePair> block; ///< those of a whole block, for circuits that don't run sample by sample
+    SamplePair sample;             ///< the present one
+    std::vector<SamplePair> block; ///< those of a whole block, for circuits that don't run sample by sample
     juce::String name;             ///< empty for a pin that the circuit doesn't have
     juce::String netName;
-    std::vector<inputPin*> consumers;
+    std::vector<InputPin*> consumers;
     II_circuit* owner = nullptr;
     int index = 0;
-    testsignal test;
+    TestSignal test;
 };
 
 /** A socket that a circuit reads from. Without a cable it reads silence. */
-struct inputPin
+struct InputPin
 {
-    inputPin() = default;
-    inputPin (const inputPin&) = delete;
-    inputPin& operator= (const inputPin&) = delete;
+    InputPin() = default;
+    InputPin (const InputPin&) = delete;
+    InputPin& operator= (const InputPin&) = delete;
 
-    samplePair silence;
-    const samplePair* source = &silence;
+    SamplePair silence;
+    const SamplePair* source = &silence;
     juce::String name; ///< empty for a pin that the circuit doesn't have
     juce::String netName;
-    outputPin* sourcePin = nullptr;
+    OutputPin* sourcePin = nullptr;
     II_circuit* owner = nullptr;
     int index = 0;
 };

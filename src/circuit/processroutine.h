@@ -7,15 +7,15 @@
 struct processRoutine
 {
     using Function = void (*) (void* object);
-    using BlockFunction = void (*) (const processRoutine&, const blockwires&, int sampleCount);
+    using BlockFunction = void (*) (const processRoutine&, const BlockWires&, int sampleCount);
 
     Function function = [] (void*) {};
     void* object = nullptr;
-    BlockFunction blockFunction = [] (const processRoutine& routine, const blockwires& wires, int sampleCount)
+    BlockFunction blockFunction = [] (const processRoutine& routine, const BlockWires& wires, int sampleCount)
     { wires.forEachSample (sampleCount, routine); };
 
     void operator()() const { function (object); }
-    void runBlock (const blockwires& wires, int sampleCount) const { blockFunction (*this, wires, sampleCount); }
+    void runBlock (const BlockWires& wires, int sampleCount) const { blockFunction (*this, wires, sampleCount); }
 
     /** True for a circuit that has nothing to do: its outputs stay as they are. */
     bool isIdle() const { return object == nullptr; }
@@ -38,7 +38,7 @@ struct processRoutine
 
 private:
     template <Function known>
-    [[gnu::flatten]] static void loopOver (const processRoutine& routine, const blockwires& wires, int sampleCount)
+    [[gnu::flatten]] static void loopOver (const processRoutine& routine, const BlockWires& wires, int sampleCount)
     {
         wires.forEachSample (sampleCount, [object = routine.object] { known (object); });
     }

@@ -2,7 +2,7 @@
 
 void II_circuit::attachRealtimeDialog (juce::Component* dialog) { dialogReport->dialog = dialog; }
 
-void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
+void II_circuit::showRealtimeDialog (const RealtimeDialogTexts& texts)
 {
     // An attached dialog shows notices, and work that whoever closes it cancels. It has no buttons for anything else.
     const bool isQuestion = texts.button2.isNotEmpty();
@@ -16,7 +16,7 @@ void II_circuit::showRealtimeDialog (const realtimeDialogTexts& texts)
             dialogReport->state = { texts.text, {}, 0, 0, 0 };
             dialogReport->message.clear();
         }
-        dialogReport->post (realtimereport::dialogChanged);
+        dialogReport->post (RealtimeReport::dialogChanged);
     }
     else
     {
@@ -35,7 +35,7 @@ void II_circuit::setRealtimeProgress (const juce::String& id, const juce::String
             dialogReport->state.to = to;
             dialogReport->state.unit = unit;
         }
-        dialogReport->post (realtimereport::rangeChanged);
+        dialogReport->post (RealtimeReport::rangeChanged);
     }
     else
     {
@@ -57,7 +57,7 @@ void II_circuit::updateRealtimeProgress (const juce::String& id, double value, i
             const juce::ScopedLock lock (dialogReport->lock);
             dialogReport->state.value = value;
         }
-        dialogReport->post (realtimereport::progressChanged);
+        dialogReport->post (RealtimeReport::progressChanged);
     }
     else
     {
@@ -74,7 +74,7 @@ void II_circuit::showRealtimeMessage (const juce::String& id, const juce::String
             dialogReport->title = id;
             dialogReport->message = text;
         }
-        dialogReport->post (realtimereport::messageArrived);
+        dialogReport->post (RealtimeReport::messageArrived);
     }
     else
     {

@@ -6,7 +6,7 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 /** What a circuit at work has to tell: the dialog that listens and the texts and figures that it reads. */
-class realtimereport
+class RealtimeReport
 {
 public:
     /** The command messages that an attached dialog gets. */

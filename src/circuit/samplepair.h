@@ -1,7 +1,7 @@
 #pragma once
 
 /** What travels between circuits: one sample of the left and the right channel, single precision everywhere. */
-struct samplePair
+struct SamplePair
 {
     float left = 0, right = 0;
 

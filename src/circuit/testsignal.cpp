@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-void testsignal::startSweep (double newAmplitude, int newLength, double newStartHz, double newRate)
+void TestSignal::startSweep (double newAmplitude, int newLength, double newStartHz, double newRate)
 {
     amplitude = newAmplitude;
     length = newLength;
@@ -15,7 +15,7 @@ void testsignal::startSweep (double newAmplitude, int newLength, double newStart
         restartSweep();
 }
 
-void testsignal::restartSweep()
+void TestSignal::restartSweep()
 {
     constexpr double pi = std::numbers::pi;
     phase = 0;
@@ -24,7 +24,7 @@ void testsignal::restartSweep()
     multiplier = std::pow (pi / increment, 1.0 / length);
 }
 
-double testsignal::nextSweepSample()
+double TestSignal::nextSweepSample()
 {
     const double sample = std::sin (phase) * amplitude;
     phase += increment;
@@ -34,7 +34,7 @@ double testsignal::nextSweepSample()
     return sample;
 }
 
-void testsignal::startBuffer (std::span<const double> newBuffer, double newAmplitude)
+void TestSignal::startBuffer (std::span<const double> newBuffer, double newAmplitude)
 {
     buffer = newBuffer;
     amplitude = newAmplitude;
@@ -42,7 +42,7 @@ void testsignal::startBuffer (std::span<const double> newBuffer, double newAmpli
     counter = 0;
 }
 
-double testsignal::nextBufferSample()
+double TestSignal::nextBufferSample()
 {
     const auto position = static_cast<size_t> (counter++);
     return position < buffer.size() ? buffer[position] * amplitude : 0.0;

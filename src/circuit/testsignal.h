@@ -4,7 +4,7 @@
 
 /** The measuring signal that an output pin can carry in place of the circuit's own: an exponential sine sweep up to
     half the sample rate, or a stored recording. */
-class testsignal
+class TestSignal
 {
 public:
     /** A sweep of some length in samples; it starts again at its end. Amplitude or length 0 switches it off. */

@@ -10,14 +10,14 @@
 #include <unistd.h>
 #include <vector>
 
-childprocess::~childprocess()
+ChildProcess::~ChildProcess()
 {
     isRunning(); // else the system keeps its end for us
     if (output >= 0)
         close (output);
 }
 
-juce::Result childprocess::start (const juce::StringArray& words)
+juce::Result ChildProcess::start (const juce::StringArray& words)
 {
     int ends[2];
     if (pipe2 (ends, O_CLOEXEC) != 0)
@@ -54,7 +54,7 @@ juce::Result childprocess::start (const juce::StringArray& words)
                       : juce::Result::fail (words[0] + ": " + juce::String (std::strerror (error)));
 }
 
-int childprocess::read (char* buffer, int size, int milliseconds)
+int ChildProcess::read (char* buffer, int size, int milliseconds)
 {
     if (output < 0)
     {
@@ -73,13 +73,13 @@ int childprocess::read (char* buffer, int size, int milliseconds)
     return 0;
 }
 
-bool childprocess::isRunning()
+bool ChildProcess::isRunning()
 {
     takeEnd (WNOHANG);
     return process > 0 && !isOver;
 }
 
-void childprocess::kill()
+void ChildProcess::kill()
 {
     if (!isRunning())
         return;
@@ -87,7 +87,7 @@ void childprocess::kill()
     takeEnd (0);
 }
 
-void childprocess::takeEnd (int options)
+void ChildProcess::takeEnd (int options)
 {
     if (process <= 0 || isOver)
         return;

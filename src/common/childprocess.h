@@ -4,14 +4,14 @@
 
 /** A program that runs beside ours, with all that it writes. Unlike juce::ChildProcess it never takes a crash for an
    end, and nobody has to wait for its next word. */
-class childprocess
+class ChildProcess
 {
 public:
-    childprocess() = default;
+    ChildProcess() = default;
     /** Lets it run on. */
-    ~childprocess();
-    childprocess (const childprocess&) = delete;
-    childprocess& operator= (const childprocess&) = delete;
+    ~ChildProcess();
+    ChildProcess (const ChildProcess&) = delete;
+    ChildProcess& operator= (const ChildProcess&) = delete;
 
     /** Once. The first word is the path of the program. */
     [[nodiscard]] juce::Result start (const juce::StringArray& words);

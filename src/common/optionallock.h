@@ -3,21 +3,21 @@
 #include <juce_core/juce_core.h>
 
 /** Holds a lock, when there is one, until it goes out of scope. */
-class optionallock
+class OptionalLock
 {
 public:
-    explicit optionallock (juce::CriticalSection* lockToHold) : lock (lockToHold)
+    explicit OptionalLock (juce::CriticalSection* lockToHold) : lock (lockToHold)
     {
         if (lock != nullptr)
             lock->enter();
     }
-    ~optionallock()
+    ~OptionalLock()
     {
         if (lock != nullptr)
             lock->exit();
     }
-    optionallock (const optionallock&) = delete;
-    optionallock& operator= (const optionallock&) = delete;
+    OptionalLock (const OptionalLock&) = delete;
+    OptionalLock& operator= (const OptionalLock&) = delete;
 
 private:
     juce::CriticalSection* const lock;

@@ -4,12 +4,12 @@
 
 /** The system's random numbers: whole numbers from 0 to 32767. Noise sources and component tolerances are tuned to this
     range. */
-class smallrandom
+class SmallRandom
 {
 public:
     static constexpr int largest = 32767;
 
-    explicit smallrandom (std::uint32_t seed = 1) : state (seed) {}
+    explicit SmallRandom (std::uint32_t seed = 1) : state (seed) {}
 
     void seed (std::uint32_t newSeed) { state = newSeed; }
 
@@ -20,9 +20,9 @@ public:
     }
 
     /** The generator of the calling thread. */
-    static smallrandom& ofThisThread()
+    static SmallRandom& ofThisThread()
     {
-        static thread_local smallrandom generator;
+        static thread_local SmallRandom generator;
         return generator;
     }
 

@@ -9,12 +9,12 @@ namespace
 {
 /** Message boxes of the program; lines on the terminal where there is no display. One box follows the other: of two at
     once, only the last one listens, and the window manager may well hide it behind the first. */
-class messageboxes : public userdoor, public std::enable_shared_from_this<messageboxes>
+class MessageBoxes : public UserDoor, public std::enable_shared_from_this<MessageBoxes>
 {
 public:
     void notify (const juce::String& title, const juce::String& text) override { ask ({ title, text, { "OK" } }, {}); }
 
-    void ask (const userquestion& question, answer whenAnswered) override
+    void ask (const UserQuestion& question, Answer whenAnswered) override
     {
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
         {
@@ -52,13 +52,13 @@ private:
             showFirst();
     }
 
-    std::deque<std::pair<userquestion, answer>> waiting; ///< the first one is shown
+    std::deque<std::pair<UserQuestion, Answer>> waiting; ///< the first one is shown
 };
 
 juce::CriticalSection doorLock;
-std::shared_ptr<userdoor> currentDoor;
+std::shared_ptr<UserDoor> currentDoor;
 
-std::shared_ptr<userdoor> getDoor()
+std::shared_ptr<UserDoor> getDoor()
 {
     const juce::ScopedLock lock (doorLock);
     if (currentDoor == nullptr)
@@ -90,14 +90,14 @@ void notifyUserLater (const juce::String& title, const juce::String& text)
         notify();
 }
 
-void askUser (const userquestion& question, userdoor::answer whenAnswered)
+void askUser (const UserQuestion& question, UserDoor::Answer whenAnswered)
 {
     onMessageThread ([question, whenAnswered] { getDoor()->ask (question, whenAnswered); });
 }
 
-std::shared_ptr<userdoor> createMessageBoxes() { return std::make_shared<messageboxes>(); }
+std::shared_ptr<UserDoor> createMessageBoxes() { return std::make_shared<MessageBoxes>(); }
 
-std::shared_ptr<userdoor> setUserDoor (std::shared_ptr<userdoor> door)
+std::shared_ptr<UserDoor> setUserDoor (std::shared_ptr<UserDoor> door)
 {
     const juce::ScopedLock lock (doorLock);
     return std::exchange (currentDoor, std::move (door));

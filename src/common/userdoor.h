@@ -5,7 +5,7 @@
 #include <memory>
 
 /** A question with the texts of its buttons. */
-struct userquestion
+struct UserQuestion
 {
     juce::String title;
     juce::String text;
@@ -14,15 +14,15 @@ struct userquestion
 
 /** The one door through which the system speaks to the player. The program shows message boxes, the editor its own
     dialogs, a test gives the answers. */
-class userdoor
+class UserDoor
 {
 public:
     /** Receives the index of the chosen button, or -1 when the question was closed without an answer. */
-    using answer = std::function<void (int button)>;
+    using Answer = std::function<void (int button)>;
 
-    virtual ~userdoor() = default;
+    virtual ~UserDoor() = default;
     virtual void notify (const juce::String& title, const juce::String& text) = 0;
-    virtual void ask (const userquestion& question, answer whenAnswered) = 0;
+    virtual void ask (const UserQuestion& question, Answer whenAnswered) = 0;
 };
 
 /** Shows a notice and goes on. Callable from any thread, never under a lock. */
@@ -33,10 +33,10 @@ void notifyUser (const juce::String& title, const juce::String& text);
 void notifyUserLater (const juce::String& title, const juce::String& text);
 
 /** Asks and goes on; the answer arrives later on the message thread. Callable from any thread, never under a lock. */
-void askUser (const userquestion& question, userdoor::answer whenAnswered);
+void askUser (const UserQuestion& question, UserDoor::Answer whenAnswered);
 
 /** What speaks while no door is in place, for doors that hand something on. */
-std::shared_ptr<userdoor> createMessageBoxes();
+std::shared_ptr<UserDoor> createMessageBoxes();
 
 /** Puts another door in place and returns the one that was there (null: message boxes). */
-std::shared_ptr<userdoor> setUserDoor (std::shared_ptr<userdoor> door);
+std::shared_ptr<UserDoor> setUserDoor (std::shared_ptr<UserDoor> door);

@@ -4,7 +4,7 @@
 #include <memory>
 
 /** Lets a window go on the message thread. */
-struct messagethreaddeleter
+struct MessageThreadDeleter
 {
     template <typename Window>
     void operator() (Window* window) const
@@ -18,4 +18,4 @@ struct messagethreaddeleter
 
 /** For windows of what may go on any thread, as a module does when a preset is chosen by MIDI. */
 template <typename Window>
-using windowowner = std::unique_ptr<Window, messagethreaddeleter>;
+using WindowOwner = std::unique_ptr<Window, MessageThreadDeleter>;

@@ -8,14 +8,14 @@
 #include <set>
 
 template <typename T, int N>
-tableResult alut<T, N>::conditionAndBuild (unsigned flags, double forcedInverseGain)
+TableResult alut<T, N>::conditionAndBuild (unsigned flags, double forcedInverseGain)
 {
     if (pointCount == 0)
-        return tableResult::noPoints;
+        return TableResult::noPoints;
 
-    kind = (flags & tableLinear) != 0  ? segmentKind::linear
-           : (flags & tableAkima) != 0 ? segmentKind::akima
-                                       : segmentKind::naturalCubic;
+    kind = (flags & tableLinear) != 0  ? SegmentKind::linear
+           : (flags & tableAkima) != 0 ? SegmentKind::akima
+                                       : SegmentKind::naturalCubic;
 
     if ((flags & tableMonotonic) != 0)
         makeMonotonic();
@@ -27,7 +27,7 @@ tableResult alut<T, N>::conditionAndBuild (unsigned flags, double forcedInverseG
     fitSegments (kind, 1.0, 0.0);
     valueAtZero = evaluate (0);
 
-    auto result = tableResult::built;
+    auto result = TableResult::built;
     if ((flags & tableNormaliseSlope) != 0)
     {
         const double inverseGain = forcedInverseGain != 0.0 ? forcedInverseGain : 1.0 / slopeAt (0);
@@ -38,7 +38,7 @@ tableResult alut<T, N>::conditionAndBuild (unsigned flags, double forcedInverseG
         else
         {
             installInvertingLine();
-            result = tableResult::noSlope;
+            result = TableResult::noSlope;
         }
     }
 
@@ -81,7 +81,7 @@ void alut<T, N>::extendFlat()
 
     // Far points keep a natural spline flat; the other kinds don't need them.
     const double distances[] = { edge, span, 20.0 * span };
-    const int count = kind == segmentKind::naturalCubic ? 3 : 2;
+    const int count = kind == SegmentKind::naturalCubic ? 3 : 2;
     for (int i = 0; i < count; ++i)
         addPoint (xn + distances[i], yn);
     for (int i = 0; i < count; ++i)
@@ -95,11 +95,11 @@ void alut<T, N>::installInvertingLine()
     clear();
     for (const double x : { -10000.0, -10.0, -1.0, 0.0, 1.0, 10.0, 10000.0 })
         addPoint (x, -x);
-    kind = segmentKind::linear;
+    kind = SegmentKind::linear;
 }
 
 template <typename T, int N>
-void alut<T, N>::fitSegments (segmentKind newKind, double scale, double yOffset)
+void alut<T, N>::fitSegments (SegmentKind newKind, double scale, double yOffset)
 {
     const double factor = 1.0 / scale;
     std::vector<std::pair<double, double>> points;
@@ -189,7 +189,7 @@ void alut<T, N>::takeValuesFrom (const alut& source)
 }
 
 template <typename T, int N>
-void alut<T, N>::appendPlotImage (std::vector<plotImageEntry>& list, int width, int height, const plotPanel& drawPanel)
+void alut<T, N>::appendPlotImage (std::vector<plotImageEntry>& list, int width, int height, const PlotPanel& drawPanel)
 {
     list.push_back (
         { renderCurveImage ([this] (float x) { return (float) evaluate ((T) x); }, width, height,

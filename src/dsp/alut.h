@@ -10,7 +10,7 @@
 
 /** How alut::conditionAndBuild() treats the points. Without tableAkima and tableLinear the segments are natural cubic
     splines. */
-enum tableFlags : unsigned
+enum TableFlags : unsigned
 {
     tableNormaliseSlope = 1, ///< scale the input so that the slope at 0 is 1, or by a forced inverse gain
     tableCentre = 2,         ///< shift the output so that the value at 0 is 0
@@ -21,7 +21,7 @@ enum tableFlags : unsigned
     tableMonotonic = 256    ///< let the curve never turn back
 };
 
-enum class tableResult
+enum class TableResult
 {
     built,
     noPoints, ///< nothing changed
@@ -64,10 +64,10 @@ public:
 
     /** Makes the table from the points. `forcedInverseGain` is the input scale under tableNormaliseSlope; 0 takes it
         from the slope at 0. */
-    tableResult conditionAndBuild (unsigned flags, double forcedInverseGain = 0.0);
+    TableResult conditionAndBuild (unsigned flags, double forcedInverseGain = 0.0);
 
     /** Fits segments to the points, with every x divided by `scale` and `yOffset` added to every y. */
-    void fitSegments (segmentKind, double scale, double yOffset);
+    void fitSegments (SegmentKind, double scale, double yOffset);
 
     /** Puts the curve of `source` into the second bank. The table gets the breakpoints of both, so that both curves
        keep their shape: fitted to a few points where the other curve bends, the second one would run off. */
@@ -114,13 +114,13 @@ public:
     int getSegmentCount() const { return segmentCount; }
     double getBreakpoint (int i) const { return breakpoints[(size_t) i]; }
 
-    void appendPlotImage (std::vector<plotImageEntry>&, int width, int height, const plotPanel& = {}) override;
+    void appendPlotImage (std::vector<plotImageEntry>&, int width, int height, const PlotPanel& = {}) override;
     void getPlotSamples (double& from, double& to, std::vector<double>& values) override;
 
 private:
     static constexpr int gridSize = 1024;
 
-    struct gridCell
+    struct GridCell
     {
         std::uint16_t first : 15, hasMore : 1; ///< the first segment that may hold an x of the cell
     };
@@ -139,8 +139,8 @@ private:
     int firstStep = 0;
     T cellsPerUnit = 0;
     std::array<T, 2 * N> starts{}; ///< left ends of the segments, then nothing that an x could reach
-    std::array<gridCell, gridSize> grid{};
-    std::array<std::array<splineSegment<T>, N>, 2> banks{};
+    std::array<GridCell, gridSize> grid{};
+    std::array<std::array<SplineSegment<T>, N>, 2> banks{};
 
     int pointCount = 0;
     std::array<double, N> pointX{}, pointY{};
@@ -148,7 +148,7 @@ private:
     std::array<double, N> breakpoints{}; ///< left ends of the segments and the right end of the last one
     double xFrom = 0.0, xTo = 0.0;
     double xScale = 1.0, slopeAtZero = 1.0, valueAtZero = 0.0;
-    segmentKind kind = segmentKind::naturalCubic;
+    SegmentKind kind = SegmentKind::naturalCubic;
 };
 
 extern template class alut<float, 50>; // compensators

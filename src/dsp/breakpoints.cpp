@@ -1,6 +1,6 @@
 #include "dsp/breakpoints.h"
 
-double interpolateBreakpoints (std::span<const breakpoint> points, double x)
+double interpolateBreakpoints (std::span<const Breakpoint> points, double x)
 {
     const double direction = points.front().x <= points.back().x ? 1.0 : -1.0;
     if (direction * (x - points.front().x) <= 0.0)

@@ -3,11 +3,11 @@
 #include <cstddef>
 #include <span>
 
-struct breakpoint
+struct Breakpoint
 {
     double x, y;
 };
 
 /** Reads a curve of straight lines between points. The points are sorted by x, upwards or downwards; beyond the ends
     the curve stays level. */
-double interpolateBreakpoints (std::span<const breakpoint> points, double x);
+double interpolateBreakpoints (std::span<const Breakpoint> points, double x);

@@ -14,13 +14,13 @@
 */
 struct fftSetup;
 
-enum fftKind
+enum FftKind
 {
     fftReal = 0,
     fftComplex = 1
 };
 
-enum fftDirection
+enum FftDirection
 {
     fftForward = 0,
     fftBackward = 1

@@ -99,7 +99,7 @@ private:
 
 /** A design with the memory of its channels: set it up with setup() of the design, then filter in place. */
 template <typename Design, int Channels>
-struct designedFilter : Design
+struct DesignedFilter : Design
 {
     std::array<biquadCascadeState, Channels> states;
 
@@ -125,6 +125,6 @@ struct designedFilter : Design
     }
 };
 
-using ellipticLowPassFilter = designedFilter<ellipticLowPass, 2>;
-using monoEllipticLowPassFilter = designedFilter<ellipticLowPass, 1>;
-using chebyshev1LowPassFilter = designedFilter<chebyshev1LowPass, 1>;
+using ellipticLowPassFilter = DesignedFilter<ellipticLowPass, 2>;
+using monoEllipticLowPassFilter = DesignedFilter<ellipticLowPass, 1>;
+using chebyshev1LowPassFilter = DesignedFilter<chebyshev1LowPass, 1>;

@@ -17,9 +17,9 @@ std::string_view findCode (const juce::String& type)
 }
 } // namespace
 
-const std::array<genfilterType, 13>& genfilterTypes()
+const std::array<GenfilterType, 13>& genfilterTypes()
 {
-    static constexpr std::array<genfilterType, 13> types{ {
+    static constexpr std::array<GenfilterType, 13> types{ {
         { "eq", "Equalizer" },
         { "ls", "Low Shelf" },
         { "hs", "High Shelf" },

@@ -5,13 +5,13 @@
 #include <array>
 #include <string_view>
 
-struct genfilterType
+struct GenfilterType
 {
     const char *code, *displayName;
 };
 
 /** All filter types, in the order of the menus. */
-const std::array<genfilterType, 13>& genfilterTypes();
+const std::array<GenfilterType, 13>& genfilterTypes();
 
 /** The general-purpose filter of the system: one design and the history of two channels. The same settings give a
     second-order section and a first-order one; an owner runs one of them.

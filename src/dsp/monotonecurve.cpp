@@ -3,7 +3,7 @@
 #include <algorithm>
 
 /** The slope at an inner point: the weighted harmonic mean of its neighbours', flat at a turning point. */
-static double getInnerSlope (const breakpoint& a, const breakpoint& b, const breakpoint& c)
+static double getInnerSlope (const Breakpoint& a, const Breakpoint& b, const Breakpoint& c)
 {
     const double h1 = b.x - a.x, h2 = c.x - b.x;
     const double s1 = (b.y - a.y) / h1, s2 = (c.y - b.y) / h2;
@@ -13,7 +13,7 @@ static double getInnerSlope (const breakpoint& a, const breakpoint& b, const bre
     return (w1 + w2) / (w1 / s1 + w2 / s2);
 }
 
-double interpolateMonotone (std::span<const breakpoint> points, double x)
+double interpolateMonotone (std::span<const Breakpoint> points, double x)
 {
     if (!(x > points.front().x))
         return points.front().y;
@@ -21,7 +21,7 @@ double interpolateMonotone (std::span<const breakpoint> points, double x)
         return points.back().y;
 
     const auto next = std::upper_bound (points.begin(), points.end(), x,
-                                        [] (double value, const breakpoint& point) { return value < point.x; });
+                                        [] (double value, const Breakpoint& point) { return value < point.x; });
     const auto &a = next[-1], &b = *next;
     const double h = b.x - a.x, secant = (b.y - a.y) / h;
     const bool isFirst = next - 1 == points.begin(), isLast = next + 1 == points.end();

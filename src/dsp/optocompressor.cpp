@@ -6,12 +6,12 @@
 
 namespace
 {
-constexpr auto lightPerVolt = (float) photoresistor::lightPerVolt;
+constexpr auto lightPerVolt = (float) Photoresistor::lightPerVolt;
 
 double attackHz (double ms) { return 1000.0 / std::clamp (ms, 1.0, 1000.0); }
 } // namespace
 
-void simpleOptoCompressor::prepare (double rate, bool isEnabled, const optoSettings& settings)
+void simpleOptoCompressor::prepare (double rate, bool isEnabled, const OptoSettings& settings)
 {
     sampleRate = rate;
     enabled = isEnabled;
@@ -41,8 +41,8 @@ void simpleOptoCompressor::setAmount (float amount)
     for (size_t k = 0; k < outputDividers.size(); ++k)
     {
         const double ohm = resistor.resistanceAt ((int) k);
-        outputDividers[k] = photoresistor::dividerGain (ohm);
-        sideChainDividers[k] = photoresistor::dividerGain (ohm + amount * 4700.0);
+        outputDividers[k] = Photoresistor::dividerGain (ohm);
+        sideChainDividers[k] = Photoresistor::dividerGain (ohm + amount * 4700.0);
     }
 }
 
@@ -97,7 +97,7 @@ void simpleOptoCompressor::reset()
     feedback = {};
 }
 
-void simpleOptoCompressor2::prepare (double rate, bool isEnabled, const optoSettings& settings)
+void simpleOptoCompressor2::prepare (double rate, bool isEnabled, const OptoSettings& settings)
 {
     simpleOptoCompressor::prepare (rate, isEnabled, settings);
 
@@ -152,7 +152,7 @@ void simpleOptoCompressor2::reset()
         filter->clearHistory();
 }
 
-void simpleOptoCompressor3::prepare (double rate, bool isEnabled, const optoSettings& settings)
+void simpleOptoCompressor3::prepare (double rate, bool isEnabled, const OptoSettings& settings)
 {
     simpleOptoCompressor::prepare (rate, isEnabled, settings);
     setThreshold (settings.threshold);
@@ -179,7 +179,7 @@ void simpleOptoCompressor3::reset()
     lowPass.clearHistory();
 }
 
-void flatOptoCompressor::prepare (double rate, const flatOptoSettings& settings)
+void flatOptoCompressor::prepare (double rate, const FlatOptoSettings& settings)
 {
     sampleRate = rate;
     resistor.prepare (rate, settings.ohmCoefficient);

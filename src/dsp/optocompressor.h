@@ -4,7 +4,7 @@
 #include "dsp/genfilter.h"
 #include "dsp/photoresistor.h"
 
-struct optoSettings
+struct OptoSettings
 {
     float threshold = 0.08f; ///< how strongly the output drives the light
     float gainDb = 4.0f;
@@ -21,7 +21,7 @@ public:
     virtual ~simpleOptoCompressor() = default;
 
     /** Sets everything up, with the resistors in the dark. */
-    virtual void prepare (double rate, bool isEnabled, const optoSettings&);
+    virtual void prepare (double rate, bool isEnabled, const OptoSettings&);
 
     virtual void setThreshold (float newThreshold) { threshold = newThreshold; }
     virtual void setAttackMs (float ms);
@@ -58,8 +58,8 @@ protected:
     std::array<float, 2> feedback{};
 
 private:
-    photoresistor resistor;
-    photoresistor::Table outputDividers{}, sideChainDividers{};
+    Photoresistor resistor;
+    Photoresistor::Table outputDividers{}, sideChainDividers{};
     genfilter<float> attackFilter, bassFilter;
     float lastDivider = 1.0f;
     bool enabled = false;
@@ -69,7 +69,7 @@ private:
 class simpleOptoCompressor2 final : public simpleOptoCompressor
 {
 public:
-    void prepare (double rate, bool isEnabled, const optoSettings&) override;
+    void prepare (double rate, bool isEnabled, const OptoSettings&) override;
     void setThreshold (float newThreshold) override;
     void setAttackMs (float ms) override;
     void reset() override;
@@ -86,7 +86,7 @@ private:
 class simpleOptoCompressor3 final : public simpleOptoCompressor
 {
 public:
-    void prepare (double rate, bool isEnabled, const optoSettings&) override;
+    void prepare (double rate, bool isEnabled, const OptoSettings&) override;
     void setThreshold (float newThreshold) override;
     void reset() override;
 
@@ -96,7 +96,7 @@ private:
     genfilter<float> shelf, lowPass;
 };
 
-struct flatOptoSettings
+struct FlatOptoSettings
 {
     float compressor = 0.5f, gain = 0.5f; ///< 0 to 1
     float speed = 1.0f, ohmCoefficient = 10.0f, luminosity = 1.0f;
@@ -108,7 +108,7 @@ struct flatOptoSettings
 class flatOptoCompressor
 {
 public:
-    void prepare (double rate, const flatOptoSettings&);
+    void prepare (double rate, const FlatOptoSettings&);
 
     void setCompressor (float position);
     void setGain (float position);
@@ -123,7 +123,7 @@ public:
 private:
     int glideLength() const { return (int) (sampleRate / 20.0); }
 
-    photoresistor resistor;
+    Photoresistor resistor;
     double sampleRate = 0.0;
     float speed = 3.0f, luminosity = 1.0f, gainOhm = 0.0f, inputOhm = 0.0f;
     glide<float> inputConductance, gainResistance;

@@ -10,7 +10,7 @@ struct RecoveryPoint
     double milliseconds, dB;
 };
 
-constexpr RecoveryPoint recovery[photoresistor::rowCount]{
+constexpr RecoveryPoint recovery[Photoresistor::rowCount]{
     { 0, -0.5 },      { 10, -1.32 },    { 20, -2.16 },     { 30, -3.05 },    { 40, -4.0 },      { 50, -4.94 },
     { 100, -9.19 },   { 150, -12.66 },  { 200, -15.5 },    { 300, -19.87 },  { 500, -25.7 },    { 1000, -33.7 },
     { 1500, -38.2 },  { 2000, -41.33 }, { 2500, -43.57 },  { 3000, -45.17 }, { 4000, -47.33 },  { 5000, -48.65 },
@@ -18,7 +18,7 @@ constexpr RecoveryPoint recovery[photoresistor::rowCount]{
 };
 } // namespace
 
-void photoresistor::prepare (double sampleRate, double ohmCoefficient)
+void Photoresistor::prepare (double sampleRate, double ohmCoefficient)
 {
     for (size_t k = 0; k < rowCount; ++k)
     {

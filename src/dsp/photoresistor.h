@@ -5,7 +5,7 @@
 
 /** The light-dependent resistor of an optical compressor, for two channels. Light pulls the resistance down at once; in
     the dark it recovers slowly along a measured curve, from about 380 ohm towards 2.5 megohm. */
-class photoresistor
+class Photoresistor
 {
 public:
     static constexpr int rowCount = 24;

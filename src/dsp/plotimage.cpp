@@ -1,7 +1,7 @@
 #include "dsp/plotimage.h"
 
-juce::Image renderCurveImage (const curveFunction& curve, int width, int height, float from, float to,
-                              bool keepProportions, juce::Colour colour, const plotPanel& drawPanel)
+juce::Image renderCurveImage (const CurveFunction& curve, int width, int height, float from, float to,
+                              bool keepProportions, juce::Colour colour, const PlotPanel& drawPanel)
 {
     juce::Image image (juce::Image::ARGB, width, height, true);
     juce::Graphics g (image);

@@ -13,11 +13,11 @@ struct plotImageEntry
     juce::String caption, details;
 };
 
-using curveFunction = std::function<float (float)>;
+using CurveFunction = std::function<float (float)>;
 
 /** Draws a curve between two x values, larger values higher, on a panel of the given colour. */
-juce::Image renderCurveImage (const curveFunction& curve, int width, int height, float from, float to,
-                              bool keepProportions, juce::Colour colour, const plotPanel& drawPanel = {});
+juce::Image renderCurveImage (const CurveFunction& curve, int width, int height, float from, float to,
+                              bool keepProportions, juce::Colour colour, const PlotPanel& drawPanel = {});
 
 /** Draws poles as squares and zeros as rings around the unit circle. */
 juce::Image renderRootsImage (const std::vector<std::complex<double>>& poles,

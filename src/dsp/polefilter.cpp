@@ -117,7 +117,7 @@ void polefilter<T, S>::processBlock (T* samples, size_t count, int channel)
         return;
     }
 
-    const auto& filters = rowFilters<T, poleFilterSection<T>, Tap>;
+    const auto& filters = rowFilters<T, PoleFilterSection<T>, Tap>;
     const auto poles = (size_t) activeBlock.zPoleCount;
     if (poles < filters.size())
         filters[poles](activeBlock.sections.data(), activeState[(size_t) channel].data(), activeBlock.gain, samples,
@@ -176,7 +176,7 @@ template <typename T, int S>
 T polefilter<T, S>::processSampleBlended (T x, int channel, const polefilter& other, double weight)
 {
     const T b = (T) weight, a = T (1) - b;
-    std::array<poleFilterSection<T>, 6> sections;
+    std::array<PoleFilterSection<T>, 6> sections;
     for (size_t s = 0; s < std::min<size_t> (S, sections.size()); ++s)
         for (size_t i = 0; i < 4; ++i)
             sections[s][i] = a * activeBlock.sections[s][i] + b * other.activeBlock.sections[s][i];

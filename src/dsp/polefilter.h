@@ -51,7 +51,7 @@ private:
     {
         int zPoleCount = 0, sectionCount = 0;
         Number gain = 1;
-        std::array<poleFilterSection<Number>, S> sections{};
+        std::array<PoleFilterSection<Number>, S> sections{};
     };
 
     /** The last two values between the sections: the input of each is the output of the one before. */

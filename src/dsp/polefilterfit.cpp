@@ -11,7 +11,7 @@ using StagingBlock = polefilter_base::StagingBlock;
 struct Cascade
 {
     double gain;
-    std::vector<poleFilterSection<double>> sections; ///< all of the second order
+    std::vector<PoleFilterSection<double>> sections; ///< all of the second order
 };
 
 Cascade cascadeOf (const StagingBlock& block)
@@ -118,8 +118,8 @@ void polefilter_base::clear()
     allpassGain = 1.0;
 }
 
-void polefilter_base::setFromPathResult (double rate, const complexList& poles, const complexList& zeros,
-                                         const std::vector<double>& frequencies, const complexList& responses,
+void polefilter_base::setFromPathResult (double rate, const ComplexList& poles, const ComplexList& zeros,
+                                         const std::vector<double>& frequencies, const ComplexList& responses,
                                          int tolerance)
 {
     // The analysis reports roots at infinity as huge numbers.
@@ -220,7 +220,7 @@ bool polefilter_base::mapToZPlane (int variant)
 void polefilter_base::addAllpassSection (double angle, double radius)
 {
     radius = std::max (radius, 1e-4);
-    const auto add = [angle] (complexList& list, double size)
+    const auto add = [angle] (ComplexList& list, double size)
     {
         const auto root = std::polar (size, angle * std::numbers::pi);
         if (std::abs (root.imag()) > 1e-5)
@@ -305,7 +305,7 @@ void polefilter_base::fitGain (const std::vector<Factor>& factors, int tolerance
     stagingBlock.gain = distanceInverted < distance ? -gain : gain;
 }
 
-void polefilter_base::appendPlotImage (std::vector<plotImageEntry>& list, int width, int height, const plotPanel&)
+void polefilter_base::appendPlotImage (std::vector<plotImageEntry>& list, int width, int height, const PlotPanel&)
 {
     list.push_back ({ renderRootsImage (digitalSet.pairedPoles, digitalSet.pairedZeros, width, height), {}, {} });
 }

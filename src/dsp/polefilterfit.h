@@ -8,7 +8,7 @@
 /** A section of a pole filter: the constant and linear coefficient of the monic numerator, then the negated ones of
     the monic denominator. A first-order section uses the constant ones only. */
 template <typename T>
-using poleFilterSection = std::array<T, 4>;
+using PoleFilterSection = std::array<T, 4>;
 
 /** What a pole filter is made from: fits a cascade of digital sections to the poles, zeros and measured response of one
     path through a circuit. The filter that plays takes the result and needs nothing else of this.
@@ -23,7 +23,7 @@ public:
     /** Result of the last build. */
     struct StagingBlock
     {
-        std::vector<poleFilterSection<double>> sections;
+        std::vector<PoleFilterSection<double>> sections;
         double gain = 1.0;
         int zPoleCount = 0;
     };
@@ -38,15 +38,15 @@ public:
 
     std::vector<double> referenceFrequencies; ///< Hz
     std::vector<double> referenceMagnitudes;
-    complexList referencePhasors; ///< the responses at unit magnitude
+    ComplexList referencePhasors; ///< the responses at unit magnitude
 
     /** Forgets the paired roots and the reference response. */
     void clear();
 
     /** Fits the filter to the roots (in radians per second) and responses of a path, up to a quarter of the sample
         rate. `tolerance` 0, 1, 2... allows 5 %, 10 %, 16 %... of deviation; fitValid tells the outcome. */
-    void setFromPathResult (double rate, const complexList& poles, const complexList& zeros,
-                            const std::vector<double>& frequencies, const complexList& responses, int tolerance);
+    void setFromPathResult (double rate, const ComplexList& poles, const ComplexList& zeros,
+                            const std::vector<double>& frequencies, const ComplexList& responses, int tolerance);
 
     /** Builds an empty filter with gain 0. */
     void stageSilence (double rate);
@@ -64,13 +64,13 @@ public:
     /** Fills stagingBlock from digitalSet and checks it against the reference response, if there is one. */
     void buildSections (int tolerance);
 
-    void appendPlotImage (std::vector<plotImageEntry>&, int width, int height, const plotPanel& = {}) override;
+    void appendPlotImage (std::vector<plotImageEntry>&, int width, int height, const PlotPanel& = {}) override;
 
 private:
     /** One or two roots of each kind, as polynomials. */
     struct Factor
     {
-        complexList numerator, denominator;
+        ComplexList numerator, denominator;
     };
 
     void fitGain (const std::vector<Factor>& factors, int tolerance);

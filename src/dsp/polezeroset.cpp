@@ -17,7 +17,7 @@ enum class Kind
 
 /** Takes the eligible root with the smallest value of `rate (image)` out of the list; the first one of equals. */
 template <typename Rating>
-std::optional<std::complex<double>> takeBest (complexList& roots, Kind kind, double sampleRate, const Rating& rate)
+std::optional<std::complex<double>> takeBest (ComplexList& roots, Kind kind, double sampleRate, const Rating& rate)
 {
     auto best = roots.end();
     double bestRating = 0.0;
@@ -41,26 +41,26 @@ std::optional<std::complex<double>> takeBest (complexList& roots, Kind kind, dou
     return taken;
 }
 
-auto takeLargest (complexList& roots, Kind kind, double sampleRate)
+auto takeLargest (ComplexList& roots, Kind kind, double sampleRate)
 {
     return takeBest (roots, kind, sampleRate, [] (auto image) { return -std::abs (image); });
 }
 
-auto takeNearest (complexList& roots, std::complex<double> target, Kind kind, double sampleRate)
+auto takeNearest (ComplexList& roots, std::complex<double> target, Kind kind, double sampleRate)
 {
     const auto centre = imageOfRoot (target, sampleRate);
     return takeBest (roots, kind, sampleRate, [=] (auto image) { return std::abs (image - centre); });
 }
 
-void appendConjugates (complexList& list, std::complex<double> root)
+void appendConjugates (ComplexList& list, std::complex<double> root)
 {
     list.push_back (root);
     list.push_back (std::conj (root));
 }
 
 /** Moves the complex roots, the largest first, each with the two roots of the partner list that suit it best. */
-void takeConjugatePairs (complexList& roots, complexList& partners, complexList& pairedRoots,
-                         complexList& pairedPartners, double sampleRate)
+void takeConjugatePairs (ComplexList& roots, ComplexList& partners, ComplexList& pairedRoots,
+                         ComplexList& pairedPartners, double sampleRate)
 {
     while (const auto root = takeLargest (roots, Kind::complexOnly, sampleRate))
     {
@@ -75,7 +75,7 @@ void takeConjugatePairs (complexList& roots, complexList& partners, complexList&
     }
 }
 
-void takeSingles (complexList& roots, complexList& partners, complexList& pairedRoots, complexList& pairedPartners,
+void takeSingles (ComplexList& roots, ComplexList& partners, ComplexList& pairedRoots, ComplexList& pairedPartners,
                   double sampleRate)
 {
     while (const auto root = takeLargest (roots, Kind::any, sampleRate))
@@ -119,9 +119,9 @@ void poleZeroSet::cancelNearPairs (double sampleRate)
     takeSingles (zeros, poles, pairedZeros, pairedPoles, sampleRate);
 }
 
-complexList polynomialFromRoots (complexList& roots)
+ComplexList polynomialFromRoots (ComplexList& roots)
 {
-    complexList coefficients{ 1.0 };
+    ComplexList coefficients{ 1.0 };
     const auto count = std::min<size_t> (roots.size(), 2);
     for (size_t i = 0; i < count; ++i)
     {
@@ -133,7 +133,7 @@ complexList polynomialFromRoots (complexList& roots)
     return coefficients;
 }
 
-std::complex<double> evaluatePolynomialComplex (const complexList& coefficients, std::complex<double> z)
+std::complex<double> evaluatePolynomialComplex (const ComplexList& coefficients, std::complex<double> z)
 {
     std::complex<double> value;
     for (auto c = coefficients.rbegin(); c != coefficients.rend(); ++c)
@@ -141,7 +141,7 @@ std::complex<double> evaluatePolynomialComplex (const complexList& coefficients,
     return value;
 }
 
-double maxRelativeCoefficientChange (const complexList& a, const complexList& b)
+double maxRelativeCoefficientChange (const ComplexList& a, const ComplexList& b)
 {
     const auto change = [] (double x, double y)
     {

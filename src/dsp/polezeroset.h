@@ -3,13 +3,13 @@
 #include <complex>
 #include <vector>
 
-using complexList = std::vector<std::complex<double>>;
+using ComplexList = std::vector<std::complex<double>>;
 
 /** The roots of a transfer function: first as they were found, then paired in the order in which sections take them.
     Analog roots are in radians per second, with one root for each conjugate pair; the paired lists hold both. */
 struct poleZeroSet
 {
-    complexList poles, zeros, pairedPoles, pairedZeros;
+    ComplexList poles, zeros, pairedPoles, pairedZeros;
 
     /** Removes poles and zeros that nearly cancel and moves the others to the paired lists. */
     void cancelNearPairs (double sampleRate);
@@ -20,9 +20,9 @@ struct poleZeroSet
 std::complex<double> imageOfRoot (std::complex<double> root, double sampleRate);
 
 /** The monic polynomial, constant term first, of up to two roots from the front of the list, which are removed. */
-complexList polynomialFromRoots (complexList& roots);
+ComplexList polynomialFromRoots (ComplexList& roots);
 
-std::complex<double> evaluatePolynomialComplex (const complexList& coefficients, std::complex<double> z);
+std::complex<double> evaluatePolynomialComplex (const ComplexList& coefficients, std::complex<double> z);
 
 /** The largest change between corresponding roots, relative to their smaller real or imaginary part. */
-double maxRelativeCoefficientChange (const complexList& a, const complexList& b);
+double maxRelativeCoefficientChange (const ComplexList& a, const ComplexList& b);

@@ -26,7 +26,7 @@ std::vector<double> solveTridiagonal (const std::vector<double>& diagonal, const
 namespace
 {
 using Values = std::vector<double>;
-using Segments = std::vector<splineSegment<double>>;
+using Segments = std::vector<SplineSegment<double>>;
 
 /** Curvature is zero at both ends. */
 void naturalCubicSpline (Segments& segments, const Values& x, const Values& slopes)
@@ -96,7 +96,7 @@ void akimaSlopes (Segments& segments, const Values& x, const Values& slopes)
 }
 } // namespace
 
-Segments fitSplineSegments (segmentKind kind, const Values& x, const Values& y)
+Segments fitSplineSegments (SegmentKind kind, const Values& x, const Values& y)
 {
     if (x.size() < 2)
         return {};
@@ -109,10 +109,10 @@ Segments fitSplineSegments (segmentKind kind, const Values& x, const Values& y)
         segments[k].a0 = y[k];
     }
 
-    if (kind == segmentKind::linear || segments.size() == 1)
+    if (kind == SegmentKind::linear || segments.size() == 1)
         for (size_t k = 0; k < segments.size(); ++k)
             segments[k].a1 = slopes[k];
-    else if (kind == segmentKind::akima)
+    else if (kind == SegmentKind::akima)
         akimaSlopes (segments, x, slopes);
     else
         naturalCubicSpline (segments, x, slopes);

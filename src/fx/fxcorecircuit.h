@@ -11,7 +11,7 @@ class FxCoreCircuit : public standard_digital<T>
 public:
     using Number = typename Core::SampleType;
 
-    explicit FxCoreCircuit (const circuitSetup& setup) : standard_digital<T> (setup), core (makeCore (setup))
+    explicit FxCoreCircuit (const CircuitSetup& setup) : standard_digital<T> (setup), core (makeCore (setup))
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });
@@ -74,7 +74,7 @@ protected:
 
 private:
     /** A core that stands for several types learns which one it is. */
-    static Core makeCore (const circuitSetup& setup)
+    static Core makeCore (const CircuitSetup& setup)
     {
         if constexpr (std::is_constructible_v<Core, const juce::String&>)
             return Core (setup.typeName);
@@ -109,7 +109,7 @@ private:
         addFxCircuit<SESP_Whammy> (registry, "whammySESP_circuit", { "Digital Whammy Pedal", "Misc",
                                                                      "Digital Whammy circuit", "220926" }); */
 template <template <typename> class Core>
-void addFxCircuit (circuitTypeRegistry& registry, const juce::String& typeName, const circuitTypeInfo& info)
+void addFxCircuit (circuitTypeRegistry& registry, const juce::String& typeName, const CircuitTypeInfo& info)
 {
     registry.add (makeCircuitTypeEntry (typeName, createCircuitOf<FxCoreCircuit<float, Core<float>>>,
                                         createCircuitOf<FxCoreCircuit<double, Core<double>>>, info));
@@ -117,7 +117,7 @@ void addFxCircuit (circuitTypeRegistry& registry, const juce::String& typeName, 
 
 /** Registers a pedal whose core computes in one precision only. */
 template <class Core>
-void addFxCircuit (circuitTypeRegistry& registry, const juce::String& typeName, const circuitTypeInfo& info)
+void addFxCircuit (circuitTypeRegistry& registry, const juce::String& typeName, const CircuitTypeInfo& info)
 {
     registry.add (makeCircuitTypeEntry (typeName, createCircuitOf<FxCoreCircuit<float, Core>>,
                                         createCircuitOf<FxCoreCircuit<double, Core>>, info));

@@ -66,7 +66,7 @@ private:
 };
 
 /** A smooth curve through some points, as FxLookupTable::build() takes it. */
-inline std::array<double, 1024> sampleMonotone (std::span<const breakpoint> points)
+inline std::array<double, 1024> sampleMonotone (std::span<const Breakpoint> points)
 {
     std::array<double, 1024> result;
     const double first = points.front().x, step = (points.back().x - first) / (double) (result.size() - 1);

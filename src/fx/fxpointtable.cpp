@@ -2,7 +2,7 @@
 
 #include <cstddef>
 
-float lookupBreakpointTable (std::span<const fxpoint> points, float x)
+float lookupBreakpointTable (std::span<const FxPoint> points, float x)
 {
     for (std::size_t i = 0; i + 1 < points.size(); ++i)
         if (const auto& a = points[i], &b = points[i + 1]; a.x <= x && x <= b.x)

@@ -2,10 +2,10 @@
 
 #include <span>
 
-struct fxpoint
+struct FxPoint
 {
     float x, y;
 };
 
 /** Reads a table of straight lines between points with rising x. Outside the table the answer is x itself. */
-float lookupBreakpointTable (std::span<const fxpoint> points, float x);
+float lookupBreakpointTable (std::span<const FxPoint> points, float x);

@@ -16,7 +16,7 @@ constexpr Section pass (double a1, double a2) { return { a2, a1, 1, a1, a2 }; }
 constexpr Section cut (double b0, double b1, double b2, double a2) { return { b0, b1, b2, b1, a2 }; }
 
 // The dispersion along the springs: a row is a section, a column one of the four chains.
-constexpr Section chainSections[springDispersion::sections][springDispersion::chains] = {
+constexpr Section chainSections[SpringDispersion::sections][SpringDispersion::chains] = {
     { pass (-1.99016902, 0.990230401), cut (0.999527774, -1.99729878, 0.999210958, 0.998738733),
       pass (-1.9890549, 0.989150758), cut (0.999495246, -1.99700654, 0.999156607, 0.998651854) },
     { pass (-1.81896562, 0.879875288), cut (0.999023851, -1.99465545, 0.998368953, 0.997392804),
@@ -84,22 +84,22 @@ constexpr double loudness = 0.70710678 * 0.5; // of the sum of both inputs
 
 /** The same numbers, side by side for the four chains. Sections that only delay have two numbers, and float is fine
    enough for them. */
-struct springSections
+struct SpringSections
 {
     struct Cut
     {
-        springDispersion::Lanes b0, b1, b2, a1, a2;
+        SpringDispersion::Lanes b0, b1, b2, a1, a2;
     };
     struct Delay
     {
-        alignas (16) float a1[springDispersion::chains], a2[springDispersion::chains];
+        alignas (16) float a1[SpringDispersion::chains], a2[SpringDispersion::chains];
     };
-    std::array<Cut, springDispersion::cuts> cuts{};
-    std::array<Delay, springDispersion::sections - springDispersion::cuts> delays{};
+    std::array<Cut, SpringDispersion::cuts> cuts{};
+    std::array<Delay, SpringDispersion::sections - SpringDispersion::cuts> delays{};
 
-    constexpr springSections()
+    constexpr SpringSections()
     {
-        for (size_t k = 0; k < springDispersion::chains; ++k)
+        for (size_t k = 0; k < SpringDispersion::chains; ++k)
         {
             for (size_t i = 0; i < cuts.size(); ++i)
             {
@@ -118,9 +118,9 @@ struct springSections
         }
     }
 };
-static constexpr springSections dispersionSections;
+static constexpr SpringSections dispersionSections;
 
-springDispersion::Lanes springDispersion::process (const Lanes& input)
+SpringDispersion::Lanes SpringDispersion::process (const Lanes& input)
 {
     auto cut = input;
     for (size_t i = 0; i < cutMemory.size(); ++i)
@@ -243,7 +243,7 @@ void SESP_SpringReverb<T>::process (T& left, T& right)
 
     const T driven = T (processVoicing (loudness * double (left + right)));
     Lines inputs;
-    springDispersion::Lanes sources;
+    SpringDispersion::Lanes sources;
     for (int spring = 0; spring < 2; ++spring)
     {
         const T* const s = outputs.data() + 8 * spring;
@@ -266,7 +266,7 @@ void SESP_SpringReverb<T>::process (T& left, T& right)
     if (const T share = diffusion.get(); share > 0)
     {
         const auto dispersed = dispersion.process (sources);
-        for (int i = 0; i < springDispersion::chains; ++i)
+        for (int i = 0; i < SpringDispersion::chains; ++i)
         {
             T& in = inputs[8 * (i / 2) + 3 * (i % 2)];
             in += share * (T (dispersed[i]) - in);

@@ -6,7 +6,7 @@
 
 /** What makes a spring chirp: four chains of filters that delay each frequency by another time, computed side by side.
  */
-class springDispersion
+class SpringDispersion
 {
 public:
     static constexpr int sections = 20, chains = 4;
@@ -30,7 +30,7 @@ private:
     std::array<DelayMemory, sections - cuts> memory{};
     alignas (16) float halfway[chains]{};
 
-    friend struct springSections;
+    friend struct SpringSections;
 };
 
 /** Two springs in a tank. Sixteen lines echo into each other, eight for each spring. Amplifiers hold one, too. */
@@ -74,7 +74,7 @@ private:
         double one = 0, two = 0;
     };
     std::array<VoicingMemory, 8> voicing{};
-    springDispersion dispersion;
+    SpringDispersion dispersion;
     bool isDispersing = false;
 };
 

@@ -3,10 +3,10 @@
 #include <vector>
 
 /** The text of a stage sheet, from the file "<typeName>.cir" of this folder. */
-struct packedSheet
+struct PackedSheet
 {
     const char *typeName, *text;
 };
 
 /** All sheets, by name. */
-const std::vector<packedSheet>& packedSheets();
+const std::vector<PackedSheet>& packedSheets();

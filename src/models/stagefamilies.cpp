@@ -16,7 +16,7 @@ void registerSheet (circuitTypeRegistry& registry, const juce::String& typeName)
     const auto found =
         std::find_if (packed.begin(), packed.end(), [&] (const auto& p) { return typeName == p.typeName; });
 
-    stageSheet sheet;
+    StageSheet sheet;
     if (found != packed.end() && readStageSheet (typeName, found->text, sheet).wasOk())
         registerStage<Circuit> (registry, std::move (sheet));
     else

@@ -8,14 +8,14 @@
 #include <vector>
 
 // Decibels by frequency in Hz.
-static constexpr breakpoint plainSound[] = { { 0, 21.969 },     { 700, 21.266 },   { 1000, 21.765 },  { 1500, 21.353 },
+static constexpr Breakpoint plainSound[] = { { 0, 21.969 },     { 700, 21.266 },   { 1000, 21.765 },  { 1500, 21.353 },
                                              { 2000, 13.899 },  { 2500, 14.706 },  { 3000, 19.025 },  { 4000, 24.902 },
                                              { 5000, 27.438 },  { 6000, 26.781 },  { 7000, 29.352 },  { 8000, 35.256 },
                                              { 9000, 40.407 },  { 10000, 40.940 }, { 11000, 36.620 }, { 12000, 32.595 },
                                              { 13000, 32.772 }, { 14000, 35.905 }, { 15000, 35.834 }, { 16000, 26.829 },
                                              { 17000, 11.284 }, { 18000, -1.407 }, { 19000, -2.051 }, { 20000, 10.772 },
                                              { 21000, 27.315 }, { 22050, 34.608 }, { 24000, 0.001 } };
-static constexpr breakpoint woodenSound[] = {
+static constexpr Breakpoint woodenSound[] = {
     { 0, 38.496 },     { 80, 41.647 },    { 200, 44.323 },    { 400, 40.035 },    { 700, 35.127 },    { 1000, 38.395 },
     { 1500, 29.249 },  { 2000, 26.363 },  { 2500, 25.650 },   { 3000, 25.845 },   { 4000, 25.838 },   { 5000, 26.336 },
     { 6000, 27.230 },  { 7000, 30.450 },  { 8000, 35.280 },   { 9000, 39.106 },   { 10000, 39.707 },  { 11000, 36.544 },
@@ -51,7 +51,7 @@ static const Instrument& getInstrument (int index)
 }
 
 /** The shortest response that has the given loudness at each frequency: all of it comes as early as it can. */
-static AcousticBody::Response makeResponse (std::span<const breakpoint> curve, std::span<const Resonance> resonances,
+static AcousticBody::Response makeResponse (std::span<const Breakpoint> curve, std::span<const Resonance> resonances,
                                             double gain, double sampleRate)
 {
     int size = 4096;

@@ -25,7 +25,7 @@ static constexpr AcousticVoicing voicings[numAcousticBodies] = {
     { 7500, 1700, 5, { 3600, 1.3, -14 }, { 4300, 2, -24 }, 850, 0.7, 1, 0.16 },
     { 7200, 3000, 2, { 4800, 1.5, -9 }, { 5000, 1.5, -22 }, 563, 20.8, 2.08, 0.16 },
 };
-static constexpr breakpoint toneTaper[] = { { 0, 0 }, { 0.5, 0.54 }, { 1, 1 } };
+static constexpr Breakpoint toneTaper[] = { { 0, 0 }, { 0.5, 0.54 }, { 1, 1 } };
 
 /** Plays a signal through a response that may change: one of its taps is renewed with each sample. */
 template <typename T>

@@ -6,8 +6,8 @@
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
 
-static constexpr breakpoint driveTaper[] = { { 0, 0.03 }, { 0.5, 0.5 }, { 1, 0.93 } };
-static constexpr breakpoint toneTaper[] = { { 0, 0 }, { 0.5, 0.54 }, { 1, 1 } };
+static constexpr Breakpoint driveTaper[] = { { 0, 0.03 }, { 0.5, 0.5 }, { 1, 0.93 } };
+static constexpr Breakpoint toneTaper[] = { { 0, 0 }, { 0.5, 0.54 }, { 1, 1 } };
 
 /** A distortion that loses treble as it gains drive. Its switch lets the bass down. */
 template <typename T>

@@ -5,10 +5,10 @@
 #include "pedals/pedals.h"
 
 // The knob ends at 1; what lies beyond is there for what moves it further.
-static constexpr breakpoint broadHz[] = { { 0, 6000 },        { 1, 120 },        { 1.111111, 5000 }, { 2.222222, 2000 },
+static constexpr Breakpoint broadHz[] = { { 0, 6000 },        { 1, 120 },        { 1.111111, 5000 }, { 2.222222, 2000 },
                                           { 3.333333, 1140 }, { 4.444444, 800 }, { 5.555555, 600 },  { 6.666666, 450 },
                                           { 7.777777, 250 },  { 8.888888, 140 } };
-static constexpr breakpoint narrowHz[] = { { 0, 10400 },       { 1, 200 },         { 1.111111, 9200 },
+static constexpr Breakpoint narrowHz[] = { { 0, 10400 },       { 1, 200 },         { 1.111111, 9200 },
                                            { 2.222222, 3600 }, { 3.333333, 2000 }, { 4.444444, 1300 },
                                            { 5.555555, 1000 }, { 6.666666, 770 },  { 7.777777, 440 },
                                            { 8.888888, 250 } };

@@ -13,63 +13,63 @@
 namespace
 {
 // What the knobs do.
-constexpr breakpoint mixCurve[] = { { 0, 0.00027 },  { 0.1, 0.00072 }, { 0.2, 0.0195 }, { 0.275, 0.145 },
+constexpr Breakpoint mixCurve[] = { { 0, 0.00027 },  { 0.1, 0.00072 }, { 0.2, 0.0195 }, { 0.275, 0.145 },
                                     { 0.35, 0.248 }, { 0.425, 0.376 }, { 0.5, 0.526 },  { 0.575, 0.645 },
                                     { 0.65, 0.754 }, { 0.8, 0.942 },   { 0.9, 0.962 },  { 1, 1 } };
-constexpr breakpoint feedbackCurve[] = { { 0, 0.00001 },     { 0.1, 0.0003 }, { 0.2, 0.00121 },  { 0.35, 0.0047 },
+constexpr Breakpoint feedbackCurve[] = { { 0, 0.00001 },     { 0.1, 0.0003 }, { 0.2, 0.00121 },  { 0.35, 0.0047 },
                                          { 0.425, 0.00631 }, { 0.5, 0.0806 }, { 0.575, 0.0985 }, { 0.65, 0.1274 },
                                          { 0.725, 0.22 },    { 0.8, 0.3686 }, { 0.85, 0.642 },   { 0.9, 0.8113 },
                                          { 1, 0.895 } };
-constexpr breakpoint feedbackPeakCurve[] = {
+constexpr Breakpoint feedbackPeakCurve[] = {
     { 0, 0.9440609 }, { 0.75, 0.9440609 }, { 0.85, 0.9225714 }, { 0.9, 0.8413951 }, { 1, 0.8413951 }
 };
-constexpr breakpoint depthCurve[] = { { 0, 5 },         { 0.1, 12 },     { 0.15, 520 },   { 0.2, 6500 },
+constexpr Breakpoint depthCurve[] = { { 0, 5 },         { 0.1, 12 },     { 0.15, 520 },   { 0.2, 6500 },
                                       { 0.275, 8500 },  { 0.35, 14300 }, { 0.5, 18200 },  { 0.65, 21863 },
                                       { 0.725, 36900 }, { 0.8, 54500 },  { 0.85, 59200 }, { 0.9, 63200 },
                                       { 0.95, 65500 },  { 1, 66700 } };
 
 // What the input gain does: the pot in ohms, and how hard it drives the stages behind it.
-constexpr breakpoint gainPotCurve[] = { { 0, 25 },       { 0.1, 550 },    { 0.2, 13060 },  { 0.3, 38700 },
+constexpr Breakpoint gainPotCurve[] = { { 0, 25 },       { 0.1, 550 },    { 0.2, 13060 },  { 0.3, 38700 },
                                         { 0.4, 63670 },  { 0.5, 104700 }, { 0.6, 172000 }, { 0.7, 268000 },
                                         { 0.8, 458000 }, { 0.9, 706000 }, { 1, 1130000 } }; // ohms
-constexpr breakpoint couplingCurve[] = { { 0, 0.985 },    { 0.1, 0.985 }, { 0.15, 0.985 }, { 0.2, 0.985 },
+constexpr Breakpoint couplingCurve[] = { { 0, 0.985 },    { 0.1, 0.985 }, { 0.15, 0.985 }, { 0.2, 0.985 },
                                          { 0.275, 0.98 }, { 0.35, 0.98 }, { 0.5, 0.98 },   { 0.65, 0.97 },
                                          { 0.8, 0.95 },   { 0.9, 0.9 },   { 1, 0.85 } };
-constexpr breakpoint driveCurve[] = { { 0, 1 },         { 0.1, 0.89 },   { 0.15, 0.85 }, { 0.2, 0.791 },
+constexpr Breakpoint driveCurve[] = { { 0, 1 },         { 0.1, 0.89 },   { 0.15, 0.85 }, { 0.2, 0.791 },
                                       { 0.275, 0.791 }, { 0.35, 0.791 }, { 0.5, 0.707 }, { 0.65, 0.707 },
                                       { 0.8, 0.707 },   { 0.9, 0.75 },   { 1, 0.75 } };
-constexpr breakpoint expanderCurve[] = { { 0, 1.1 },      { 0.1, 1.05 },  { 0.15, 1 },    { 0.2, 1.26 },
+constexpr Breakpoint expanderCurve[] = { { 0, 1.1 },      { 0.1, 1.05 },  { 0.15, 1 },    { 0.2, 1.26 },
                                          { 0.275, 1.31 }, { 0.35, 1.41 }, { 0.5, 1.124 }, { 0.65, 0.794 },
                                          { 0.8, 1 },      { 0.9, 1.189 }, { 1, 1.122 } };
 
 // What the delay time does: a slower clock asks for lower filters.
-constexpr breakpoint positionCurve[] = { { 0, 0 },        { 0.009, 0.05 },  { 0.028, 0.1 },  { 0.097, 0.15 },
+constexpr Breakpoint positionCurve[] = { { 0, 0 },        { 0.009, 0.05 },  { 0.028, 0.1 },  { 0.097, 0.15 },
                                          { 0.167, 0.2 },  { 0.287, 0.275 }, { 0.399, 0.35 }, { 0.58, 0.5 },
                                          { 0.747, 0.65 }, { 0.908, 0.8 },   { 0.985, 0.9 },  { 1, 1 } };
-constexpr breakpoint levelCurve[] = { { 0, 0.841 }, { 0.1, 0.841 }, { 0.2, 0.891 }, { 0.35, 0.871 },
+constexpr Breakpoint levelCurve[] = { { 0, 0.841 }, { 0.1, 0.841 }, { 0.2, 0.891 }, { 0.35, 0.871 },
                                       { 0.5, 1 },   { 0.9, 0.966 }, { 1, 0.933 } };
-constexpr breakpoint filterHzCurve[] = { { 0, 3280 },    { 0.1, 3280 }, { 0.2, 3880 }, { 0.275, 3880 },
+constexpr Breakpoint filterHzCurve[] = { { 0, 3280 },    { 0.1, 3280 }, { 0.2, 3880 }, { 0.275, 3880 },
                                          { 0.35, 3850 }, { 0.5, 3730 }, { 0.9, 3780 }, { 1, 3780 } };
-constexpr breakpoint filterQCurve[] = { { 0, 0.93 },    { 0.1, 0.93 },  { 0.2, 0.93 }, { 0.35, 0.92 },
+constexpr Breakpoint filterQCurve[] = { { 0, 0.93 },    { 0.1, 0.93 },  { 0.2, 0.93 }, { 0.35, 0.92 },
                                         { 0.5, 0.825 }, { 0.9, 0.825 }, { 1, 0.825 } };
-constexpr breakpoint bleedCurve[] = { { 0, 0.085 },   { 0.1, 0.085 },  { 0.2, 0.09 },  { 0.35, 0.1 },
+constexpr Breakpoint bleedCurve[] = { { 0, 0.085 },   { 0.1, 0.085 },  { 0.2, 0.09 },  { 0.35, 0.1 },
                                       { 0.5, 0.027 }, { 0.75, 0.025 }, { 0.9, 0.045 }, { 1, 0.05 } };
-constexpr breakpoint peakCurve[] = { { 0, 1 },           { 0.1, 1 },         { 0.2, 1 },      { 0.275, 1 },
+constexpr Breakpoint peakCurve[] = { { 0, 1 },           { 0.1, 1 },         { 0.2, 1 },      { 0.275, 1 },
                                      { 0.5, 0.8709636 }, { 0.9, 0.8709636 }, { 1, 0.8709636 } };
-constexpr breakpoint toneCurve[] = { { 0, 4200 }, { 0.2, 4200 }, { 0.35, 4200 }, { 0.5, 15000 }, { 1, 15000 } };
+constexpr Breakpoint toneCurve[] = { { 0, 4200 }, { 0.2, 4200 }, { 0.35, 4200 }, { 0.5, 15000 }, { 1, 15000 } };
 
 // How far the compressor and the expander open, over the size of the signal. Both are nearly powers of it, so they are
 // smooth on logarithmic scales; the first point of each continues its slope.
-constexpr breakpoint compressorPoints[] = {
+constexpr Breakpoint compressorPoints[] = {
     { 0.00024, 16 }, { 32.0 / 255, 1.14411 }, { 64.0 / 255, 0.830879 }, { 128.0 / 255, 0.640175 }, { 1, 0.481426 }
 };
-constexpr breakpoint expanderPoints[] = {
+constexpr Breakpoint expanderPoints[] = {
     { 0.00000013, 0.00001 }, { 32.0 / 255, 0.49 }, { 64.0 / 255, 0.839394 }, { 128.0 / 255, 1.37688 }, { 1, 2.0969 }
 };
 
-FxLookupTable<float> makeGainTable (std::span<const breakpoint> points)
+FxLookupTable<float> makeGainTable (std::span<const Breakpoint> points)
 {
-    std::vector<breakpoint> logarithmic;
+    std::vector<Breakpoint> logarithmic;
     for (const auto& [x, y] : points)
         logarithmic.push_back ({ std::log (x), std::log (y) });
 
@@ -87,7 +87,7 @@ FxLookupTable<float> makeGainTable (std::span<const breakpoint> points)
 FxLookupTable<float> makeOutputTable()
 {
     constexpr double edge = 5.1086764;
-    constexpr breakpoint bend[] = { { -5.1037, -2.0874 }, { -2.5493, -1.3266 }, { -0.5, -0.322 }, { 0.005, 0.00438 },
+    constexpr Breakpoint bend[] = { { -5.1037, -2.0874 }, { -2.5493, -1.3266 }, { -0.5, -0.322 }, { 0.005, 0.00438 },
                                     { 0.5, 0.326 },       { 2.5593, 1.6298 },   { 5.1037, 3.622 } };
     std::array<double, 1024> curve;
     for (size_t i = 0; i < curve.size(); ++i)
@@ -116,7 +116,7 @@ FxLookupTable<float> makeSwingTable()
     return table;
 }
 
-float read (std::span<const breakpoint> curve, float x) { return (float) interpolateBreakpoints (curve, x); }
+float read (std::span<const Breakpoint> curve, float x) { return (float) interpolateBreakpoints (curve, x); }
 } // namespace
 
 /** An echo whose sound is handed on from bucket to bucket: dull, noisy, squeezed on its way in and spread on its way

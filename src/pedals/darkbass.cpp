@@ -6,45 +6,45 @@
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
 
-static constexpr breakpoint driveTaper[] = { { 0, 0.001995262314968879 }, { 1, 0.19952623149688792 } };
+static constexpr Breakpoint driveTaper[] = { { 0, 0.001995262314968879 }, { 1, 0.19952623149688792 } };
 // The tone knobs, in linear gain.
-static constexpr breakpoint bassGain[] = { { 0, 0.22387211385683395 },
+static constexpr Breakpoint bassGain[] = { { 0, 0.22387211385683395 },
                                            { 0.25, 0.47315125896148047 },
                                            { 0.5, 1 },
                                            { 0.75, 2.113489039836647 },
                                            { 1, 4.466835921509632 } };
-static constexpr breakpoint midGain[] = { { 0, 0.25118864315095796 },
+static constexpr Breakpoint midGain[] = { { 0, 0.25118864315095796 },
                                           { 0.25, 0.5011872336272722 },
                                           { 0.5, 1 },
                                           { 0.75, 1.9952623149688797 },
                                           { 1, 3.981071705534973 } };
-static constexpr breakpoint trebleGain[] = { { 0, 0.11350108156723152 },
+static constexpr Breakpoint trebleGain[] = { { 0, 0.11350108156723152 },
                                              { 0.25, 0.31622776601683794 },
                                              { 0.5, 1 },
                                              { 0.75, 3.1622776601683795 },
                                              { 1, 8.81048873008014 } };
 // By the position of the two frequency switches.
-static constexpr breakpoint lowMidHz[] = { { 0, 537 }, { 1, 1098 }, { 2, 346 } };
-static constexpr breakpoint lowMidQ[] = { { 0, 0.489 }, { 1, 0.469 }, { 2, 0.485 } };
-static constexpr breakpoint highMidHz[] = { { 0, 780 }, { 1, 2516 }, { 2, 1577 } };
-static constexpr breakpoint highMidQ[] = { { 0, 0.538 }, { 1, 0.526 }, { 2, 0.508 } };
+static constexpr Breakpoint lowMidHz[] = { { 0, 537 }, { 1, 1098 }, { 2, 346 } };
+static constexpr Breakpoint lowMidQ[] = { { 0, 0.489 }, { 1, 0.469 }, { 2, 0.485 } };
+static constexpr Breakpoint highMidHz[] = { { 0, 780 }, { 1, 2516 }, { 2, 1577 } };
+static constexpr Breakpoint highMidQ[] = { { 0, 0.538 }, { 1, 0.526 }, { 2, 0.508 } };
 // By the position of the bite switch.
-static constexpr breakpoint bitePeakGain[] = { { 0, 1 }, { 1, 2.8183829312644537 }, { 2, 2.23872113856834 } };
-static constexpr breakpoint bitePeakLevel[] = { { 0, 0.31622776601683794 },
+static constexpr Breakpoint bitePeakGain[] = { { 0, 1 }, { 1, 2.8183829312644537 }, { 2, 2.23872113856834 } };
+static constexpr Breakpoint bitePeakLevel[] = { { 0, 0.31622776601683794 },
                                                 { 1, 0.5623413251903491 },
                                                 { 2, 0.31622776601683794 } };
-static constexpr breakpoint biteBefore[] = { { 0, 3.548133892335755 },
+static constexpr Breakpoint biteBefore[] = { { 0, 3.548133892335755 },
                                              { 1, 6.309573444801933 },
                                              { 2, 3.548133892335755 } };
-static constexpr breakpoint biteAfter[] = { { 0, 1 }, { 1, 0.5011872336272722 }, { 2, 1 } };
-static constexpr breakpoint biteTreble[] = { { 0, 1 }, { 1, 1 }, { 2, 0.43401026364474377 } };
+static constexpr Breakpoint biteAfter[] = { { 0, 1 }, { 1, 0.5011872336272722 }, { 2, 1 } };
+static constexpr Breakpoint biteTreble[] = { { 0, 1 }, { 1, 1 }, { 2, 0.43401026364474377 } };
 // By the position of the growl switch.
-static constexpr breakpoint growlPeakGain[] = { { 0, 1 }, { 1, 1.9952623149688797 }, { 2, 1 } };
-static constexpr breakpoint growlPeakLevel[] = { { 0, 1.4125375446227544 }, { 1, 1 }, { 2, 1.7782794100389228 } };
-static constexpr breakpoint growlBefore[] = { { 0, 3.981071705534973 },
+static constexpr Breakpoint growlPeakGain[] = { { 0, 1 }, { 1, 1.9952623149688797 }, { 2, 1 } };
+static constexpr Breakpoint growlPeakLevel[] = { { 0, 1.4125375446227544 }, { 1, 1 }, { 2, 1.7782794100389228 } };
+static constexpr Breakpoint growlBefore[] = { { 0, 3.981071705534973 },
                                               { 1, 0.5011872336272722 },
                                               { 2, 7.943282347242816 } };
-static constexpr breakpoint growlAfter[] = { { 0, 0.31622776601683794 }, { 1, 1 }, { 2, 0.1778279410038923 } };
+static constexpr Breakpoint growlAfter[] = { { 0, 0.31622776601683794 }, { 1, 1 }, { 2, 0.1778279410038923 } };
 
 /** A bass preamplifier that blends a distorted sound with the clean one. */
 template <typename T>
@@ -87,7 +87,7 @@ private:
     void design() override
     {
         const double rate = this->getSampleRate(), fast = oversampler.getRate();
-        const auto at = [] (std::span<const breakpoint> curve, const FxSetting<T>& setting)
+        const auto at = [] (std::span<const Breakpoint> curve, const FxSetting<T>& setting)
         { return interpolateBreakpoints (curve, setting.get()); };
 
         if (bass.hasChanged())

@@ -5,28 +5,28 @@
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
 
-static constexpr breakpoint inputGain[] = {
+static constexpr Breakpoint inputGain[] = {
     { 0, 2 },   { 0.1, 2 },      { 0.2, 2 },     { 0.275, 2.2 }, { 0.35, 2.6 },
     { 0.5, 3 }, { 0.65, 3.818 }, { 0.8, 4.851 }, { 0.9, 8.884 }, { 1, 16.917 }
 };
-static constexpr breakpoint loopGain[] = { { 0, 0.022 },  { 0.05, 0.023 }, { 0.1, 0.03 }, { 0.15, 0.07 },
+static constexpr Breakpoint loopGain[] = { { 0, 0.022 },  { 0.05, 0.023 }, { 0.1, 0.03 }, { 0.15, 0.07 },
                                            { 0.2, 0.23 }, { 0.275, 0.45 }, { 0.35, 0.9 }, { 0.5, 0.95 },
                                            { 0.65, 1 },   { 0.8, 1 },      { 0.9, 1 },    { 1, 1 } };
-static constexpr breakpoint feedbackRatio[] = { { 0, 0.004 },    { 0.05, 0.0055 },  { 0.1, 0.007 },  { 0.15, 0.009 },
+static constexpr Breakpoint feedbackRatio[] = { { 0, 0.004 },    { 0.05, 0.0055 },  { 0.1, 0.007 },  { 0.15, 0.009 },
                                                 { 0.2, 0.012 },  { 0.275, 0.0196 }, { 0.35, 0.045 }, { 0.5, 0.0825 },
                                                 { 0.65, 0.156 }, { 0.8, 0.57 },     { 0.9, 0.83 },   { 1, 0.93 } };
-static constexpr breakpoint shelfFactor[] = { { 0, 1 },   { 0.05, 1 }, { 0.1, 1.807 }, { 0.2, 1 }, { 0.35, 1 },
+static constexpr Breakpoint shelfFactor[] = { { 0, 1 },   { 0.05, 1 }, { 0.1, 1.807 }, { 0.2, 1 }, { 0.35, 1 },
                                               { 0.5, 1 }, { 0.65, 1 }, { 0.8, 1 },     { 0.9, 1 }, { 1, 1 } };
-static constexpr breakpoint shelfHz[] = { { 0, 20 },     { 0.1, 40 },  { 0.2, 55 },  { 0.35, 125 }, { 0.5, 220 },
+static constexpr Breakpoint shelfHz[] = { { 0, 20 },     { 0.1, 40 },  { 0.2, 55 },  { 0.35, 125 }, { 0.5, 220 },
                                           { 0.65, 280 }, { 0.8, 300 }, { 0.9, 320 }, { 1, 320 } };
-static constexpr breakpoint rowPlace[] = { { 0, 0 },   { 0.1, 1 },  { 0.2, 2 }, { 0.275, 3 }, { 0.35, 4 },
+static constexpr Breakpoint rowPlace[] = { { 0, 0 },   { 0.1, 1 },  { 0.2, 2 }, { 0.275, 3 }, { 0.35, 4 },
                                            { 0.5, 5 }, { 0.65, 6 }, { 0.8, 7 }, { 0.9, 8 },   { 1, 8.999999 } };
-static constexpr breakpoint trebleHz[] = { { 0, 1000 },   { 0.1, 1500 }, { 0.15, 1750 }, { 0.2, 2000 },
+static constexpr Breakpoint trebleHz[] = { { 0, 1000 },   { 0.1, 1500 }, { 0.15, 1750 }, { 0.2, 2000 },
                                            { 0.3, 2400 }, { 0.4, 2800 }, { 0.5, 3200 },  { 0.6, 3600 },
                                            { 0.7, 4200 }, { 0.8, 5000 }, { 0.9, 10000 }, { 1, 15000 } };
-static constexpr breakpoint bassFactor[] = { { 0, 4 }, { 0.5, 1 }, { 1, 0.25 } };
-static constexpr breakpoint bassHz[] = { { 0, 120 }, { 0.2, 150 }, { 0.5, 300 }, { 0.8, 800 }, { 1, 1020 } };
-static constexpr breakpoint volumeTaper[] = { { 0, 0 }, { 0.5, 0.125 }, { 1, 0.5 } };
+static constexpr Breakpoint bassFactor[] = { { 0, 4 }, { 0.5, 1 }, { 1, 0.25 } };
+static constexpr Breakpoint bassHz[] = { { 0, 120 }, { 0.2, 150 }, { 0.5, 300 }, { 0.8, 800 }, { 1, 1020 } };
+static constexpr Breakpoint volumeTaper[] = { { 0, 0 }, { 0.5, 0.125 }, { 1, 0.5 } };
 
 // How hard the strings are struck, 0 to 10, by the loudness: 128 values from 0 to 0.5.
 static constexpr double touchMap[] = {
@@ -61,7 +61,7 @@ static constexpr double feedbackShares[10][11] = { { 0.1, 0.1, 0.1, 0.1, 0.1, 0.
 static constexpr double directFeedback[] = { 2, 1.5, 0.7, 0.5, 0.5, 0.7, 1, 1.5, 2, 2 };
 static constexpr double outputGains[] = { 2, 1.8, 1.5, 1.1, 1, 1, 1, 1, 1, 1 };
 
-static constexpr breakpoint softCurve[] = { { -6, -1.464148 }, { -4, -1.256958 },   { -2, -0.876102 },
+static constexpr Breakpoint softCurve[] = { { -6, -1.464148 }, { -4, -1.256958 },   { -2, -0.876102 },
                                             { -1, -0.528988 }, { -0.5, -0.262287 }, { 0, 0.136824 },
                                             { 0.5, 0.443681 }, { 1, 0.660069 },     { 2, 0.957305 },
                                             { 3, 1.155561 },   { 4, 1.298026 },     { 6, 1.488782 } };

@@ -6,9 +6,9 @@
 
 // The stages that the drive pedals are made of, and the curves that their drive knobs share.
 
-inline constexpr breakpoint clipperBias[] = { { 0, 0.56 }, { 0.2, 0.6 }, { 0.5, 0.6 }, { 0.8, 0.68 }, { 1, 0.82 } };
-inline constexpr breakpoint firstStageHz[] = { { 0, 2400 }, { 0.2, 2800 }, { 0.5, 2950 }, { 0.8, 3200 }, { 1, 4500 } };
-inline constexpr breakpoint secondStageHz[] = { { 0, 2800 }, { 1, 3200 } };
+inline constexpr Breakpoint clipperBias[] = { { 0, 0.56 }, { 0.2, 0.6 }, { 0.5, 0.6 }, { 0.8, 0.68 }, { 1, 0.82 } };
+inline constexpr Breakpoint firstStageHz[] = { { 0, 2400 }, { 0.2, 2800 }, { 0.5, 2950 }, { 0.8, 3200 }, { 1, 4500 } };
+inline constexpr Breakpoint secondStageHz[] = { { 0, 2800 }, { 1, 3200 } };
 
 /** What most clipping stages amplify by, at 0 dB drive. */
 inline constexpr double firstStageGain = 5.956621435290105;

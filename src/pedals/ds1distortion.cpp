@@ -3,20 +3,20 @@
 #include "pedals/drivestages.h"
 #include "pedals/pedals.h"
 
-static constexpr breakpoint sagGain[] = { { 0, 1.4 }, { 0.9, 1.4 }, { 1, 0 } };
-static constexpr breakpoint driveTaper[] = {
+static constexpr Breakpoint sagGain[] = { { 0, 1.4 }, { 0.9, 1.4 }, { 1, 0 } };
+static constexpr Breakpoint driveTaper[] = {
     { 0, 0.01412537544622754 },  { 0.2, 0.03548133892335753 }, { 0.4, 0.1 }, { 0.5, 0.2426610095082415 },
     { 0.6, 0.5623413251903491 }, { 0.8, 0.7943282347242815 },  { 1, 1 }
 };
-static constexpr breakpoint highHz[] = { { 0, 410.2 },    { 0.1, 406.72 }, { 0.2, 402.24 },
+static constexpr Breakpoint highHz[] = { { 0, 410.2 },    { 0.1, 406.72 }, { 0.2, 402.24 },
                                          { 0.4, 406.72 }, { 0.6, 416 },    { 1, 472.4 } };
-static constexpr breakpoint lowHz[] = { { 0, 417 },      { 0.1, 414.2 }, { 0.2, 411.4 },
+static constexpr Breakpoint lowHz[] = { { 0, 417 },      { 0.1, 414.2 }, { 0.2, 411.4 },
                                         { 0.4, 405.38 }, { 0.6, 399 },   { 1, 399 } };
-static constexpr breakpoint highGain[] = { { 0, 0.5370317963702527 }, { 1, 1.62181009735893 } };
-static constexpr breakpoint lowGain[] = { { 0, 2.2130947096056377 }, { 1, 1.1220184543019633 } };
+static constexpr Breakpoint highGain[] = { { 0, 0.5370317963702527 }, { 1, 1.62181009735893 } };
+static constexpr Breakpoint lowGain[] = { { 0, 2.2130947096056377 }, { 1, 1.1220184543019633 } };
 // By the drive times the tone, and by the drive times what the tone leaves.
-static constexpr breakpoint midCutGain[] = { { 0, 1 }, { 1, 0.19498445997580455 } };
-static constexpr breakpoint presenceCutGain[] = { { 0, 1 }, { 1, 0.13489628825916536 } };
+static constexpr Breakpoint midCutGain[] = { { 0, 1 }, { 1, 0.19498445997580455 } };
+static constexpr Breakpoint presenceCutGain[] = { { 0, 1 }, { 1, 0.13489628825916536 } };
 
 /** A hard distortion whose tone knob goes from a low-pass to a high-pass, with a gap between them. */
 template <typename T>

@@ -16,7 +16,7 @@ inline float getSampleScale (float sampleRate) { return sampleRate / std::clamp 
 /** The mix knob of the echoes that play backwards or from tape. Its last tenth changes nothing. */
 inline FxMixLaw<float> getEchoMix (float knob)
 {
-    static constexpr breakpoint taper[] = { { 0, 0.000117 }, { 0.1, 0.0002511 }, { 0.2, 0.0568 }, { 0.3, 0.18 },
+    static constexpr Breakpoint taper[] = { { 0, 0.000117 }, { 0.1, 0.0002511 }, { 0.2, 0.0568 }, { 0.3, 0.18 },
                                             { 0.4, 0.29 },   { 0.5, 0.4 },       { 0.6, 0.51 },   { 0.7, 0.68 },
                                             { 0.8, 0.82 },   { 0.9, 1 },         { 1, 1 } };
     auto law = FxMixLaw<float>::equalPower ((float) interpolateBreakpoints (taper, knob));

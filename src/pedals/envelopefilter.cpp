@@ -3,8 +3,8 @@
 #include "fx/fxfilters.h"
 #include "pedals/pedals.h"
 
-static constexpr breakpoint detectorHz[] = { { 0, 19 }, { 0.4, 60 }, { 1, 230 } };
-static constexpr breakpoint detectorGain[] = { { 0, 1.4621771744567182 },
+static constexpr Breakpoint detectorHz[] = { { 0, 19 }, { 0.4, 60 }, { 1, 230 } };
+static constexpr Breakpoint detectorGain[] = { { 0, 1.4621771744567182 },
                                                { 0.4, 6.531305526474725 },
                                                { 1, 28.84031503126606 } };
 

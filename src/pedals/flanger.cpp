@@ -8,7 +8,7 @@
 #include "pedals/pedals.h"
 
 /** Milliseconds at each position of a knob. */
-static constexpr fxpoint timeCurve[] = { { 0, 0 }, { 0.25f, 0.85f }, { 0.5f, 3 }, { 0.75f, 6.5f }, { 1, 12 } };
+static constexpr FxPoint timeCurve[] = { { 0, 0 }, { 0.25f, 0.85f }, { 0.5f, 3 }, { 0.75f, 6.5f }, { 1, 12 } };
 
 /** A flanger with a feedback for each side, which goes through a stage that saturates; below the knob's middle it is
     turned upside down. */

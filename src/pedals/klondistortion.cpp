@@ -6,30 +6,30 @@
 #include "pedals/pedals.h"
 
 // By the drive knob.
-static constexpr breakpoint lowCutHz[] = { { 0, 50 }, { 0.5, 50 }, { 1, 145 } };
-static constexpr breakpoint cleanTaper[] = { { 0, 0.9627200129733199 },    { 0.1, 0.8780110870965299 },
+static constexpr Breakpoint lowCutHz[] = { { 0, 50 }, { 0.5, 50 }, { 1, 145 } };
+static constexpr Breakpoint cleanTaper[] = { { 0, 0.9627200129733199 },    { 0.1, 0.8780110870965299 },
                                              { 0.2, 0.7762471166286917 },  { 0.3, 0.6839116472814293 },
                                              { 0.4, 0.588843655355589 },   { 0.5, 0.4841723675840993 },
                                              { 0.6, 0.3935500754557774 },  { 0.7, 0.29174270140011666 },
                                              { 0.8, 0.19498445997580455 }, { 0.9, 0.09772372209558107 },
                                              { 1, 0.06165950018614822 } };
-static constexpr breakpoint driveTaper[] = { { 0, 0.7943282347242815 }, { 1, 1.6595869074375607 } };
-static constexpr breakpoint peakHz[] = { { 0, 12.27 }, { 0.5, 283.4 }, { 0.8, 384.1 }, { 0.9, 479.2 }, { 1, 551.7 } };
-static constexpr breakpoint peakGain[] = {
+static constexpr Breakpoint driveTaper[] = { { 0, 0.7943282347242815 }, { 1, 1.6595869074375607 } };
+static constexpr Breakpoint peakHz[] = { { 0, 12.27 }, { 0.5, 283.4 }, { 0.8, 384.1 }, { 0.9, 479.2 }, { 1, 551.7 } };
+static constexpr Breakpoint peakGain[] = {
     { 0, 1 }, { 0.5, 1 }, { 0.8, 1.407667228362264 }, { 0.9, 1.749846688624657 }, { 1, 1.9860949173573714 }
 };
-static constexpr breakpoint shelfHz[] = { { 0, 20 }, { 0.5, 50 }, { 0.8, 65 }, { 0.9, 80 }, { 1, 120 } };
-static constexpr breakpoint shelfGain[] = { { 0, 1 },
+static constexpr Breakpoint shelfHz[] = { { 0, 20 }, { 0.5, 50 }, { 0.8, 65 }, { 0.9, 80 }, { 1, 120 } };
+static constexpr Breakpoint shelfGain[] = { { 0, 1 },
                                             { 0.5, 1.6032453906900415 },
                                             { 0.8, 4.330120677380042 },
                                             { 0.9, 7.294575102545689 },
                                             { 1, 11.117317272815914 } };
-static constexpr breakpoint softenerHz[] = { { 0, 22000 }, { 0.5, 8000 }, { 0.8, 5000 }, { 1, 2000 } };
+static constexpr Breakpoint softenerHz[] = { { 0, 22000 }, { 0.5, 8000 }, { 0.8, 5000 }, { 1, 2000 } };
 // By the tone knob.
-static constexpr breakpoint presenceGain[] = { { 0, 1.6405897731995394 },
+static constexpr Breakpoint presenceGain[] = { { 0, 1.6405897731995394 },
                                                { 0.5, 1.6405897731995394 },
                                                { 1, 2.0892961308540396 } };
-static constexpr breakpoint trebleGain[] = { { 0, 0.5559042572704036 },
+static constexpr Breakpoint trebleGain[] = { { 0, 0.5559042572704036 },
                                              { 0.1, 0.6982324040771714 },
                                              { 0.2, 0.8840971692004955 },
                                              { 0.5, 1.2502590302177201 },

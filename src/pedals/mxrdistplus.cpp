@@ -3,13 +3,13 @@
 #include "pedals/drivestages.h"
 #include "pedals/pedals.h"
 
-static constexpr breakpoint bassCutHz[] = { { 0, 3.65 },   { 0.1, 5.8 },   { 0.2, 9.3 },   { 0.3, 14.8 },
+static constexpr Breakpoint bassCutHz[] = { { 0, 3.65 },   { 0.1, 5.8 },   { 0.2, 9.3 },   { 0.3, 14.8 },
                                             { 0.4, 23.5 }, { 0.5, 36.58 }, { 0.6, 57.33 }, { 0.7, 89.85 },
                                             { 0.8, 141 },  { 0.9, 220 },   { 1, 374 } };
-static constexpr breakpoint midGain[] = { { 0, 1.259 },   { 0.1, 1.365 }, { 0.2, 1.479 }, { 0.3, 1.585 },
+static constexpr Breakpoint midGain[] = { { 0, 1.259 },   { 0.1, 1.365 }, { 0.2, 1.479 }, { 0.3, 1.585 },
                                           { 0.4, 1.698 }, { 0.5, 1.906 }, { 0.6, 1.995 }, { 0.7, 2.089 },
                                           { 0.8, 2.188 }, { 0.9, 2.265 }, { 1, 2.371 } };
-static constexpr breakpoint clipperOffset[] = {
+static constexpr Breakpoint clipperOffset[] = {
     { 0, 0.0131002367 }, { 0.2, 0.015703426 }, { 0.5, 0.0137690557 }, { 0.8, 0.0183843039 }, { 1, 0.0293440223 }
 };
 

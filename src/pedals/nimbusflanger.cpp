@@ -8,8 +8,8 @@
 #include "pedals/pedals.h"
 
 // What the knobs do.
-static constexpr fxpoint depthCurve[] = { { 0, 0 }, { 0.1f, 0.02f }, { 0.5f, 0.2f }, { 1, 1 } };
-static constexpr fxpoint feedbackCurve[] = { { 0, 0 }, { 0.5f, 0.75f }, { 1, 0.92f } };
+static constexpr FxPoint depthCurve[] = { { 0, 0 }, { 0.1f, 0.02f }, { 0.5f, 0.2f }, { 1, 1 } };
+static constexpr FxPoint feedbackCurve[] = { { 0, 0 }, { 0.5f, 0.75f }, { 1, 0.92f } };
 
 /** A flanger whose two sides share one feedback: only the middle of the spectrum goes around, and it bends before it
     howls. */

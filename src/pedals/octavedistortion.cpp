@@ -4,12 +4,12 @@
 #include "pedals/drivestages.h"
 #include "pedals/pedals.h"
 
-static constexpr breakpoint driveTaper[] = { { 0, 0.005623413251903491 },  { 0.2, 0.05011872336272722 },
+static constexpr Breakpoint driveTaper[] = { { 0, 0.005623413251903491 },  { 0.2, 0.05011872336272722 },
                                              { 0.4, 0.07943282347242814 }, { 0.5, 0.11220184543019633 },
                                              { 0.6, 0.22387211385683395 }, { 0.8, 0.3981071705534972 },
                                              { 1, 0.6309573444801932 } };
-static constexpr breakpoint trebleGain[] = { { 0, 0.25118864315095796 }, { 0.5, 1 }, { 1, 1.4125375446227544 } };
-static constexpr breakpoint outputGain[] = { { 0, 3.1622776601683795 }, { 0.5, 1 }, { 1, 1 } };
+static constexpr Breakpoint trebleGain[] = { { 0, 0.25118864315095796 }, { 0.5, 1 }, { 1, 1.4125375446227544 } };
+static constexpr Breakpoint outputGain[] = { { 0, 3.1622776601683795 }, { 0.5, 1 }, { 1, 1 } };
 
 /** A fuzz that folds the lower half of the wave upwards, so that an octave sounds above the note. */
 template <typename T>

@@ -3,7 +3,7 @@
 #include "pedals/pedals.h"
 #include "pedals/transistorfuzz.h"
 
-static constexpr breakpoint gainTaper[] = { { 0, 0.01122018454301963 },   { 0.2, 0.1 },
+static constexpr Breakpoint gainTaper[] = { { 0, 0.01122018454301963 },   { 0.2, 0.1 },
                                             { 0.4, 0.1412537544622754 },  { 0.5, 0.1778279410038923 },
                                             { 0.6, 0.28183829312644537 }, { 0.8, 0.3981071705534972 },
                                             { 1, 0.5011872336272722 } };

@@ -6,13 +6,13 @@
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
 
-static constexpr breakpoint attackMs[] = { { 0, 400 }, { 0.2, 300 }, { 0.5, 200 }, { 0.8, 200 }, { 1, 140 } };
-static constexpr breakpoint releaseMs[] = { { 0, 2600 }, { 0.2, 2200 }, { 0.5, 800 }, { 0.8, 600 }, { 1, 500 } };
-static constexpr breakpoint loopGain[] = { { 0, 0.7943282347242815 },  { 0.2, 1.2589254117941673 },
+static constexpr Breakpoint attackMs[] = { { 0, 400 }, { 0.2, 300 }, { 0.5, 200 }, { 0.8, 200 }, { 1, 140 } };
+static constexpr Breakpoint releaseMs[] = { { 0, 2600 }, { 0.2, 2200 }, { 0.5, 800 }, { 0.8, 600 }, { 1, 500 } };
+static constexpr Breakpoint loopGain[] = { { 0, 0.7943282347242815 },  { 0.2, 1.2589254117941673 },
                                            { 0.4, 3.981071705534973 }, { 0.5, 6.309573444801933 },
                                            { 0.6, 7.943282347242816 }, { 0.8, 14.125375446227547 },
                                            { 1, 14.125375446227547 } };
-static constexpr breakpoint thresholds[] = { { 0, 0.07943282347242814 },   { 0.2, 0.07943282347242814 },
+static constexpr Breakpoint thresholds[] = { { 0, 0.07943282347242814 },   { 0.2, 0.07943282347242814 },
                                              { 0.4, 0.07943282347242814 }, { 0.5, 0.07079457843841377 },
                                              { 0.6, 0.07079457843841377 }, { 0.8, 0.0630957344480193 },
                                              { 1, 0.05623413251903491 } };

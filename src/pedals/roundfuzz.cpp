@@ -4,7 +4,7 @@
 #include "pedals/drivestages.h"
 #include "pedals/pedals.h"
 
-static constexpr breakpoint fuzzTaper[] = { { 0, 0.025118864315095794 },  { 0.2, 0.11220184543019633 },
+static constexpr Breakpoint fuzzTaper[] = { { 0, 0.025118864315095794 },  { 0.2, 0.11220184543019633 },
                                             { 0.4, 0.15848931924611134 }, { 0.5, 0.19952623149688792 },
                                             { 0.6, 0.31622776601683794 }, { 0.8, 0.4466835921509631 },
                                             { 1, 0.5623413251903491 } };

@@ -5,18 +5,18 @@
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
 
-static constexpr breakpoint driveTaper[] = { { 0, 0.025118864315095794 },
+static constexpr Breakpoint driveTaper[] = { { 0, 0.025118864315095794 },
                                              { 0.2, 0.19952623149688792 },
                                              { 0.4, 0.28183829312644537 },
                                              { 0.5, 0.35481338923357547 },
                                              { 0.6, 0.5623413251903491 },
                                              { 0.8, 0.7943282347242815 },
                                              { 1, 1 } };
-static constexpr breakpoint toneHz[] = { { 0, 10000 }, { 0.12, 1212 }, { 0.25, 909 },
+static constexpr Breakpoint toneHz[] = { { 0, 10000 }, { 0.12, 1212 }, { 0.25, 909 },
                                          { 0.5, 537 }, { 0.75, 433 },  { 1, 554 } };
-static constexpr breakpoint toneGain[] = { { 0, 2.51 },   { 0.12, 1.88 }, { 0.25, 2.51 },
+static constexpr Breakpoint toneGain[] = { { 0, 2.51 },   { 0.12, 1.88 }, { 0.25, 2.51 },
                                            { 0.5, 3.02 }, { 0.75, 3.98 }, { 1, 9.12 } };
-static constexpr breakpoint toneQ[] = { { 0, 0.5 },   { 0.12, 0.6 }, { 0.25, 0.5 },
+static constexpr Breakpoint toneQ[] = { { 0, 0.5 },   { 0.12, 0.6 }, { 0.25, 0.5 },
                                         { 0.5, 0.6 }, { 0.75, 0.6 }, { 1, 0.62 } };
 
 /** A distortion with a mid hump, whose two clippers bend the halves of the wave unevenly. */

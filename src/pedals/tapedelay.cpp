@@ -10,54 +10,54 @@
 
 namespace
 {
-constexpr breakpoint tapeFeedbackCurve[] = { { 0, 0.0000842 }, { 0.1, 0.000257 }, { 0.2, 0.0153 }, { 0.3, 0.0305 },
+constexpr Breakpoint tapeFeedbackCurve[] = { { 0, 0.0000842 }, { 0.1, 0.000257 }, { 0.2, 0.0153 }, { 0.3, 0.0305 },
                                              { 0.4, 0.0486 },  { 0.5, 0.0613 },   { 0.6, 0.094 },  { 0.65, 0.135 },
                                              { 0.7, 0.202 },   { 0.8, 0.34 },     { 0.9, 0.36 },   { 1, 0.36 } };
-constexpr breakpoint tapeRecordCurve[] = { { 0, 0.011220183 },  { 0.1, 0.028183825 }, { 0.2, 0.063095726 },
+constexpr Breakpoint tapeRecordCurve[] = { { 0, 0.011220183 },  { 0.1, 0.028183825 }, { 0.2, 0.063095726 },
                                            { 0.3, 0.11220185 }, { 0.4, 0.17782794 },  { 0.5, 0.25118864 },
                                            { 0.6, 0.35481337 }, { 0.7, 0.5011872 },   { 0.8, 0.7943282 },
                                            { 0.9, 1 },          { 1, 1.1220185 } };
 
 // What the tilt of the playback head does.
-constexpr breakpoint tapeTiltCurve[] = { { 0, 0.033 },  { 0.1, 0.04 }, { 0.2, 0.06 }, { 0.3, 0.08 },
+constexpr Breakpoint tapeTiltCurve[] = { { 0, 0.033 },  { 0.1, 0.04 }, { 0.2, 0.06 }, { 0.3, 0.08 },
                                          { 0.4, 0.09 }, { 0.5, 0.1 },  { 0.6, 0.2 },  { 0.7, 0.4 },
                                          { 0.8, 0.6 },  { 0.9, 0.8 },  { 1, 1 } };
-constexpr breakpoint tapeCombCurve[] = { { 0, 0.022 },   { 0.1, 0.02 },  { 0.2, 0.018 }, { 0.3, 0.017 },
+constexpr Breakpoint tapeCombCurve[] = { { 0, 0.022 },   { 0.1, 0.02 },  { 0.2, 0.018 }, { 0.3, 0.017 },
                                          { 0.4, 0.016 }, { 0.5, 0.015 }, { 0.6, 0.017 }, { 0.7, 0.02 },
                                          { 0.8, 0.025 }, { 0.9, 0.03 },  { 1, 0.035 } };
-constexpr breakpoint tapePlaybackLowpassCurve[] = { { 0, 7200 },   { 0.1, 8400 }, { 0.2, 10000 }, { 0.3, 11000 },
+constexpr Breakpoint tapePlaybackLowpassCurve[] = { { 0, 7200 },   { 0.1, 8400 }, { 0.2, 10000 }, { 0.3, 11000 },
                                                     { 0.4, 8200 }, { 0.5, 6900 }, { 0.6, 7100 },  { 0.7, 7300 },
                                                     { 0.8, 7600 }, { 0.9, 8000 }, { 1, 8200 } };
-constexpr breakpoint tapePlaybackOnePoleCurve[] = { { 0, 4800 },   { 0.1, 6100 }, { 0.2, 10000 }, { 0.3, 11000 },
+constexpr Breakpoint tapePlaybackOnePoleCurve[] = { { 0, 4800 },   { 0.1, 6100 }, { 0.2, 10000 }, { 0.3, 11000 },
                                                     { 0.4, 7500 }, { 0.5, 3900 }, { 0.6, 4800 },  { 0.7, 5800 },
                                                     { 0.8, 7200 }, { 0.9, 9100 }, { 1, 14000 } };
-constexpr breakpoint tapeBand2FrequencyCurve[] = { { 0, 2600 },   { 0.1, 2615 }, { 0.2, 4740 }, { 0.3, 2660 },
+constexpr Breakpoint tapeBand2FrequencyCurve[] = { { 0, 2600 },   { 0.1, 2615 }, { 0.2, 4740 }, { 0.3, 2660 },
                                                    { 0.4, 2680 }, { 0.5, 2700 }, { 0.6, 3000 }, { 0.7, 3400 },
                                                    { 0.8, 3900 }, { 0.9, 4500 }, { 1, 4700 } };
-constexpr breakpoint tapeFeedbackLowpassCurve[] = { { 0, 6800 },    { 0.1, 7500 },  { 0.2, 8000 },  { 0.3, 9000 },
+constexpr Breakpoint tapeFeedbackLowpassCurve[] = { { 0, 6800 },    { 0.1, 7500 },  { 0.2, 8000 },  { 0.3, 9000 },
                                                     { 0.4, 11000 }, { 0.5, 15000 }, { 0.6, 16000 }, { 0.7, 16000 },
                                                     { 0.8, 16000 }, { 0.9, 16000 }, { 1, 16000 } };
-constexpr breakpoint tapeOutputLowpassCurve[] = { { 0, 3500 },    { 0.1, 4200 },  { 0.2, 4500 },  { 0.3, 4500 },
+constexpr Breakpoint tapeOutputLowpassCurve[] = { { 0, 3500 },    { 0.1, 4200 },  { 0.2, 4500 },  { 0.3, 4500 },
                                                   { 0.4, 10000 }, { 0.5, 16000 }, { 0.6, 16000 }, { 0.7, 16000 },
                                                   { 0.8, 16000 }, { 0.9, 16000 }, { 1, 16000 } };
-constexpr breakpoint tapeRecordBandGainCurve[] = {
+constexpr Breakpoint tapeRecordBandGainCurve[] = {
     { 0, 1 },   { 0.1, 1.1220185 }, { 0.2, 1.4125376 }, { 0.3, 1.9952624 }, { 0.4, 1.2589254 },
     { 0.5, 1 }, { 0.6, 1 },         { 0.7, 1 },         { 0.8, 1 },         { 0.9, 1 },
     { 1, 1 }
 };
-constexpr breakpoint tapeBand5GainCurve[] = { { 0, 1.2589254 },   { 0.1, 1.2589254 }, { 0.2, 1.2589254 },
+constexpr Breakpoint tapeBand5GainCurve[] = { { 0, 1.2589254 },   { 0.1, 1.2589254 }, { 0.2, 1.2589254 },
                                               { 0.3, 1.2589254 }, { 0.4, 1.3335215 }, { 0.5, 1.4504408 },
                                               { 0.6, 1.4288939 }, { 0.7, 1.3963684 }, { 0.8, 1.3645831 },
                                               { 0.9, 1.3335215 }, { 1, 1.3182567 } };
 
 // How the tape bends the sound: it gives way later on one side than on the other.
-constexpr breakpoint tapeTransfer[] = { { -1.3774049, -0.96383 }, { -1.2643, -0.98080 }, { -1.0327, -0.92514 },
+constexpr Breakpoint tapeTransfer[] = { { -1.3774049, -0.96383 }, { -1.2643, -0.98080 }, { -1.0327, -0.92514 },
                                         { -0.6880, -0.68285 },    { -0.3433, -0.34594 }, { 0, -0.000664 },
                                         { 0.3460, 0.34443 },      { 0.6907, 0.67914 },   { 1.0354, 0.92915 },
                                         { 1.2939, 0.99900 },      { 1.3774049, 0.99063 } };
 constexpr double tapeEdge = 1.3774049;
 
-double read (std::span<const breakpoint> curve, double x) { return interpolateBreakpoints (curve, x); }
+double read (std::span<const Breakpoint> curve, double x) { return interpolateBreakpoints (curve, x); }
 
 /** One of the wheels that never run quite true. */
 class Wobble

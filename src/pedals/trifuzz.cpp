@@ -3,17 +3,17 @@
 #include "pedals/pedals.h"
 #include "pedals/transistorfuzz.h"
 
-static constexpr breakpoint sustainTaper[] = { { 0, 0.025118864315095794 },
+static constexpr Breakpoint sustainTaper[] = { { 0, 0.025118864315095794 },
                                                { 0.2, 0.19952623149688792 },
                                                { 0.4, 0.28183829312644537 },
                                                { 0.5, 0.35481338923357547 },
                                                { 0.6, 0.5623413251903491 },
                                                { 0.8, 0.7943282347242815 },
                                                { 1, 1 } };
-static constexpr breakpoint toneTaper[] = { { 0, 0.02 },   { 0.1, 0.05 }, { 0.2, 0.11 }, { 0.3, 0.23 },
+static constexpr Breakpoint toneTaper[] = { { 0, 0.02 },   { 0.1, 0.05 }, { 0.2, 0.11 }, { 0.3, 0.23 },
                                             { 0.4, 0.37 }, { 0.5, 0.51 }, { 0.6, 0.65 }, { 0.7, 0.76 },
                                             { 0.8, 0.91 }, { 0.9, 0.98 }, { 1, 1 } };
-static constexpr breakpoint toneLevel[] = { { 0, 0.9120108393559098 },   { 0.2, 0.9120108393559098 },
+static constexpr Breakpoint toneLevel[] = { { 0, 0.9120108393559098 },   { 0.2, 0.9120108393559098 },
                                             { 0.4, 0.9772372209558107 }, { 0.5, 1 },
                                             { 0.6, 0.9772372209558107 }, { 0.8, 0.9120108393559098 },
                                             { 1, 0.9120108393559098 } };

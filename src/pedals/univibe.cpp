@@ -10,41 +10,41 @@
 namespace
 {
 // What a photocell beside the lamp makes of its brightness (0 to 255): one coefficient for each of the four stages.
-constexpr breakpoint firstStage[] = { { 0, 0.000436237 },  { 16, 0.000470559 }, { 32, 0.000571021 },
+constexpr Breakpoint firstStage[] = { { 0, 0.000436237 },  { 16, 0.000470559 }, { 32, 0.000571021 },
                                       { 48, 0.000729063 }, { 64, 0.000965156 }, { 80, 0.00125022 },
                                       { 96, 0.00156352 },  { 112, 0.00190619 }, { 128, 0.00240285 },
                                       { 144, 0.00315911 }, { 160, 0.00412776 }, { 176, 0.00511404 },
                                       { 192, 0.00605525 }, { 208, 0.00703453 }, { 224, 0.00809034 },
                                       { 240, 0.00933961 }, { 252, 0.00979162 }, { 255, 0.00974755 } };
-constexpr breakpoint secondStage[] = { { 0, 0.0104218 },   { 16, 0.0112374 }, { 32, 0.0136209 },  { 48, 0.0173596 },
+constexpr Breakpoint secondStage[] = { { 0, 0.0104218 },   { 16, 0.0112374 }, { 32, 0.0136209 },  { 48, 0.0173596 },
                                        { 64, 0.0229199 },  { 80, 0.0295944 }, { 96, 0.036881 },   { 112, 0.0447931 },
                                        { 128, 0.0561556 }, { 144, 0.073224 }, { 160, 0.0946884 }, { 176, 0.116103 },
                                        { 192, 0.136142 },  { 208, 0.156598 }, { 224, 0.178222 },  { 240, 0.203258 },
                                        { 252, 0.212176 },  { 255, 0.21131 } };
-constexpr breakpoint thirdStage[] = { { 0, 0.00421368 }, { 16, 0.00645124 }, { 32, 0.00952364 }, { 48, 0.0140088 },
+constexpr Breakpoint thirdStage[] = { { 0, 0.00421368 }, { 16, 0.00645124 }, { 32, 0.00952364 }, { 48, 0.0140088 },
                                       { 64, 0.0229875 }, { 80, 0.0390215 },  { 96, 0.0617645 },  { 112, 0.0866743 },
                                       { 128, 0.113881 }, { 144, 0.142112 },  { 160, 0.172565 },  { 176, 0.209588 },
                                       { 192, 0.263672 }, { 208, 0.333821 },  { 224, 0.411133 },  { 240, 0.500758 },
                                       { 255, 0.59199 } };
-constexpr breakpoint fourthStage[] = { { 0, 0.0397773 },  { 16, 0.0603398 }, { 32, 0.0879762 },   { 48, 0.127148 },
+constexpr Breakpoint fourthStage[] = { { 0, 0.0397773 },  { 16, 0.0603398 }, { 32, 0.0879762 },   { 48, 0.127148 },
                                        { 64, 0.201765 },  { 80, 0.324354 },  { 96, 0.480319 },    { 112, 0.63457 },
                                        { 128, 0.791189 }, { 144, 0.947923 }, { 160, 1.12244 },    { 176, 1.3239 },
                                        { 192, 1.53677 },  { 208, 1.79414 },  { 216, 1.96906745 }, { 224, 1.96907 },
                                        { 240, 1.96907 },  { 255, 1.96907 } };
-constexpr std::array<std::span<const breakpoint>, 4> stageCurves = { firstStage, secondStage, thirdStage, fourthStage };
+constexpr std::array<std::span<const Breakpoint>, 4> stageCurves = { firstStage, secondStage, thirdStage, fourthStage };
 constexpr float brightest = 18;
 
 // How the lamp follows the knobs: by its speed, from 0 at 1 Hz to 1 at 8.6 Hz, and by the intensity.
-constexpr breakpoint speedCurve[] = { { 0, 0 }, { 0.092, 0.2 }, { 0.184, 0.5 }, { 0.368, 0.8 }, { 1, 1 } };
-constexpr breakpoint depthSpan[] = { { 0, 0 }, { 0.5, 2.5 }, { 0.8, 4.4 }, { 1, 5.2 } };
-constexpr breakpoint speedSpan[] = { { 0, 1 }, { 0.2, 1.49 }, { 0.5, 1.74 }, { 0.6, 1.8 }, { 0.8, 1.73 }, { 1, 1.15 } };
-constexpr breakpoint depthOffset[] = { { 0, 9.8 }, { 0.2, 9.8 }, { 0.5, 9.8 }, { 0.8, 9 }, { 1, 9 } };
-constexpr breakpoint speedOffset[] = { { 0, -0.5 }, { 0.5, -0.2 }, { 0.8, 0.2 }, { 1, 1 } };
-constexpr breakpoint depthRise[] = { { 0.5, 0.44 }, { 0.8, 0.38 }, { 1, 0.3 } };
-constexpr breakpoint speedRise[] = { { 0.5, 0 }, { 0.8, 0.02 }, { 1, 0.06 } };
-constexpr breakpoint speedWidth[] = { { 0, 1 }, { 0.2, 1.4 }, { 0.5, 1.4 }, { 0.8, 1.4 }, { 1, 1.4 } };
+constexpr Breakpoint speedCurve[] = { { 0, 0 }, { 0.092, 0.2 }, { 0.184, 0.5 }, { 0.368, 0.8 }, { 1, 1 } };
+constexpr Breakpoint depthSpan[] = { { 0, 0 }, { 0.5, 2.5 }, { 0.8, 4.4 }, { 1, 5.2 } };
+constexpr Breakpoint speedSpan[] = { { 0, 1 }, { 0.2, 1.49 }, { 0.5, 1.74 }, { 0.6, 1.8 }, { 0.8, 1.73 }, { 1, 1.15 } };
+constexpr Breakpoint depthOffset[] = { { 0, 9.8 }, { 0.2, 9.8 }, { 0.5, 9.8 }, { 0.8, 9 }, { 1, 9 } };
+constexpr Breakpoint speedOffset[] = { { 0, -0.5 }, { 0.5, -0.2 }, { 0.8, 0.2 }, { 1, 1 } };
+constexpr Breakpoint depthRise[] = { { 0.5, 0.44 }, { 0.8, 0.38 }, { 1, 0.3 } };
+constexpr Breakpoint speedRise[] = { { 0.5, 0 }, { 0.8, 0.02 }, { 1, 0.06 } };
+constexpr Breakpoint speedWidth[] = { { 0, 1 }, { 0.2, 1.4 }, { 0.5, 1.4 }, { 0.8, 1.4 }, { 1, 1.4 } };
 
-float read (std::span<const breakpoint> curve, float x) { return (float) interpolateBreakpoints (curve, x); }
+float read (std::span<const Breakpoint> curve, float x) { return (float) interpolateBreakpoints (curve, x); }
 
 /** Goes up and down between two bounds, faster in the one direction than in the other. */
 class SkewedTriangle

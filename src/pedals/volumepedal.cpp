@@ -4,7 +4,7 @@
 
 #include <utility>
 
-static constexpr fxpoint volumeTaper[] = { { 0, 0 },
+static constexpr FxPoint volumeTaper[] = { { 0, 0 },
                                            { 0.055f, 0.001f },
                                            { 0.11f, 0.0090157f },
                                            { 0.22f, 0.01216186f },

@@ -16,17 +16,17 @@ struct WahPosition
 struct WahModel
 {
     std::array<WahPosition, 11> positions; ///< from heel to toe, equally far apart
-    std::span<const breakpoint> saturation;
+    std::span<const Breakpoint> saturation;
     double bias;
 };
 
 // What the amplifier behind the filter does, from -0.925 to 0.925: entries of 1024.
 static constexpr double saturationEdge = 0.92497535;
-static constexpr breakpoint unevenSaturation[] = { { 0, -0.8 },         { 75, -0.8 },        { 128, -0.77689534 },
+static constexpr Breakpoint unevenSaturation[] = { { 0, -0.8 },         { 75, -0.8 },        { 128, -0.77689534 },
                                                    { 256, -0.5376359 }, { 384, -0.2545764 }, { 512, 0.0008607082 },
                                                    { 640, 0.23487566 }, { 768, 0.43865138 }, { 896, 0.5849414 },
                                                    { 960, 0.62427527 }, { 1023, 0.6395502 } };
-static constexpr breakpoint evenSaturation[] = { { 0, -0.819046 },      { 72, -0.819046 },  { 256, -0.51294684 },
+static constexpr Breakpoint evenSaturation[] = { { 0, -0.819046 },      { 72, -0.819046 },  { 256, -0.51294684 },
                                                  { 512, 0.0008678748 }, { 768, 0.5148267 }, { 896, 0.7507306 },
                                                  { 951, 0.8189746 },    { 1023, 0.8189746 } };
 
@@ -75,7 +75,7 @@ static constexpr WahModel moreWah = { { {
                                       } },
                                       evenSaturation,
                                       0 };
-static constexpr breakpoint moreWahLevel[] = { { 0, 1.9952623149688797 },
+static constexpr Breakpoint moreWahLevel[] = { { 0, 1.9952623149688797 },
                                                { 0.5, 2.8183829312644537 },
                                                { 1, 8.912509381337456 } };
 

@@ -44,12 +44,12 @@ bool isRemoved (const juce::String& element, const juce::String& listed)
 class Composer
 {
 public:
-    Composer (II_circuit& owner, stageDefinition& definition, unsigned requestFlags, double scale)
+    Composer (II_circuit& owner, StageDefinition& definition, unsigned requestFlags, double scale)
         : circuit (owner), stage (definition), flags (requestFlags), supplyScale (scale)
     {
     }
 
-    composedDeck compose (const juce::StringArray& source, const std::vector<spiceNamedValue>& acOverrides)
+    ComposedDeck compose (const juce::StringArray& source, const std::vector<spiceNamedValue>& acOverrides)
     {
         for (auto& entry : stage.switches)
             entry.position = circuit.getParameter (entry.name);
@@ -74,7 +74,7 @@ public:
     }
 
 private:
-    bool has (deckFlags flag) const { return (flags & flag) != 0; }
+    bool has (DeckFlags flag) const { return (flags & flag) != 0; }
 
     static int findAcWord (const juce::StringArray& words) { return words.indexOf ("AC", true); }
 
@@ -220,11 +220,11 @@ private:
     juce::String evaluateOpampValue (const juce::String& line, const juce::String& model);
 
     II_circuit& circuit;
-    stageDefinition& stage;
+    StageDefinition& stage;
     const unsigned flags;
     const double supplyScale;
     bool drivenFromB = false;
-    composedDeck deck;
+    ComposedDeck deck;
 };
 
 void Composer::expandSubcircuit (const juce::String& call)
@@ -347,7 +347,7 @@ juce::String Composer::evaluateOpampValue (const juce::String& line, const juce:
 }
 } // namespace
 
-composedDeck composeDeck (II_circuit& circuit, stageDefinition& stage, const juce::StringArray& source, unsigned flags,
+ComposedDeck composeDeck (II_circuit& circuit, StageDefinition& stage, const juce::StringArray& source, unsigned flags,
                           double supplyScale, const std::vector<spiceNamedValue>& acOverrides)
 {
     return Composer (circuit, stage, flags, supplyScale).compose (source, acOverrides);

@@ -4,7 +4,7 @@
 #include "spice/stagedefinition.h"
 
 /** What a deck is for. A request combines them: 12 and 14 are the transfer functions from "InA" and "InB". */
-enum deckFlags : unsigned
+enum DeckFlags : unsigned
 {
     deckSecondInput = 2, // driven from "InB", or measured at the second output
     deckAc = 4,
@@ -14,7 +14,7 @@ enum deckFlags : unsigned
     deckOperatingPoint = 64
 };
 
-struct composedDeck
+struct ComposedDeck
 {
     juce::StringArray lines;
     double slewRateA = -1, slewRateB = -1; // volts per second of the op-amps at the outputs, -1 without a limit
@@ -26,5 +26,5 @@ struct composedDeck
 /** The netlist of a stage as the simulator needs it: without what its switches leave out, tubes and op-amps replaced by
     their models, and every value in braces a number. Supply voltages are multiplied by the scale. The switches remember
     the position that they were read at. */
-composedDeck composeDeck (II_circuit& circuit, stageDefinition& stage, const juce::StringArray& source, unsigned flags,
+ComposedDeck composeDeck (II_circuit& circuit, StageDefinition& stage, const juce::StringArray& source, unsigned flags,
                           double supplyScale, const std::vector<spiceNamedValue>& acOverrides);

@@ -1,8 +1,8 @@
 #include "spice/diodemodels.h"
 
-const std::array<diodeModelRow, 4>& diodeModelTable()
+const std::array<DiodeModelRow, 4>& diodeModelTable()
 {
-    static const std::array<diodeModelRow, 4> table{ {
+    static const std::array<DiodeModelRow, 4> table{ {
         { "1N914 / 1N4148", "1N914",
           ".model 1N914 \tD(Is=2.52n Rs=.568 N=1.752 Cjo=4p M=.4 tt=20n Iave=200m Vpk=75 mfg=OnSemi type=silicon)" },
         { "Red LED", "REDLED1", ".model REDLED1 D(Is=1.0e-12 N=3.0 Rs=9.0 Eg=2.17 Tnom=27deg)" },
@@ -13,7 +13,7 @@ const std::array<diodeModelRow, 4>& diodeModelTable()
     return table;
 }
 
-const diodeModelRow* findDiodeModel (const juce::String& modelName)
+const DiodeModelRow* findDiodeModel (const juce::String& modelName)
 {
     const auto wanted = modelName.equalsIgnoreCase ("1N4148") ? juce::String ("1N914") : modelName;
     for (const auto& row : diodeModelTable())
@@ -22,7 +22,7 @@ const diodeModelRow* findDiodeModel (const juce::String& modelName)
     return nullptr;
 }
 
-const diodeModelRow* getDiodeModelRow (int index)
+const DiodeModelRow* getDiodeModelRow (int index)
 {
     return juce::isPositiveAndBelow (index, int (diodeModelTable().size())) ? &diodeModelTable()[size_t (index)]
                                                                             : nullptr;

@@ -6,8 +6,8 @@
 #include "spice/tubemodels.h"
 
 template <typename T>
-spicecircuit<T>::spicecircuit (const circuitSetup& setup)
-    : jcCircuit<T> (setup), kernelStage<T> (&this->getInputPin (0), &this->getOutputPin (0), this->nominalModel,
+spicecircuit<T>::spicecircuit (const CircuitSetup& setup)
+    : jcCircuit<T> (setup), KernelStage<T> (&this->getInputPin (0), &this->getOutputPin (0), this->nominalModel,
                                             this->sagModel)
 {
     outzCache.fill (-1);
@@ -18,7 +18,7 @@ template <typename T>
 void spicecircuit<T>::initModel()
 {
     if (const auto* sheet = stageSheets::find (this->getTypeName()))
-        static_cast<stageDefinition&> (nominalModel) = sheet->definition;
+        static_cast<StageDefinition&> (nominalModel) = sheet->definition;
     finishDefinition();
 }
 
@@ -106,7 +106,7 @@ void spicecircuit<T>::reset()
 template <typename T>
 processRoutine spicecircuit<T>::getProcessRoutine (bool mono)
 {
-    kernelSettings settings;
+    KernelSettings settings;
     settings.acOnly = this->acOnly;
     settings.sag = this->sagActive && this->saggy;
     settings.slew = nominalModel.slewLimiterA.isActive() || nominalModel.slewLimiterB.isActive();
@@ -147,7 +147,7 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
     if (!usesSourceImpedance && name.contains ("<meta>") && isImpedanceNotice)
         return false;
 
-    const auto change = name.contains ("SWITCH") ? filterChange::switched : filterChange::glide;
+    const auto change = name.contains ("SWITCH") ? FilterChange::switched : FilterChange::glide;
     if (nominalModel.kind == diodeNoiseGate)
     {
         if (is ("SWITCH_BYPASSED"))

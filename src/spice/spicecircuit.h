@@ -11,13 +11,13 @@
 /** The two copies of a stage that every netlist circuit holds: as defined, and as it plays when the supply sags. The
     second copy of a noise gate holds the other position of the gate instead. */
 template <typename T>
-struct spiceStagePair
+struct SpiceStagePair
 {
     spiceStageModel<T> nominalModel, sagModel;
 };
 
 /** How new filters take over from the old ones. */
-enum class filterChange
+enum class FilterChange
 {
     atOnce,   ///< while nothing plays, as when the module prepares
     switched, ///< a short fade
@@ -31,13 +31,13 @@ enum class filterChange
     A moved pot runs the small-signal analysis again, on the engine's parameter thread. Only the new filters are
     installed under the audio lock, and they glide in. */
 template <typename T>
-class spicecircuit : public jcCircuit<T>, public spiceStagePair<T>, public kernelStage<T>, public noticeMemory
+class spicecircuit : public jcCircuit<T>, public SpiceStagePair<T>, public KernelStage<T>, public NoticeMemory
 {
 public:
-    using spiceStagePair<T>::nominalModel;
-    using spiceStagePair<T>::sagModel;
+    using SpiceStagePair<T>::nominalModel;
+    using SpiceStagePair<T>::sagModel;
 
-    explicit spicecircuit (const circuitSetup& setup);
+    explicit spicecircuit (const CircuitSetup& setup);
 
     /** Takes the definition from the sheet of the circuit's type. A class with a definition of its own fills
         nominalModel instead and calls finishDefinition(). */
@@ -68,7 +68,7 @@ public:
     void runOperatingPoint (spiceStageModel<T>& model, double supplyScale);
 
     /** Installs new filters for the transfer paths that the words select, all of them without words. */
-    void computeTransferFunctions (spiceStageModel<T>& model, filterChange change, const juce::String& paths);
+    void computeTransferFunctions (spiceStageModel<T>& model, FilterChange change, const juce::String& paths);
 
     /** Evaluates a measured value such as "<VPPInZ>". False when the stage has none of that name. */
     bool evaluateMeasuredExpression (const juce::String& name, const spiceStageModel<T>& model, double& result);
@@ -91,11 +91,11 @@ private:
     bool isControlOfNetlist (const juce::String& name, const juce::StringArray& deckLines) const;
 
     void sweepTubeStage (spiceStageModel<T>& model, double supplyScale, double inverseGainA, double inverseGainB);
-    void sweepDcStage (spiceStageModel<T>& model, sweepMode mode);
+    void sweepDcStage (spiceStageModel<T>& model, SweepMode mode);
     void updateMeasuredValues (spiceStageModel<T>& model);
 
-    bool analyseFrom (const char* input, spiceStageModel<T>& model, filterChange change, const juce::String& paths);
-    void computeGateStates (filterChange change);
+    bool analyseFrom (const char* input, spiceStageModel<T>& model, FilterChange change, const juce::String& paths);
+    void computeGateStates (FilterChange change);
     void preparePowerStage();
     void preparePhaser();
     void analysePhaser();
@@ -115,7 +115,7 @@ private:
 /** Makes a circuit type of a sheet: anything with its type name can be created from now on. Circuit is for types that
     add something of their own to a netlist circuit. */
 template <template <typename> class Circuit = spicecircuit>
-void registerStage (circuitTypeRegistry& registry, stageSheet sheet)
+void registerStage (circuitTypeRegistry& registry, StageSheet sheet)
 {
     const auto& added = stageSheets::add (std::move (sheet));
     registry.add<Circuit> (added.typeName, { added.keywords, added.categories, added.description, added.dateCode });

@@ -6,7 +6,7 @@
 
 /** A stage and what the simulator found out about it so far. An analysis composes its deck and runs it only when the
     deck's hash differs from the one stored here; 0 stands for a deck that never ran. */
-struct stageAnalysis : stageDefinition
+struct StageAnalysis : StageDefinition
 {
     juce::StringArray acLines, dcLines, opLines; // of the three netlists
 
@@ -30,7 +30,7 @@ struct stageAnalysis : stageDefinition
 
 /** All there is to one stage: definition, analyses, and the filters and tables that kernels run. */
 template <typename T>
-struct spiceStageModel : stageAnalysis, stageSignalPath<T>
+struct spiceStageModel : StageAnalysis, StageSignalPath<T>
 {
     /** Silences the stage; a noise gate goes on following its level. A new rate also makes the transfer functions run
         again, since their filters are made for one rate. */

@@ -138,21 +138,21 @@ void spicecircuit<T>::prepareStage3()
             break;
         }
         case clipperStage:
-            sweepDcStage (nominalModel, sweepMode::clipper);
+            sweepDcStage (nominalModel, SweepMode::clipper);
             break;
         case diodeStage:
         case spareDiodeStage:
-            sweepDcStage (nominalModel, sweepMode::diode);
+            sweepDcStage (nominalModel, SweepMode::diode);
             break;
         case diodeNoiseGate:
             this->declareParameter (gateSwitch, 2, true);
-            sweepDcStage (nominalModel, sweepMode::gate);
+            sweepDcStage (nominalModel, SweepMode::gate);
             this->removeParameter (gateSwitch);
             this->sagActive = false;
             break;
         case transistorStage:
             runOperatingPoint (nominalModel, 1.0);
-            sweepDcStage (nominalModel, sweepMode::transistor);
+            sweepDcStage (nominalModel, SweepMode::transistor);
             break;
         default:
             break;
@@ -168,7 +168,7 @@ void spicecircuit<T>::sweepTubeStage (spiceStageModel<T>& model, double supplySc
 
     const bool isFollower = model.kind == followerStage;
     spiceDcSweep sweep;
-    sweep.mode = isFollower ? sweepMode::follower : sweepMode::tube;
+    sweep.mode = isFollower ? SweepMode::follower : SweepMode::tube;
     sweep.bias = findOperatingPointValueOr (model.opResults, "Vgridu2", "Vdcinput");
     sweep.start = isFollower ? -300 : -250;
     if (spiceRunDcSweep (model.dcDeckLines, sweep, model.nodeAliases) != 0 || sweep.inputs.empty())
@@ -195,7 +195,7 @@ void spicecircuit<T>::sweepTubeStage (spiceStageModel<T>& model, double supplySc
         model.transferTableB = tableB;
     }
 
-    const bool hasGain = builtA != tableResult::noSlope && builtB != tableResult::noSlope;
+    const bool hasGain = builtA != TableResult::noSlope && builtB != TableResult::noSlope;
     if (!hasGain && model.kind == powerStage)
         notifyUser (this->getModule()->getDisplayText() +
                     ": The poweramp stage has zero gain. The bias is possibly incorrect for these tubes.");
@@ -220,7 +220,7 @@ void spicecircuit<T>::updateMeasuredValues (spiceStageModel<T>& model)
 }
 
 template <typename T>
-void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, sweepMode mode)
+void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, SweepMode mode)
 {
     if (!buildAnalysisDeck (model, deckDcSweep, model.dcDeckHash, 1.0))
         return;
@@ -229,13 +229,13 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, sweepMode mode)
     sweep.mode = mode;
     switch (mode)
     {
-        case sweepMode::clipper:
+        case SweepMode::clipper:
             sweep.start = -4.5, sweep.end = 4.5;
             break;
-        case sweepMode::gate:
+        case SweepMode::gate:
             sweep.start = -25, sweep.end = 25, sweep.stepFactor = 0.7;
             break;
-        case sweepMode::transistor:
+        case SweepMode::transistor:
             sweep.start = -1, sweep.end = 10, sweep.fixedStep = true;
             break;
         default:
@@ -268,7 +268,7 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, sweepMode mode)
 
     alut<T, 256> table;
     unsigned flags = tableExtendFlat | tableAkima;
-    if (mode == sweepMode::gate)
+    if (mode == SweepMode::gate)
     {
         // How much of the voltage in front of the diodes gets through, from the least to the most.
         const auto ratio = [&] (size_t i) { return at (sweep.dcOutputs, i) / sweep.dcInputs[i]; };
@@ -291,7 +291,7 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, sweepMode mode)
     else
     {
         flags |= tableNormaliseSlope | tableCentre;
-        const bool fromCathode = mode == sweepMode::transistor;
+        const bool fromCathode = mode == SweepMode::transistor;
         choose (mostPoints, [] (size_t) { return true; });
         for (const size_t i : chosen)
         {

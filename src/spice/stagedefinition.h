@@ -53,7 +53,7 @@ struct spiceNamedValue
 };
 
 /** Everything that makes one stage differ from another: its netlists, values, switches, ports and kind. */
-struct stageDefinition
+struct StageDefinition
 {
     juce::String acNetlist; // the whole circuit, test sources "VA" and "VB" on its inputs
     juce::String dcNetlist; // the part that the source "VDCINPUT" sweeps

@@ -7,20 +7,20 @@ namespace stageSheets
 {
 namespace
 {
-struct library
+struct Library
 {
-    std::deque<stageSheet> sheets; // a deque never moves what it holds
-    std::unordered_map<juce::String, const stageSheet*> byName;
+    std::deque<StageSheet> sheets; // a deque never moves what it holds
+    std::unordered_map<juce::String, const StageSheet*> byName;
 };
 
-library& theLibrary()
+Library& theLibrary()
 {
-    static library instance;
+    static Library instance;
     return instance;
 }
 } // namespace
 
-const stageSheet& add (stageSheet sheet)
+const StageSheet& add (StageSheet sheet)
 {
     auto& library = theLibrary();
     library.sheets.push_back (std::move (sheet));
@@ -29,16 +29,16 @@ const stageSheet& add (stageSheet sheet)
     return added;
 }
 
-const stageSheet* find (const juce::String& typeName)
+const StageSheet* find (const juce::String& typeName)
 {
     const auto& byName = theLibrary().byName;
     const auto found = byName.find (typeName);
     return found == byName.end() ? nullptr : found->second;
 }
 
-std::vector<const stageSheet*> all()
+std::vector<const StageSheet*> all()
 {
-    std::vector<const stageSheet*> sheets;
+    std::vector<const StageSheet*> sheets;
     for (const auto& sheet : theLibrary().sheets)
         sheets.push_back (&sheet);
     return sheets;

@@ -55,7 +55,7 @@ juce::StringArray wordsOf (const juce::String& text)
 juce::String firstWord (const juce::String& line) { return line.upToFirstOccurrenceOf (" ", false, false); }
 juce::String afterFirstWord (const juce::String& line) { return line.fromFirstOccurrenceOf (" ", false, false).trim(); }
 
-bool readHeadLine (const juce::String& line, stageSheet& sheet)
+bool readHeadLine (const juce::String& line, StageSheet& sheet)
 {
     auto& definition = sheet.definition;
     const auto key = firstWord (line), value = afterFirstWord (line);
@@ -151,7 +151,7 @@ juce::String toNetlist (const juce::String& typeName, const juce::StringArray& l
 }
 
 /** The nodes that the circuit has, itself or by another name, tell which paths there are. */
-void findPorts (const juce::StringArray& circuit, stageDefinition& definition)
+void findPorts (const juce::StringArray& circuit, StageDefinition& definition)
 {
     juce::StringArray nodes;
     for (const auto& line : circuit)
@@ -176,7 +176,7 @@ bool hasCurve (int kind)
 }
 } // namespace
 
-juce::Result readStageSheet (const juce::String& typeName, const juce::String& text, stageSheet& sheet)
+juce::Result readStageSheet (const juce::String& typeName, const juce::String& text, StageSheet& sheet)
 {
     sheet = {};
     sheet.typeName = typeName;

@@ -31,7 +31,7 @@
     The circuit without its capacitors gives the operating point; a section [operating point] replaces that. Stages with
     a curve have a section [dc sweep] with the part that the sweep drives at "dcinput". Lines that begin with "*" or ";"
     are comments. */
-juce::Result readStageSheet (const juce::String& typeName, const juce::String& text, stageSheet& sheet);
+juce::Result readStageSheet (const juce::String& typeName, const juce::String& text, StageSheet& sheet);
 
 /** "4.7k", "22n", "1Meg": a number with a suffix of SPICE, exact to the last digit. False for any other text. */
 bool readSpiceNumber (const juce::String& text, double& value);

@@ -14,36 +14,36 @@ constexpr double switchFade = 0.016; // seconds; the new sound is as loud as the
 template <typename T>
 struct PathFilter
 {
-    transferPath path;
-    typename stageSignalPath<T>::pathfilter stageSignalPath<T>::*filter;
+    TransferPath path;
+    typename StageSignalPath<T>::PathFilter StageSignalPath<T>::*filter;
     const char* word;
 };
 
 template <typename T>
 constexpr std::array<PathFilter<T>, numTransferPaths> pathFilters{
-    { { transferPath::InA_OutA, &stageSignalPath<T>::pathInA_OutA, "InA" },
-      { transferPath::InA_OutB, &stageSignalPath<T>::pathInA_OutB, "InA" },
-      { transferPath::OutA_OutC, &stageSignalPath<T>::pathOutA_OutC, "OutA" },
-      { transferPath::OutB_OutD, &stageSignalPath<T>::pathOutB_OutD, "OutB" },
-      { transferPath::InA_DcIn, &stageSignalPath<T>::pathInA_DcIn, "dcinput" },
-      { transferPath::DcIn_DcOut, &stageSignalPath<T>::pathDcIn_DcOut, "dcoutput" },
-      { transferPath::OutA_OutE, &stageSignalPath<T>::pathOutA_OutE, "OutE" },
-      { transferPath::InB_OutA, &stageSignalPath<T>::pathInB_OutA, "InB" },
-      { transferPath::InB_OutB, &stageSignalPath<T>::pathInB_OutB, "InB" },
-      { transferPath::OutB_OutE, &stageSignalPath<T>::pathOutB_OutE, "OutE" } }
+    { { TransferPath::InA_OutA, &StageSignalPath<T>::pathInA_OutA, "InA" },
+      { TransferPath::InA_OutB, &StageSignalPath<T>::pathInA_OutB, "InA" },
+      { TransferPath::OutA_OutC, &StageSignalPath<T>::pathOutA_OutC, "OutA" },
+      { TransferPath::OutB_OutD, &StageSignalPath<T>::pathOutB_OutD, "OutB" },
+      { TransferPath::InA_DcIn, &StageSignalPath<T>::pathInA_DcIn, "dcinput" },
+      { TransferPath::DcIn_DcOut, &StageSignalPath<T>::pathDcIn_DcOut, "dcoutput" },
+      { TransferPath::OutA_OutE, &StageSignalPath<T>::pathOutA_OutE, "OutE" },
+      { TransferPath::InB_OutA, &StageSignalPath<T>::pathInB_OutA, "InB" },
+      { TransferPath::InB_OutB, &StageSignalPath<T>::pathInB_OutB, "InB" },
+      { TransferPath::OutB_OutE, &StageSignalPath<T>::pathOutB_OutE, "OutE" } }
 };
 
 /** What only leaks through an op-amp with finite gain, -160 dB and less, is silence. */
-bool isAudible (const complexList& responses)
+bool isAudible (const ComplexList& responses)
 {
     return std::any_of (responses.begin(), responses.end(), [] (auto response) { return std::abs (response) > 1e-8; });
 }
 
-bool isDcPath (transferPath path) { return path == transferPath::InA_DcIn || path == transferPath::DcIn_DcOut; }
+bool isDcPath (TransferPath path) { return path == TransferPath::InA_DcIn || path == TransferPath::DcIn_DcOut; }
 } // namespace
 
 template <typename T>
-void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, filterChange change,
+void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, FilterChange change,
                                                 const juce::String& paths)
 {
     if (this->sampleRate <= 0)
@@ -61,7 +61,7 @@ void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, filte
 
 /** Runs the analyses from one input and installs what they found. True when a crossfade began. */
 template <typename T>
-bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model, filterChange change,
+bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model, FilterChange change,
                                    const juce::String& paths)
 {
     spiceAcResult responses;
@@ -79,17 +79,17 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
         return false;
     const auto deckHash = model.lastDeckHash;
 
-    const bool hasDcPaths = responses[transferPath::InA_DcIn].wanted && responses[transferPath::DcIn_DcOut].wanted;
-    const auto responds = [&] (transferPath path) { return isAudible (responses[path].responses); };
-    const auto hasResponse = [&] (transferPath path)
+    const bool hasDcPaths = responses[TransferPath::InA_DcIn].wanted && responses[TransferPath::DcIn_DcOut].wanted;
+    const auto responds = [&] (TransferPath path) { return isAudible (responses[path].responses); };
+    const auto hasResponse = [&] (TransferPath path)
     {
-        return isDcPath (path) ? responds (transferPath::InA_DcIn) && responds (transferPath::DcIn_DcOut)
+        return isDcPath (path) ? responds (TransferPath::InA_DcIn) && responds (TransferPath::DcIn_DcOut)
                                : responds (path);
     };
-    const auto isInstalled = [&] (transferPath path)
+    const auto isInstalled = [&] (TransferPath path)
     { return responses[path].wanted && (!isDcPath (path) || hasDcPaths); };
 
-    const auto fitOf = [&](transferPath path) -> auto& { return model.pathFits[size_t (path)]; };
+    const auto fitOf = [&](TransferPath path) -> auto& { return model.pathFits[size_t (path)]; };
 
     juce::Random variation (1); // always the same, so that a stage sounds alike whenever it is prepared
     bool measured = false, complete = false;
@@ -150,10 +150,10 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
     {
         const auto lock = this->lockAudio();
         const auto& filter = model.*entry.filter;
-        const bool isPlayed = entry.path != transferPath::DcIn_DcOut; // no kernel needs that one
-        return isPlayed && (change == filterChange::switched ? filter.isNewFilterHeard() : filter.isCrossfading());
+        const bool isPlayed = entry.path != TransferPath::DcIn_DcOut; // no kernel needs that one
+        return isPlayed && (change == FilterChange::switched ? filter.isNewFilterHeard() : filter.isCrossfading());
     };
-    if (change != filterChange::atOnce)
+    if (change != FilterChange::atOnce)
         for (int i = 0;
              i < 100 && this->getModule()->isAudioStreaming() && std::any_of (changed.begin(), changed.end(), isFading);
              ++i)
@@ -165,9 +165,9 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
     {
         auto& filter = model.*entry.filter;
         const auto& fit = fitOf (entry.path);
-        const bool fade = change == filterChange::switched
+        const bool fade = change == FilterChange::switched
                               ? filter.beginCrossfade (fit, switchFade)
-                              : filter.beginCoefficientChange (fit, change == filterChange::glide ? rampSamples : 0);
+                              : filter.beginCoefficientChange (fit, change == FilterChange::glide ? rampSamples : 0);
         fades = fades || fade;
     }
     return fades;
@@ -183,7 +183,7 @@ void spicecircuit<T>::applyParameters()
             preparePowerStage();
             break;
         case diodeNoiseGate:
-            computeGateStates (filterChange::atOnce);
+            computeGateStates (FilterChange::atOnce);
             this->gateState = 0;
             this->gateLowPass.setLowPass (this->sampleRate, 100, 0.7);
             break;
@@ -191,14 +191,14 @@ void spicecircuit<T>::applyParameters()
             preparePhaser();
             break;
         default:
-            computeTransferFunctions (nominalModel, filterChange::atOnce, {});
+            computeTransferFunctions (nominalModel, FilterChange::atOnce, {});
             break;
     }
 }
 
 /** A gate plays between two circuits: the nominal copy with the gate shut, the other one with the gate open. */
 template <typename T>
-void spicecircuit<T>::computeGateStates (filterChange change)
+void spicecircuit<T>::computeGateStates (FilterChange change)
 {
     this->declareParameter (gateSwitch, 0, true);
     computeTransferFunctions (nominalModel, change, {});
@@ -228,7 +228,7 @@ void spicecircuit<T>::preparePowerStage()
 
     this->getModule()->subscribeModuleMeta ("SpeakerImpedanceGen2");
     this->getModule()->requestModuleMeta();
-    computeTransferFunctions (nominalModel, filterChange::atOnce, {});
+    computeTransferFunctions (nominalModel, FilterChange::atOnce, {});
 }
 
 /** The cabinet behind the stage describes its impedance as up to four filters. */
@@ -294,9 +294,9 @@ void spicecircuit<T>::analysePhaser()
 }
 
 #define INSTANTIATE(T)                                                                                                 \
-    template void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>&, filterChange, const juce::String&);  \
+    template void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>&, FilterChange, const juce::String&);  \
     template void spicecircuit<T>::applyParameters();                                                                  \
-    template void spicecircuit<T>::computeGateStates (filterChange);                                                   \
+    template void spicecircuit<T>::computeGateStates (FilterChange);                                                   \
     template void spicecircuit<T>::applySpeakerImpedance();
 
 INSTANTIATE (float)

@@ -137,7 +137,7 @@ double evaluateSpiceExpression (II_circuit& circuit, const juce::String& text,
 
 void notifyAbout (II_circuit& circuit, const juce::String& text)
 {
-    if (auto* memory = dynamic_cast<noticeMemory*> (&circuit))
+    if (auto* memory = dynamic_cast<NoticeMemory*> (&circuit))
         if (!memory->toldNotices.addIfNotAlreadyThere (text))
             return;
 

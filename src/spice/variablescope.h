@@ -37,7 +37,7 @@ double evaluateSpiceExpression (II_circuit& circuit, const juce::String& express
 
 /** A circuit that remembers what it has told the player: a fault comes with every deck, and a turning pot makes many.
  */
-struct noticeMemory
+struct NoticeMemory
 {
     juce::StringArray toldNotices;
 };

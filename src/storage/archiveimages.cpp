@@ -5,14 +5,14 @@
 
 namespace
 {
-struct variant
+struct Variant
 {
     juce::String name;
     double factor;
 };
 
 /** Looks for the picture drawn at two, three or four times its size. */
-variant findVariant (const jSimpleArchive& archive, const juce::String& name)
+Variant findVariant (const jSimpleArchive& archive, const juce::String& name)
 {
     for (int size = 2; size <= 4; ++size)
     {
@@ -47,7 +47,7 @@ juce::Image jSimpleArchive::loadImage (const juce::String& askedName, bool nativ
     if (askedName.isEmpty())
         return {};
 
-    variant picture{ askedName.replaceCharacter ('\\', '/'), 1.0 };
+    Variant picture{ askedName.replaceCharacter ('\\', '/'), 1.0 };
     const juce::StringArray extensions{ ".jpg", ".png", ".svg" };
     if (!extensions.contains (picture.name.getLastCharacters (4), true))
         for (const auto& extension : extensions)
@@ -74,9 +74,9 @@ juce::Image jSimpleArchive::loadImage (const juce::String& askedName, bool nativ
                                                                                          : juce::Image();
 }
 
-std::optional<filmstrip> jSimpleArchive::loadFilmstrip (const juce::String& askedName, double extraScale) const
+std::optional<Filmstrip> jSimpleArchive::loadFilmstrip (const juce::String& askedName, double extraScale) const
 {
-    variant picture{ askedName.replaceCharacter ('\\', '/'), 1.0 };
+    Variant picture{ askedName.replaceCharacter ('\\', '/'), 1.0 };
     const auto drawnScale = (double) (float) (getScale() * extraScale);
     if (drawnScale > 1.0 || !fileExists (picture.name))
         picture = findVariant (*this, picture.name);
@@ -87,7 +87,7 @@ std::optional<filmstrip> jSimpleArchive::loadFilmstrip (const juce::String& aske
         return {};
 
     const auto frameWidth = (juce::uint8) data[0], frameHeight = (juce::uint8) data[1];
-    filmstrip strip{ {}, (juce::uint8) data[2], frameWidth, frameHeight };
+    Filmstrip strip{ {}, (juce::uint8) data[2], frameWidth, frameHeight };
     data.removeSection (0, headerSize);
     strip.image = decodeImage (data);
 

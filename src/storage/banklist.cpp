@@ -153,9 +153,9 @@ juce::Result writeLines (const juce::File& file, const juce::StringArray& lines)
 
 juce::StringArray readOrder (const juce::File& folder) { return readLines (findOrderFile (folder)); }
 
-banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder)
+Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder)
 {
-    banks result;
+    Banks result;
     const auto compareOrder = [&result] (const juce::File& folder, const juce::StringArray& ids, const juce::File& file)
     {
         if (readOrder (folder) != ids)

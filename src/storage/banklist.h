@@ -1,6 +1,6 @@
 #pragma once
 
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 
 /** How banks and presets lie in the shared folder. */
 namespace banklist
@@ -25,7 +25,7 @@ juce::Result writeLines (const juce::File& file, const juce::StringArray& lines)
 /** The ids in the order that the folder's order file gives. */
 juce::StringArray readOrder (const juce::File& folder);
 
-struct banks
+struct Banks
 {
     std::vector<bankinfo> list;
 
@@ -35,7 +35,7 @@ struct banks
 };
 
 /** Reads all banks: the player's in the first folder, the factory's in the second. */
-banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder);
+Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder);
 
 /** Finishes or undoes the saves and deletions in all of them that programs which ended meanwhile have begun, and
     removes what they left beside the folders. */

@@ -5,7 +5,7 @@
 #include "storage/banklist.h"
 #include "storage/imagedecoder.h"
 #include "storage/images.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 
 #include <juce_cryptography/juce_cryptography.h>
 

@@ -35,19 +35,19 @@ juce::Image decodePng (const juce::MemoryBlock& data)
 }
 
 /** The library reports errors by a jump, so its calls stay apart from everything that has a destructor. */
-class jpegreader
+class JpegReader
 {
 public:
-    jpegreader()
+    JpegReader()
     {
         info.err = jpeg_std_error (&errors);
         errors.error_exit = [] (j_common_ptr common)
-        { std::longjmp (static_cast<jpegreader*> (common->client_data)->onError, 1); };
+        { std::longjmp (static_cast<JpegReader*> (common->client_data)->onError, 1); };
         errors.output_message = [] (j_common_ptr) {};
         info.client_data = this;
         jpeg_create_decompress (&info);
     }
-    ~jpegreader() { jpeg_destroy_decompress (&info); }
+    ~JpegReader() { jpeg_destroy_decompress (&info); }
 
     bool readHeader (const juce::MemoryBlock& data)
     {
@@ -81,7 +81,7 @@ private:
 
 juce::Image decodeJpeg (const juce::MemoryBlock& data)
 {
-    jpegreader reader;
+    JpegReader reader;
     if (!reader.readHeader (data) || !isReasonableImageSize (reader.info.image_width, reader.info.image_height) ||
         !reader.start())
         return {};

@@ -5,7 +5,7 @@
 namespace
 {
 /** The source pixels that fall on one pixel of the result along an axis, in 1/256 pixel. */
-struct span
+struct Span
 {
     int first, last;
     int firstWeight, lastWeight;
@@ -13,15 +13,15 @@ struct span
     int getWeight (int pixel) const { return pixel == first ? firstWeight : pixel == last ? lastWeight : 256; }
 };
 
-std::vector<span> divideAxis (int sourceSize, int size)
+std::vector<Span> divideAxis (int sourceSize, int size)
 {
-    std::vector<span> spans;
+    std::vector<Span> spans;
     for (juce::int64 i = 0; i < size; ++i)
     {
         const auto length = 256 * (juce::int64) sourceSize;
         const auto from = i * length / size;
         const auto to = std::min (length - 1, (i + 1) * length / size);
-        span s{ (int) (from / 256), (int) (to / 256), 256, 256 };
+        Span s{ (int) (from / 256), (int) (to / 256), 256, 256 };
         if (s.first != s.last)
         {
             s.firstWeight = 256 - (int) (from % 256);

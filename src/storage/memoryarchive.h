@@ -5,7 +5,7 @@
 #include <map>
 
 /** An archive that is put together in memory. */
-class memoryarchive : public jSimpleArchive
+class MemoryArchive : public jSimpleArchive
 {
 public:
     bool isValid() const override { return true; }

@@ -17,7 +17,7 @@ juce::uint32 computeChecksum (const juce::MemoryBlock& tree, const juce::MemoryB
 }
 } // namespace
 
-void writePresetBlocks (const std::vector<presetblock>& blocks, juce::MemoryBlock& destination)
+void writePresetBlocks (const std::vector<PresetBlock>& blocks, juce::MemoryBlock& destination)
 {
     std::vector<juce::MemoryBlock> trees;
     juce::int64 following = 0;
@@ -47,7 +47,7 @@ void writePresetBlocks (const std::vector<presetblock>& blocks, juce::MemoryBloc
     }
 }
 
-presetfault readPresetBlocks (const juce::MemoryBlock& source, std::vector<presetblock>& blocks)
+PresetFault readPresetBlocks (const juce::MemoryBlock& source, std::vector<PresetBlock>& blocks)
 {
     juce::MemoryInputStream in (source, false);
     juce::int64 following = 0;
@@ -55,11 +55,11 @@ presetfault readPresetBlocks (const juce::MemoryBlock& source, std::vector<prese
     while (!in.isExhausted())
     {
         if (in.getNumBytesRemaining() < frameSize)
-            return presetfault::tooShort;
+            return PresetFault::tooShort;
         if (in.readInt() != frameMagic)
-            return presetfault::foreign;
+            return PresetFault::foreign;
 
-        presetblock block;
+        PresetBlock block;
         juce::uint8 id[16];
         in.read (id, 16);
         block.id = juce::Uuid (id);
@@ -69,18 +69,18 @@ presetfault readPresetBlocks (const juce::MemoryBlock& source, std::vector<prese
 
         juce::MemoryBlock tree;
         if (treeSize < 0 || treeSize > in.getNumBytesRemaining())
-            return presetfault::damagedTree;
+            return PresetFault::damagedTree;
         in.readIntoMemoryBlock (tree, treeSize);
         if (dataSize < 0 || dataSize > in.getNumBytesRemaining())
-            return presetfault::damagedData;
+            return PresetFault::damagedData;
         in.readIntoMemoryBlock (block.data, dataSize);
         if (computeChecksum (tree, block.data) != checksum)
-            return presetfault::damagedTree;
+            return PresetFault::damagedTree;
 
         block.tree = readValueTree (tree);
         if (!block.tree.isValid() && tree != writeValueTree ({}))
-            return presetfault::damagedTree;
+            return PresetFault::damagedTree;
         blocks.push_back (std::move (block));
     }
-    return following == 0 ? presetfault::none : presetfault::incomplete;
+    return following == 0 ? PresetFault::none : PresetFault::incomplete;
 }

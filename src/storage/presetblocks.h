@@ -3,7 +3,7 @@
 #include <juce_data_structures/juce_data_structures.h>
 
 /** One record of a preset: what it describes, a tree of values, and raw bytes for what fits no tree. */
-struct presetblock
+struct PresetBlock
 {
     juce::Uuid id{ juce::Uuid::null() };
     juce::ValueTree tree;
@@ -14,7 +14,7 @@ struct presetblock
 // frame that tells its size, a checksum and how much follows, so that a damaged or shortened preset is found out before
 // anything is replaced.
 
-enum class presetfault
+enum class PresetFault
 {
     none,
     tooShort,    ///< no room for a frame
@@ -25,8 +25,8 @@ enum class presetfault
 };
 
 /** Appends the records to the destination. */
-void writePresetBlocks (const std::vector<presetblock>& blocks, juce::MemoryBlock& destination);
+void writePresetBlocks (const std::vector<PresetBlock>& blocks, juce::MemoryBlock& destination);
 
 /** Reads records up to the end or the first fault; `blocks` then holds those before it. Nothing at all is a preset
     without records. */
-presetfault readPresetBlocks (const juce::MemoryBlock& source, std::vector<presetblock>& blocks);
+PresetFault readPresetBlocks (const juce::MemoryBlock& source, std::vector<PresetBlock>& blocks);

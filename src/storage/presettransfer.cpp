@@ -3,8 +3,8 @@
 #include "common/atomicfile.h"
 #include "common/userdoor.h"
 #include "storage/banklist.h"
+#include "storage/jpresetmanager.h"
 #include "storage/presetblocks.h"
-#include "storage/presetmanager.h"
 #include "storage/simplearchive.h"
 #include "storage/simplearchivecreate.h"
 #include "storage/stagedfolder.h"
@@ -51,9 +51,9 @@ juce::String getNameOfCopy (const juce::String& name, const Items& items)
 bool isPlayable (const jSimpleArchive& archive, const juce::String& presetFolder)
 {
     juce::MemoryBlock state;
-    std::vector<presetblock> blocks;
+    std::vector<PresetBlock> blocks;
     return archive.loadFileAsData (presetFolder + "/preset.dat", state) && !state.isEmpty() &&
-           readPresetBlocks (state, blocks) == presetfault::none;
+           readPresetBlocks (state, blocks) == PresetFault::none;
 }
 
 /** The names of the presets in an exported bank that can't be played any more. */
@@ -68,7 +68,7 @@ juce::StringArray findDamagedPresets (const jSimpleArchive& archive, const juce:
 }
 
 /** Unpacks the one bank or preset of an archive, whatever else the archive holds. */
-juce::Result unpack (const juce::File& file, const juce::String& id, const stagedfolder& stage)
+juce::Result unpack (const juce::File& file, const juce::String& id, const StagedFolder& stage)
 {
     const auto& folder = stage.getFolder();
     return jSimpleArchive (file.getFullPathName()).extractTo (folder.getParentDirectory(), folder.getFileName(), id);
@@ -152,7 +152,7 @@ bool jPresetManager::exportPreset (const juce::String& bankId, const juce::Strin
 
 void jPresetManager::importBank (const juce::File& file, std::function<void (bool)> done)
 {
-    const auto install = [this, file, done] (const juce::String& id, clash how)
+    const auto install = [this, file, done] (const juce::String& id, Clash how)
     { answer (done, installBank (file, id, how)); };
 
     const jSimpleArchive archive (file.getFullPathName());
@@ -169,25 +169,25 @@ void jPresetManager::importBank (const juce::File& file, std::function<void (boo
         notifyUser ("Some presets in this file are damaged and can't be played: " + damaged.joinIntoString (", ") +
                     (existing.has_value() ? "\nYour own bank stays as it is. The imported one stands beside it." : ""));
     if (!existing.has_value())
-        return install (id, clash::merge);
+        return install (id, Clash::merge);
 
     if (!existing->writable)
         notifyUser (
             "A factory bank with the same ID already exist. The imported bank will be loaded with a unique ID.");
     if (!existing->writable || !damaged.isEmpty())
-        return install (id, clash::keepBoth);
+        return install (id, Clash::keepBoth);
 
     askUser ({ "Corvane",
                "A bank with the same unique ID already exists. How do you wish to proceed?",
                { "Merge", "Replace", "Keep both" } },
              [=] (int button) {
-                 install (id, button == 0 ? clash::merge : button == 1 ? clash::replace : clash::keepBoth);
+                 install (id, button == 0 ? Clash::merge : button == 1 ? Clash::replace : Clash::keepBoth);
              });
 }
 
 void jPresetManager::importPreset (const juce::String& bankId, const juce::File& file, std::function<void (bool)> done)
 {
-    const auto install = [this, bankId, file, done] (const juce::String& id, clash how)
+    const auto install = [this, bankId, file, done] (const juce::String& id, Clash how)
     { answer (done, installPreset (bankId, file, id, how)); };
 
     const auto bank = findBank (bankId);
@@ -203,28 +203,28 @@ void jPresetManager::importPreset (const juce::String& bankId, const juce::File&
     if (!isPlayable (archive, id))
         return refuse (done, "The preset in this file is damaged. It was not imported, and yours are as they were.");
     if (!bank->path.getChildFile (id).exists())
-        return install (id, clash::merge);
+        return install (id, Clash::merge);
 
     askUser ({ "Corvane",
                "A preset with the same unique ID already exists. How do you wish to proceed?",
                { "Replace", "Keep both" } },
-             [=] (int button) { install (id, button == 0 ? clash::merge : clash::keepBoth); });
+             [=] (int button) { install (id, button == 0 ? Clash::merge : Clash::keepBoth); });
 }
 
-bool jPresetManager::installBank (const juce::File& file, const juce::String& id, clash how)
+bool jPresetManager::installBank (const juce::File& file, const juce::String& id, Clash how)
 {
     return change (
         [&]
         {
-            const auto* existing = how != clash::keepBoth ? findWritableBank (id) : nullptr;
-            const auto newId = how == clash::keepBoth ? juce::Uuid().toString() : id;
-            const stagedfolder stage (existing != nullptr ? existing->path : getPresetsFolder().getChildFile (newId));
+            const auto* existing = how != Clash::keepBoth ? findWritableBank (id) : nullptr;
+            const auto newId = how == Clash::keepBoth ? juce::Uuid().toString() : id;
+            const StagedFolder stage (existing != nullptr ? existing->path : getPresetsFolder().getChildFile (newId));
             const auto& folder = stage.getFolder();
 
-            auto result = how == clash::merge ? stage.copyOldContent() : juce::Result::ok();
+            auto result = how == Clash::merge ? stage.copyOldContent() : juce::Result::ok();
             if (result.wasOk())
                 result = unpack (file, id, stage);
-            if (result.wasOk() && how == clash::keepBoth)
+            if (result.wasOk() && how == Clash::keepBoth)
                 result = rename (folder, getNameOfCopy (getNameOfFile (file, bankExtensions), banks));
             if (result.wasOk())
                 result = installBankCustomizations (folder);
@@ -233,7 +233,7 @@ bool jPresetManager::installBank (const juce::File& file, const juce::String& id
 }
 
 bool jPresetManager::installPreset (const juce::String& bankId, const juce::File& file, const juce::String& id,
-                                    clash how)
+                                    Clash how)
 {
     return change (
         [&]
@@ -242,15 +242,15 @@ bool jPresetManager::installPreset (const juce::String& bankId, const juce::File
             if (bank == nullptr)
                 return juce::Result::fail ("Importing into a Read-Only factory bank not possible.");
 
-            const auto newId = how == clash::keepBoth ? juce::Uuid().toString() : id;
+            const auto newId = how == Clash::keepBoth ? juce::Uuid().toString() : id;
             const auto name = getNameOfFile (file, presetExtensions);
-            const stagedfolder stage (bank->path.getChildFile (newId));
+            const StagedFolder stage (bank->path.getChildFile (newId));
 
             auto result = stage.copyOldContent();
             if (result.wasOk())
                 result = unpack (file, id, stage);
             const auto meta = readValueTree (stage.getFolder().getChildFile ("meta.vt"));
-            if (result.wasOk() && how == clash::keepBoth)
+            if (result.wasOk() && how == Clash::keepBoth)
                 result = rename (stage.getFolder(), getNameOfCopy (name, bank->presets));
             else if (result.wasOk() && !isNamed (meta, name))
                 result = rename (stage.getFolder(), name);

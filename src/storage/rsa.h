@@ -5,13 +5,13 @@
 #include <optional>
 
 /** The key records as they are stored: numbers big-endian, right-aligned, for moduli of up to 1024 bits. */
-struct rsapublickey
+struct RsaPublicKey
 {
     juce::uint16 bits = 0;
     std::array<juce::uint8, 128> modulus{}, exponent{};
 };
 
-struct rsaprivatekey
+struct RsaPrivateKey
 {
     juce::uint16 bits = 0;
     std::array<juce::uint8, 128> modulus{}, publicExponent{}, exponent{};
@@ -23,8 +23,8 @@ struct rsaprivatekey
 class jRSA
 {
 public:
-    void setPublicKey (const rsapublickey& key) { publicKey = key; }
-    void setPrivateKey (const rsaprivatekey& key) { privateKey = key; }
+    void setPublicKey (const RsaPublicKey& key) { publicKey = key; }
+    void setPrivateKey (const RsaPrivateKey& key) { privateKey = key; }
 
     /** The signature, as long as the modulus. Nothing when the message is too long for the key. */
     std::optional<juce::MemoryBlock> privateEncrypt (const void* message, size_t size) const;
@@ -33,6 +33,6 @@ public:
     std::optional<juce::MemoryBlock> publicDecrypt (const void* signature, size_t size) const;
 
 private:
-    rsapublickey publicKey;
-    rsaprivatekey privateKey;
+    RsaPublicKey publicKey;
+    RsaPrivateKey privateKey;
 };

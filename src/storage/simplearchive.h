@@ -9,7 +9,7 @@
 #include <vector>
 
 /** A strip of equally large pictures, one below the other: the positions of a knob or fader. */
-struct filmstrip
+struct Filmstrip
 {
     juce::Image image;
     int frameCount = 0;
@@ -66,7 +66,7 @@ public:
     /** The picture at the GUI scale; ".jpg", ".png" or ".svg" may be left out. A variant drawn for a larger scale
         ("GUIx2 knob.png") is preferred to enlarging. Empty when missing. */
     juce::Image loadImage (const juce::String& name, bool nativeSize = false, float extraScale = 1.0f) const;
-    std::optional<filmstrip> loadFilmstrip (const juce::String& name, double extraScale = 1.0) const;
+    std::optional<Filmstrip> loadFilmstrip (const juce::String& name, double extraScale = 1.0) const;
     /** The archive of the chain that gives a picture: who looks it up through another one of its chain gets the same.
      */
     const jSimpleArchive& findPictureSource (const juce::String& name) const;

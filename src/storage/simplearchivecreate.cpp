@@ -59,7 +59,7 @@ void jSimpleArchiveCreate::addItem (const juce::String& name, juce::MemoryBlock 
         same->data = std::move (data);
 }
 
-void jSimpleArchiveCreate::setSigningKey (const rsaprivatekey& key, int id)
+void jSimpleArchiveCreate::setSigningKey (const RsaPrivateKey& key, int id)
 {
     signingKey = key;
     keyId = id;
@@ -71,7 +71,7 @@ juce::Result jSimpleArchiveCreate::write() const
 
     // Some bytes of the name field stay free behind the text, as readers of older versions expect.
     constexpr int reservedNameBytes = 3;
-    const auto fits = [] (const item& i) { return i.name.getNumBytesAsUTF8() <= nameSize - reservedNameBytes; };
+    const auto fits = [] (const Item& i) { return i.name.getNumBytesAsUTF8() <= nameSize - reservedNameBytes; };
     for (const auto& i : items)
         if (i.name.getNumBytesAsUTF8() > longNameSize - reservedNameBytes)
             return juce::Result::fail ("A path in an archive has room for " +

@@ -20,21 +20,21 @@ public:
     void addItem (const juce::String& name, juce::MemoryBlock data);
 
     /** Signs the archive. The key's id tells readers which public key belongs to it. */
-    void setSigningKey (const rsaprivatekey& key, int id);
+    void setSigningKey (const RsaPrivateKey& key, int id);
 
     /** An archive that is already there is replaced only when the new one is complete. */
     [[nodiscard]] juce::Result write() const;
 
 private:
-    struct item
+    struct Item
     {
         juce::String name;
         juce::MemoryBlock data;
     };
 
     juce::File target;
-    std::vector<item> items;
-    rsaprivatekey signingKey;
+    std::vector<Item> items;
+    RsaPrivateKey signingKey;
     int keyId = 0;
 };
 

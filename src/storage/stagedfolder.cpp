@@ -51,22 +51,22 @@ juce::Result flushFolderToDisk (const juce::File& folder)
 }
 } // namespace
 
-stagedfolder::stagedfolder (const juce::File& f)
+StagedFolder::StagedFolder (const juce::File& f)
     : place (f.isSymbolicLink() ? f.getLinkedTarget() : f), workshop (besides (place, savingMark)),
       folder (workshop.getChildFile ("new").getChildFile (place.getFileName())),
       old (workshop.getChildFile ("old").getChildFile (place.getFileName()))
 {
 }
 
-stagedfolder::~stagedfolder()
+StagedFolder::~StagedFolder()
 {
     std::error_code ignored;
     fs::remove_all (toPath (workshop), ignored);
 }
 
-juce::Result stagedfolder::copyOldContent() const { return place.exists() ? copyFrom (place) : juce::Result::ok(); }
+juce::Result StagedFolder::copyOldContent() const { return place.exists() ? copyFrom (place) : juce::Result::ok(); }
 
-juce::Result stagedfolder::copyFrom (const juce::File& source) const
+juce::Result StagedFolder::copyFrom (const juce::File& source) const
 {
     if (!source.isDirectory())
         return juce::Result::fail (source.getFullPathName() + " is no folder");
@@ -78,7 +78,7 @@ juce::Result stagedfolder::copyFrom (const juce::File& source) const
     return toResult (error, "copy", source);
 }
 
-juce::Result stagedfolder::takePlace() const
+juce::Result StagedFolder::takePlace() const
 {
     if (const auto flushed = flushFolderToDisk (folder); flushed.failed())
         return flushed;
@@ -103,7 +103,7 @@ juce::Result stagedfolder::takePlace() const
 
 juce::Result copyFolder (const juce::File& source, const juce::File& copy)
 {
-    const stagedfolder stage (copy);
+    const StagedFolder stage (copy);
     const auto copied = stage.copyFrom (source);
     return copied.wasOk() ? stage.takePlace() : copied;
 }

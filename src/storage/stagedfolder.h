@@ -7,11 +7,11 @@
 
     The work lies in a hidden folder next to the place: ".saving-..." with "new" and "old" in it, or ".deleting-..."
    with "old", and in these the folder under its own name. So whoever finds one knows what was going on. */
-class stagedfolder
+class StagedFolder
 {
 public:
-    explicit stagedfolder (const juce::File& place);
-    ~stagedfolder();
+    explicit StagedFolder (const juce::File& place);
+    ~StagedFolder();
 
     /** Where the new content is written. */
     const juce::File& getFolder() const { return folder; }
@@ -26,7 +26,7 @@ public:
 private:
     juce::File place, workshop, folder, old;
 
-    JUCE_DECLARE_NON_COPYABLE (stagedfolder)
+    JUCE_DECLARE_NON_COPYABLE (StagedFolder)
 };
 
 /** The copy appears under its new name when it is complete. */

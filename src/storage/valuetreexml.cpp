@@ -45,14 +45,14 @@ std::optional<juce::var> readBinary (const juce::String& text)
     return juce::var (data.getMemoryBlock());
 }
 
-struct valuetype
+struct ValueType
 {
     const char* mark;
     bool (juce::var::*matches)() const noexcept;
     std::optional<juce::var> (*read) (const juce::String&);
 };
 
-const valuetype valueTypes[] = {
+const ValueType valueTypes[] = {
     { "int:", &juce::var::isInt, readNumber<int> }, { "int64:", &juce::var::isInt64, readNumber<juce::int64> },
     { "bool:", &juce::var::isBool, readBool },      { "double:", &juce::var::isDouble, readNumber<double> },
     { "text:", &juce::var::isString, readText },    { "binary:", &juce::var::isBinaryData, readBinary },

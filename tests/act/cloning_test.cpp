@@ -79,22 +79,22 @@ TEST (ClipMarkers, SeparateThePassagesOfATestRecording)
 TEST (KnobFitting, SharesTheGainAmongTheKnobs)
 {
     using namespace knobfitting;
-    const knobs middle{ 0.5, 0.5, 0.5 };
+    const Knobs middle{ 0.5, 0.5, 0.5 };
     struct Case
     {
-        rules rule;
+        Rules rule;
         int channel;
         double factor;
-        knobs weights, expected;
+        Knobs weights, expected;
     };
     const Case cases[] = {
-        { rules::first, 1, 2.0, { 1.0, 0.0, 0.5 }, { 0.794, 0.5, 0.630 } },
-        { rules::third, 1, 2.0, { 1.0, 0.0, 0.5 }, { 0.794, 0.5, 0.515 } },
-        { rules::first, 0, 2.0, { 0.0, 0.0, 0.0 }, { 0.707, 0.5, 0.707 } }, // no weights: all take part
-        { rules::first, 2, 8.0, { 1.0, 1.0, 1.0 }, { 1.0, 1.0, 1.0 } },
-        { rules::third, 3, 8.0, { 1.0, 0.0, 0.0 }, { 1.0, 0.841, 0.545 } },
-        { rules::first, 4, 8.0, { 1.0, 1.0, 1.0 }, { 0.5, 0.5, 0.5 } }, // a channel without a rule
-        { rules::third, 5, 0.001, { 1.0, 0.0, 0.0 }, { 0.005, 0.5, 0.5 } },
+        { Rules::first, 1, 2.0, { 1.0, 0.0, 0.5 }, { 0.794, 0.5, 0.630 } },
+        { Rules::third, 1, 2.0, { 1.0, 0.0, 0.5 }, { 0.794, 0.5, 0.515 } },
+        { Rules::first, 0, 2.0, { 0.0, 0.0, 0.0 }, { 0.707, 0.5, 0.707 } }, // no weights: all take part
+        { Rules::first, 2, 8.0, { 1.0, 1.0, 1.0 }, { 1.0, 1.0, 1.0 } },
+        { Rules::third, 3, 8.0, { 1.0, 0.0, 0.0 }, { 1.0, 0.841, 0.545 } },
+        { Rules::first, 4, 8.0, { 1.0, 1.0, 1.0 }, { 0.5, 0.5, 0.5 } }, // a channel without a rule
+        { Rules::third, 5, 0.001, { 1.0, 0.0, 0.0 }, { 0.005, 0.5, 0.5 } },
     };
     for (const auto& c : cases)
     {
@@ -115,11 +115,11 @@ TEST (Liveliness, TellsHowHardAnAmplifierIsDriven)
     const auto play = [] (float drive)
     {
         alignedbuffer<float> sound (6 * 48000);
-        smallrandom random;
+        SmallRandom random;
         for (int i = 0; i < sound.length(); ++i)
         {
             const float decay = std::exp (-3.0f * (float) (i % 48000) / 48000.0f);
-            const float noise = (float) (random.next() * 2.0 / smallrandom::largest - 1.0);
+            const float noise = (float) (random.next() * 2.0 / SmallRandom::largest - 1.0);
             sound[i] = std::tanh (drive * decay * noise);
         }
         return sound;
@@ -146,7 +146,7 @@ TEST (Profiler, KeepsACloneButNoDamagedOne)
     {
         const auto restore = [type] (const juce::MemoryBlock& state, const juce::var& rate)
         {
-            circuitSetup setup;
+            CircuitSetup setup;
             setup.typeName = type;
             setup.parameters = juce::ValueTree ("circuit");
             auto circuit = createCircuitFloat (setup);

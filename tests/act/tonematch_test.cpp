@@ -34,7 +34,7 @@ protected:
     std::unique_ptr<jcModule> load (const juce::String& type, const juce::ValueTree& state = {},
                                     const juce::MemoryBlock& circuitStates = {})
     {
-        return world.load (moduleworld::network ({ "moduleinput:MODULEINPUT=in", type + ":In=in Out=out",
+        return world.load (ModuleWorld::network ({ "moduleinput:MODULEINPUT=in", type + ":In=in Out=out",
                                                    "moduleoutput:MODULEOUTPUT=out" }),
                            state, circuitStates);
     }
@@ -71,7 +71,7 @@ protected:
     /** True when the module lets a sound pass as it is. */
     static bool passes (jcModule& module, const std::vector<float>& sound)
     {
-        const auto heard = moduleworld::play (module, sound);
+        const auto heard = ModuleWorld::play (module, sound);
         return std::equal (sound.begin(), sound.end(), heard.begin(),
                            [] (float a, float b) { return std::abs (a - b) < 1e-6f; });
     }
@@ -95,7 +95,7 @@ protected:
     static double findError (jcModule& module)
     {
         const auto target = makeNoise (10, 8, shelf);
-        const auto matched = moduleworld::play (module, makeNoise (10, 9));
+        const auto matched = ModuleWorld::play (module, makeNoise (10, 9));
         double least = 1000, most = -1000;
         for (double hz = 200; hz < 5100; hz *= 1.26)
         {
@@ -107,7 +107,7 @@ protected:
     }
 
     const juce::File folderBefore = getSharedFolder();
-    moduleworld world;
+    ModuleWorld world;
 };
 } // namespace
 
@@ -125,9 +125,9 @@ TEST_F (ToneMatch, LearnsBothSoundsAndMatchesThemAlsoFromAPreset)
     EXPECT_EQ (ask (*module, "iHasSourceProfile"), 1);
 
     tell (*module, "iModeTarget", 1);
-    moduleworld::play (*module, std::vector<float> (44100));
+    ModuleWorld::play (*module, std::vector<float> (44100));
     EXPECT_EQ (ask (*module, "iProfilingVolumeRejected"), 1);
-    moduleworld::play (*module, makeNoise (11, 2, shelf));
+    ModuleWorld::play (*module, makeNoise (11, 2, shelf));
     tell (*module, "iMode", 1);
     EXPECT_EQ (ask (*module, "iHasBothProfiles"), 1);
     EXPECT_GT (findError (*module), 3.0) << "it waits until the player wants it";
@@ -181,6 +181,6 @@ TEST_F (ToneMatch, AnalyserShowsAndAveragesSpectra)
     EXPECT_NEAR (plain[100], decibels::fromGain (1024), 0.2); // a quarter of the frame, for the window
 
     tell (*module, "iAccumulate", 1);
-    moduleworld::play (*module, sine);
+    ModuleWorld::play (*module, sine);
     EXPECT_NEAR (fetch (*module, "FETCH_FFT")[100], plain[100], 0.2);
 }

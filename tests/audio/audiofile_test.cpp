@@ -20,11 +20,11 @@ namespace
 juce::File getOpusFile() { return getSourceFolder().getChildFile ("tests/audio/files/stereo.opus"); }
 
 /** Collects what the player would be told. */
-struct NoticeCollector : userdoor
+struct NoticeCollector : UserDoor
 {
     explicit NoticeCollector (juce::StringArray& list) : notices (list) {}
     void notify (const juce::String& title, const juce::String& text) override { notices.add (title + "|" + text); }
-    void ask (const userquestion&, answer) override {}
+    void ask (const UserQuestion&, Answer) override {}
 
     juce::StringArray& notices;
 };
@@ -61,7 +61,7 @@ protected:
 
     juce::File folder = juce::File::createTempFile ("audiofiles");
     juce::StringArray notices;
-    std::shared_ptr<userdoor> previousDoor;
+    std::shared_ptr<UserDoor> previousDoor;
     alignedbuffer<float> left, right;
 };
 } // namespace

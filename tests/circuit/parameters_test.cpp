@@ -6,7 +6,7 @@
 
 TEST (Parameters, PathsLeadThroughNamedChildren)
 {
-    adder<float> circuit (circuitSetup{});
+    Adder<float> circuit (CircuitSetup{});
     circuit.declareParameter ("amp:stage-fGain", 2.5, false);
     const auto amp = circuit.getParameterTree().getChildWithProperty ("instname", "amp");
     const auto stage = amp.getChildWithProperty ("instname", "stage");
@@ -21,9 +21,9 @@ TEST (Parameters, PathsLeadThroughNamedChildren)
 
 TEST (Parameters, PresetsWinOverDefaults)
 {
-    circuitSetup setup;
+    CircuitSetup setup;
     setup.parameters.setProperty ("fFactor", 3.0, nullptr);
-    adder<float> circuit (setup);
+    Adder<float> circuit (setup);
     circuit.declareParameters();
     EXPECT_EQ (double (circuit.getParameterRaw ("fFactor")), 3.0);
     circuit.declareParameter ("fFactor", 4.0, true);
@@ -32,8 +32,8 @@ TEST (Parameters, PresetsWinOverDefaults)
 
 TEST (Parameters, ValuesThatAreNoNumbersAreTurnedAway)
 {
-    testmodule module;
-    auto& circuit = module.add<adder<float>>();
+    TestModule module;
+    auto& circuit = module.add<Adder<float>>();
     circuit.setParameterMapEntry ("fFactor", "Volume", true);
     circuit.setParameter ("fFactor", 0.5, true);
     circuit.changes.clear();
@@ -48,17 +48,17 @@ TEST (Parameters, ValuesThatAreNoNumbersAreTurnedAway)
     EXPECT_EQ (double (circuit.getParameter ("fFactor")), 0.5);
     EXPECT_TRUE (circuit.changes.isEmpty());
 
-    circuitSetup damaged;
+    CircuitSetup damaged;
     damaged.parameters.setProperty ("fFactor", "nan", nullptr);
-    adder<float> restored (damaged);
+    Adder<float> restored (damaged);
     restored.declareParameters();
     EXPECT_EQ (double (restored.getParameter ("fFactor")), 1.0);
 }
 
 TEST (Parameters, CircuitsHearOfChangesOnlyWhileAudioStreams)
 {
-    testmodule module;
-    auto& circuit = module.add<adder<float>>();
+    TestModule module;
+    auto& circuit = module.add<Adder<float>>();
     circuit.setParameterTransformation ("fFactor", "x*2", true);
     circuit.setParameterMapEntry ("fFactor", "Volume", true);
 
@@ -85,7 +85,7 @@ TEST (Parameters, CircuitsHearOfChangesOnlyWhileAudioStreams)
 
 TEST (Parameters, ButtonsStepMappedValuesWithinZeroAndOne)
 {
-    adder<float> circuit (circuitSetup{});
+    Adder<float> circuit (CircuitSetup{});
     circuit.setParameterMapEntry ("iSwitch", "SWITCH", true);
     for (const auto& [before, button, after] :
          { std::tuple (0, true, 1), { 1, true, 0 }, { 1, false, 0 }, { 0, false, 1 } })
@@ -99,7 +99,7 @@ TEST (Parameters, ButtonsStepMappedValuesWithinZeroAndOne)
 
 TEST (Parameters, MapEntriesAreReplacedOrKept)
 {
-    adder<float> circuit (circuitSetup{});
+    Adder<float> circuit (CircuitSetup{});
     circuit.setParameterMapEntry ("a", "Treble", false);
     circuit.setParameterMapEntry ("a", "Bass", false);
     EXPECT_EQ (circuit.getMappedName ("a"), "Treble");
@@ -176,8 +176,8 @@ TEST (Transformations, MistakesAreShownAndProcessingGoesOn)
     for (const auto* deep : { "(", "-", "1+" })
         EXPECT_EQ (evaluate ((juce::String::repeatedString (deep, 100000) + "1").toRawUTF8(), 5), 0) << deep;
 
-    testmodule module;
-    auto& circuit = module.add<adder<float>>();
+    TestModule module;
+    auto& circuit = module.add<Adder<float>>();
     circuit.setParameterTransformation ("fFactor", "x * (2", true);
     circuit.getParameter ("fFactor");
     EXPECT_EQ (module.notifications.size(), 1);

@@ -11,8 +11,8 @@ TEST (RealtimeDialog, GoesToTheEditorUnlessADialogIsAttached)
         juce::Array<int> commands;
     };
 
-    testmodule module;
-    auto& circuit = module.add<adder<float>>();
+    TestModule module;
+    auto& circuit = module.add<Adder<float>>();
     circuit.showRealtimeDialog ({ .id = "a" });
     circuit.setRealtimeProgress ("a", "Header", 0, 100, "%");
     for (int i = 1; i <= 20; ++i)

@@ -6,8 +6,8 @@
 TEST (Registry, FindsTheFirstEntryOfExactlyThatName)
 {
     circuitTypeRegistry registry;
-    registry.add<adder> ("adder", { "sum add", "", "Adds.", "140618" });
-    registry.add<adder> ("adder", { "", "One\nTwo\n", "Never found.", "150511" });
+    registry.add<Adder> ("adder", { "sum add", "", "Adds.", "140618" });
+    registry.add<Adder> ("adder", { "", "One\nTwo\n", "Never found.", "150511" });
     const auto* entry = registry.find ("adder");
     ASSERT_NE (entry, nullptr);
     EXPECT_EQ (entry->searchText, "adder sum add");
@@ -37,7 +37,7 @@ TEST (Registry, CreatesBothPrecisionsWithTheirDefaults)
 
 TEST (ModuleIo, CarriesBlocksInAndOutWithTheirGain)
 {
-    testmodule module;
+    TestModule module;
     auto& input = module.add<moduleinput<float>> ("moduleinput");
     auto& output = module.add<moduleoutput<double>> ("moduleoutput");
     module.connect (input, "MODULEINPUT", output, "MODULEOUTPUT");

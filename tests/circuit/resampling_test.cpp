@@ -7,10 +7,10 @@
 namespace
 {
 /** The level of a sine behind a wrapped adder, against the level before it. */
-struct wrappedcircuit
+struct WrappedCircuit
 {
-    explicit wrappedcircuit (bool oversampled, int postLowPassKHz)
-        : source (module.add<adder<float>>()), circuit (module.add<adder<double>>())
+    explicit WrappedCircuit (bool oversampled, int postLowPassKHz)
+        : source (module.add<Adder<float>>()), circuit (module.add<Adder<double>>())
     {
         circuit.oversampled = oversampled;
         circuit.postLowPassKHz = postLowPassKHz;
@@ -40,9 +40,9 @@ struct wrappedcircuit
         return std::sqrt (2 * sumLeft / measured);
     }
 
-    testmodule module;
-    adder<float>& source;
-    adder<double>& circuit;
+    TestModule module;
+    Adder<float>& source;
+    Adder<double>& circuit;
 };
 } // namespace
 
@@ -50,7 +50,7 @@ TEST (Resampling, OversampledCircuitsRunTwiceForEachSample)
 {
     for (const bool mono : { true, false })
     {
-        wrappedcircuit wrapped (true, 0);
+        WrappedCircuit wrapped (true, 0);
         wrapped.module.connect (wrapped.source, "Out", wrapped.circuit, "InA");
         EXPECT_NEAR (wrapped.gainAt (1000, mono), 1, 0.02);
         EXPECT_EQ (wrapped.circuit.calls, 2 * 52800);
@@ -65,7 +65,7 @@ TEST (Resampling, PostLowPassCutsTheOutput)
     for (const bool oversampled : { false, true })
         for (const bool mono : { true, false })
         {
-            wrappedcircuit wrapped (oversampled, 8);
+            WrappedCircuit wrapped (oversampled, 8);
             wrapped.module.connect (wrapped.source, "Out", wrapped.circuit, "InA");
             EXPECT_NEAR (wrapped.gainAt (6000, mono), 1, 0.03);
             EXPECT_LT (wrapped.gainAt (12000, mono), 0.02);
@@ -74,8 +74,8 @@ TEST (Resampling, PostLowPassCutsTheOutput)
 
 TEST (Resampling, AllWrappedInputsReadThePairConnectedLast)
 {
-    wrappedcircuit wrapped (false, 8);
-    auto& silent = wrapped.module.add<adder<float>>();
+    WrappedCircuit wrapped (false, 8);
+    auto& silent = wrapped.module.add<Adder<float>>();
     wrapped.module.connect (silent, "Out", wrapped.circuit, "InB");
     wrapped.module.connect (wrapped.source, "Out", wrapped.circuit, "InA");
     wrapped.module.connect (silent, "Out", wrapped.circuit, "Side");
@@ -85,6 +85,6 @@ TEST (Resampling, AllWrappedInputsReadThePairConnectedLast)
 
 TEST (Resampling, WithoutACableACircuitReadsSilence)
 {
-    wrappedcircuit wrapped (true, 0);
+    WrappedCircuit wrapped (true, 0);
     EXPECT_EQ (wrapped.gainAt (1000, true), 0);
 }

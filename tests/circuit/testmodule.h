@@ -7,7 +7,7 @@
 
 /** A module for tests of circuits: it owns and wires circuits, runs them in the order of their creation, and remembers
     what they ask for. */
-class testmodule : public II_module
+class TestModule : public II_module
 {
 public:
     template <class Circuit>
@@ -116,7 +116,7 @@ public:
     void customiseBackground (int) override {}
     void customiseControls (int) override {}
     void customiseSkin (int) override {}
-    void showRealtimeDialog (II_circuit&, const realtimeDialogTexts& texts) override
+    void showRealtimeDialog (II_circuit&, const RealtimeDialogTexts& texts) override
     {
         realtimeCalls.add ("dialog " + texts.id);
     }
@@ -134,10 +134,10 @@ public:
 
 /** A circuit with many pins that adds its inputs 0 and 1 and multiplies by a parameter, for tests of the framework. */
 template <typename T>
-class adder : public standard_digital<T>
+class Adder : public standard_digital<T>
 {
 public:
-    explicit adder (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit Adder (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "InA", "InB", "Side" });
         this->nameOutputs ({ "Out", "Side", "Extra" });

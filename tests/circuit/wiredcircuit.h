@@ -10,22 +10,22 @@ using Settings = std::initializer_list<std::pair<const char*, juce::var>>;
 
 /** One circuit between sources that a test sets and the output that it reads. */
 template <template <typename> class Circuit, typename T = float>
-struct wired
+struct Wired
 {
-    explicit wired (Settings settings = {}, double rate = 48000) : circuit (module.add<Circuit<T>>())
+    explicit Wired (Settings settings = {}, double rate = 48000) : circuit (module.add<Circuit<T>>())
     {
         for (const auto& [name, value] : settings)
             circuit.declareParameter (name, value, true);
         for (int i = 0; i < II_circuit::numPins; ++i)
             if (circuit.getInputPinName (i).isNotEmpty())
-                module.connect (module.add<adder<float>>(), "Out", circuit, circuit.getInputPinName (i).toRawUTF8());
+                module.connect (module.add<Adder<float>>(), "Out", circuit, circuit.getInputPinName (i).toRawUTF8());
         module.prepareAll (rate);
     }
 
-    samplePair& input (int i) { return circuit.getInputPin (i).sourcePin->sample; }
-    const samplePair& output (int i = 0) { return circuit.getOutputPin (i).sample; }
+    SamplePair& input (int i) { return circuit.getInputPin (i).sourcePin->sample; }
+    const SamplePair& output (int i = 0) { return circuit.getOutputPin (i).sample; }
 
-    samplePair stereo (float left, float right)
+    SamplePair stereo (float left, float right)
     {
         input (0) = { left, right };
         circuit.stereoRoutine();
@@ -54,6 +54,6 @@ struct wired
 
     void set (const char* name, const juce::var& value) { circuit.setParameter (name, value, true); }
 
-    testmodule module;
+    TestModule module;
     Circuit<T>& circuit;
 };

@@ -5,7 +5,7 @@
 
 TEST (Wiring, FreshCircuitsAreSilentAndUnprepared)
 {
-    adder<double> circuit (circuitSetup{});
+    Adder<double> circuit (CircuitSetup{});
     EXPECT_EQ (circuit.sampleRate, -1.0);
     EXPECT_TRUE (circuit.isDouble);
     EXPECT_TRUE (circuit.isPinUnconnected (0, false));
@@ -18,7 +18,7 @@ TEST (Wiring, FreshCircuitsAreSilentAndUnprepared)
 
 TEST (Wiring, NetNamesGoToTheFirstPinOfThatName)
 {
-    adder<float> circuit (circuitSetup{});
+    Adder<float> circuit (CircuitSetup{});
     EXPECT_TRUE (circuit.setPinNetName ("Side", "a"));
     EXPECT_EQ (circuit.getOutputNetName (1), "a") << "output 1 comes before input 2";
     EXPECT_EQ (circuit.getInputNetName (2), "");
@@ -29,7 +29,7 @@ TEST (Wiring, NetNamesGoToTheFirstPinOfThatName)
 
 TEST (Wiring, OneNetFeedsEveryInputOnIt)
 {
-    adder<float> from (circuitSetup{}), to (circuitSetup{});
+    Adder<float> from (CircuitSetup{}), to (CircuitSetup{});
     to.setPinNetName ("InA", "net");
     to.setPinNetName ("InB", "net");
     to.connectInput (from.getOutputPin (0), "net");
@@ -52,10 +52,10 @@ TEST (Wiring, OneNetFeedsEveryInputOnIt)
 
 TEST (Wiring, RunOrderIsCollectedFromTheOutputBackwards)
 {
-    testmodule module;
+    TestModule module;
     auto& input = module.add<moduleinput<float>> ("moduleinput");
-    auto& a = module.add<adder<float>>();
-    auto& b = module.add<adder<float>>();
+    auto& a = module.add<Adder<float>>();
+    auto& b = module.add<Adder<float>>();
     module.connect (input, "MODULEINPUT", a, "InA");
     module.connect (a, "Out", b, "InA");
     module.connect (input, "MODULEINPUT", b, "InB");
@@ -70,10 +70,10 @@ TEST (Wiring, RunOrderIsCollectedFromTheOutputBackwards)
 
 TEST (Wiring, ImpedanceIsAskedBackToTheModuleInput)
 {
-    testmodule module;
+    TestModule module;
     auto& input = module.add<moduleinput<float>> ("moduleinput third");
-    auto& a = module.add<adder<double>>();
-    auto& b = module.add<adder<float>>();
+    auto& a = module.add<Adder<double>>();
+    auto& b = module.add<Adder<float>>();
     module.connect (input, "MODULEINPUT", a, "InA");
     module.connect (a, "Out", b, "InA");
     EXPECT_EQ (double (b.getOutputProperty (0, "OUTZ")), 25000.0);
@@ -83,9 +83,9 @@ TEST (Wiring, ImpedanceIsAskedBackToTheModuleInput)
 
 TEST (Wiring, QuestionsAndNewsEndInAFeedbackLoop)
 {
-    testmodule module;
-    auto& a = module.add<adder<float>>();
-    auto& b = module.add<adder<float>>();
+    TestModule module;
+    auto& a = module.add<Adder<float>>();
+    auto& b = module.add<Adder<float>>();
     module.connect (a, "Out", b, "InA");
     module.connect (b, "Out", a, "InA");
 
@@ -97,7 +97,7 @@ TEST (Wiring, QuestionsAndNewsEndInAFeedbackLoop)
 
 TEST (Wiring, SweepsReachHalfTheRateAndStartAgain)
 {
-    testsignal test;
+    TestSignal test;
     test.startSweep (0.5, 0, 100, 48000);
     EXPECT_FALSE (test.isEnabled());
 
@@ -115,8 +115,8 @@ TEST (Wiring, SweepsReachHalfTheRateAndStartAgain)
 
 TEST (Wiring, TestBuffersReplaceTheChosenOutput)
 {
-    testmodule module;
-    auto& circuit = module.add<adder<float>>();
+    TestModule module;
+    auto& circuit = module.add<Adder<float>>();
     module.prepareAll (48000);
     const std::vector<double> samples = { 0.5, -0.25 };
     circuit.setTestOutput (2);

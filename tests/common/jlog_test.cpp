@@ -8,16 +8,16 @@
 
 namespace
 {
-class logwindow : private juce::InterprocessConnectionServer
+class LogWindow : private juce::InterprocessConnectionServer
 {
 public:
-    logwindow()
+    LogWindow()
     {
         for (int i = 0; i < 100 && !isOpen; ++i) // another checkout may be testing its own
             if (isOpen = beginWaitingForSocket (19741, "127.0.0.1"); !isOpen)
                 juce::Thread::sleep (100);
     }
-    ~logwindow() override { close(); }
+    ~LogWindow() override { close(); }
 
     void close()
     {
@@ -43,10 +43,10 @@ public:
     bool isOpen = false;
 
 private:
-    struct connection : juce::InterprocessConnection
+    struct Connection : juce::InterprocessConnection
     {
-        explicit connection (logwindow& w) : juce::InterprocessConnection (false, 0xf2b49e2c), window (w) {}
-        ~connection() override { disconnect(); }
+        explicit Connection (LogWindow& w) : juce::InterprocessConnection (false, 0xf2b49e2c), window (w) {}
+        ~Connection() override { disconnect(); }
         void connectionMade() override {}
         void connectionLost() override {}
         void messageReceived (const juce::MemoryBlock& message) override
@@ -57,26 +57,26 @@ private:
             const juce::ScopedLock sl (window.lock);
             window.records.push_back (record);
         }
-        logwindow& window;
+        LogWindow& window;
     };
 
     juce::InterprocessConnection* createConnectionObject() override
     {
         if (line != nullptr) // another program that is running here looks for its window
             return nullptr;
-        line = std::make_unique<connection> (*this);
+        line = std::make_unique<Connection> (*this);
         return line.get();
     }
 
     juce::CriticalSection lock;
     std::vector<jLogRecord> records;
-    std::unique_ptr<connection> line;
+    std::unique_ptr<Connection> line;
 };
 } // namespace
 
 TEST (Log, ReachesItsWindowAndEndsWithIt)
 {
-    logwindow window;
+    LogWindow window;
     ASSERT_TRUE (window.isOpen);
 
     jLogLine (juce::String::repeatedString ("x", 400));
@@ -96,8 +96,8 @@ TEST (Log, ReachesItsWindowAndEndsWithIt)
     }
 
     {
-        const jLogScope outer ("work", logkind::majorScope);
-        jLogLine ("inside", logkind::line);
+        const jLogScope outer ("work", LogKind::majorScope);
+        jLogLine ("inside", LogKind::line);
     }
     records = window.take (3);
     ASSERT_EQ (records.size(), 3u);

@@ -34,7 +34,7 @@ static void expectLivingKnobs (const juce::File& archive)
             ends[name] = last;
     }
 
-    Player player (renderoptions::source::module, archive.getFileNameWithoutExtension(), rate, middle);
+    Player player (RenderOptions::Source::module, archive.getFileNameWithoutExtension(), rate, middle);
     const auto note = pluckString (196, 0.25, rate, 0.3f);
     const auto play = [&]
     {
@@ -127,13 +127,13 @@ static void expectSag (Player& player)
 
 TEST (StarterAmplifiers, TheJackdawSagsUnderAHardChordAndRecovers)
 {
-    Player amplifier (renderoptions::source::module, "Jackdaw 15", rate,
+    Player amplifier (RenderOptions::Source::module, "Jackdaw 15", rate,
                       { { "GAIN_PRIMARY", 0.5 }, { "MASTER", 0.8 } });
     expectSag (amplifier);
     for (const auto& preset : getPresets())
         if (preset.name == "Back Porch")
         {
-            Player rig (renderoptions::source::preset, preset.file, rate);
+            Player rig (RenderOptions::Source::preset, preset.file, rate);
             expectSag (rig);
         }
 }
@@ -145,7 +145,7 @@ TEST (StarterAmplifiers, FeedbackNeverHowls)
              { "tq47", "Meridian 30", "Tarvik K20", "Jackdaw 15", "ACM 900", "Angel", "Dadov", "Dustline", "Halcyon II",
                "KMQ II", "MP 50", "Rivureda Viru", "Tarvik HG18", "Tundra 100", "rz28", "tq47+" })
         {
-            Player player (renderoptions::source::module, module, sampleRate);
+            Player player (RenderOptions::Source::module, module, sampleRate);
             const auto controls =
                 findStageControls (dataFolder.getChildFile ("modules/" + juce::String (module) + ".sa"));
             for (const double presence : { 0.0, 1.0 })

@@ -88,8 +88,8 @@ alignedbuffer<float> record (const juce::String& amplifier, alignedbuffer<float>
 {
     for (const auto& name : { amplifier, juce::String ("Cabinet") })
     {
-        renderoptions options;
-        options.what = renderoptions::source::module;
+        RenderOptions options;
+        options.what = RenderOptions::Source::module;
         options.name = name;
         options.rate = rate;
         const auto player = createModulePlayer (options);
@@ -104,7 +104,7 @@ alignedbuffer<float> record (const juce::String& amplifier, alignedbuffer<float>
 }
 
 /** In dB, with the phrase that all presets are equally loud with. */
-double findLoudness (clonerig& rig)
+double findLoudness (CloneRig& rig)
 {
     const auto phrase = playPhrase (rate);
     alignedbuffer<float> sound ((int) phrase.size());
@@ -145,7 +145,7 @@ double getCpuSeconds()
     return (double) time.tv_sec + 1e-9 * (double) time.tv_nsec;
 }
 
-enum character
+enum Character
 {
     clean,
     crunch
@@ -158,7 +158,7 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
     for (const auto& [amplifier, nearest] :
          { std::pair ("Halcyon II", clean), { "Lumen 20", crunch }, { "Dadov", crunch } })
     {
-        clonerig rig (rate);
+        CloneRig rig (rate);
         rig.clone (recordTake (amplifier), nearest);
         EXPECT_LE (rig.cloner->getPasses().size(), 15u);
         EXPECT_NEAR (findLoudness (rig), usualLoudness, 3.0) << amplifier;
@@ -179,7 +179,7 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
 
 TEST_F (Cloning, ACloneCostsHardlyMoreThanTheAmplifierItIsBuiltOn)
 {
-    clonerig rig (rate);
+    CloneRig rig (rate);
     rig.clone (recordTake ("Jackdaw 15"), crunch);
     const auto measure = [&]
     {
@@ -210,7 +210,7 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
     const auto original = record ("tq47", playing);
     for (const auto* module : { "Rig Mirror", "Amp Profiler" })
     {
-        clonerig rig (rate, module);
+        CloneRig rig (rate, module);
         EXPECT_NEAR (findLoudness (rig), usualLoudness, 3.0) << module << ", new";
         rig.clone (file, crunch);
         const double loudness = findLoudness (rig);
@@ -225,7 +225,7 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
         // A preset keeps the clone.
         juce::MemoryBlock preset;
         rig.processor.getEngine().getPresetFromEngine (preset);
-        clonerig stage (rate, module);
+        CloneRig stage (rate, module);
         ASSERT_TRUE (stage.load (preset)) << module;
         auto later = playing;
         stage.play (later);
@@ -247,7 +247,7 @@ TEST_F (Cloning, ARecordingOfTheTestTonesIsUnderstoodByTheFirstProfilerToo)
     const auto take = recordTake ("tq47+");
     const auto playing = atLevel (cliptools::loadTemplate ("test.opus", rate), testtone::guitarPeak);
     const auto original = record ("tq47+", playing);
-    clonerig rig (rate, "Amp Profiler");
+    CloneRig rig (rate, "Amp Profiler");
     const auto analyse = [&] (const juce::File& file)
     {
         juce::String problem;
@@ -289,7 +289,7 @@ TEST_F (Cloning, EveryRecordingOfABatchBecomesAPresetOfItsModule)
     const auto presets = data.getChildFile ("module presets/Rig Mirror");
     ASSERT_TRUE (presets.getChildFile ("Attic.k4module").create().wasOk());
 
-    clonerig rig (rate);
+    CloneRig rig (rate);
     rig.module->setParameter ("CHARACTER", clean);
     rig.cloner->analyseClips (recordings, [] (bool isRunning, const juce::String&) { EXPECT_TRUE (isRunning); });
     rig.finish();
@@ -322,7 +322,7 @@ TEST_F (Cloning, TheTestRecordingSoundsLikeThePlayersInstrument)
     ASSERT_TRUE (saved.getParentDirectory().createDirectory().wasOk());
     ASSERT_TRUE (writeActProfile (saved, rate, profile.getSpectrum()).wasOk());
 
-    circuitSetup setup;
+    CircuitSetup setup;
     setup.typeName = "act_profiler_v3";
     const auto circuit = createCircuitFloat (setup);
     const auto choose = [&] (const char* name)
@@ -349,7 +349,7 @@ TEST_F (Cloning, TheTestRecordingSoundsLikeThePlayersInstrument)
 
 TEST_F (Cloning, TheRigSoundsAgainHoweverAnAnalysisEnds)
 {
-    clonerig rig (rate);
+    CloneRig rig (rate);
     const auto isLive = [&]
     {
         return !rig.cloner->isAnalysing() && (double) rig.module->getParameter ("MODULE_OUTPUT_GAIN") == 1.0 &&
@@ -360,7 +360,7 @@ TEST_F (Cloning, TheRigSoundsAgainHoweverAnAnalysisEnds)
 
     const auto noSound = folder.getFile().getChildFile ("noise.wav");
     ASSERT_TRUE (noSound.create().wasOk());
-    EXPECT_THROW (rig.start (noSound, crunch), clonerror);
+    EXPECT_THROW (rig.start (noSound, crunch), CloneError);
     EXPECT_TRUE (isLive());
 
     const auto take = recordTake ("Jackdaw 15");
@@ -389,10 +389,10 @@ TEST_F (Cloning, TheRigSoundsAgainHoweverAnAnalysisEnds)
 
     // Without a sound card nobody could play the test recording, and without templates there is none.
     rig.processor.releaseResources();
-    EXPECT_THROW (rig.start (take, crunch), clonerror);
+    EXPECT_THROW (rig.start (take, crunch), CloneError);
     EXPECT_TRUE (isLive());
     rig.processor.prepareToPlay (rate, 512);
     setSharedFolder (folder.getFile());
-    EXPECT_THROW (rig.start (take, crunch), clonerror);
+    EXPECT_THROW (rig.start (take, crunch), CloneError);
     EXPECT_TRUE (isLive());
 }

@@ -45,20 +45,20 @@ class Player
 public:
     using Controls = std::vector<std::pair<juce::String, double>>;
 
-    Player (renderoptions::source what, const juce::String& name, double rate, const Controls& controls = {},
+    Player (RenderOptions::Source what, const juce::String& name, double rate, const Controls& controls = {},
             bool hasTwoSides = false)
         : isStereo (hasTwoSides)
     {
         setSharedFolder (dataFolder);
         registerEveryCircuitType();
 
-        renderoptions options;
+        RenderOptions options;
         options.what = what;
         options.name = name;
         options.rate = rate;
         options.block = 256;
         options.stereo = isStereo;
-        player = what == renderoptions::source::preset ? createPresetPlayer (options) : createModulePlayer (options);
+        player = what == RenderOptions::Source::preset ? createPresetPlayer (options) : createModulePlayer (options);
         set (controls);
         player->prepare();
     }
@@ -86,7 +86,7 @@ public:
 
 private:
     const bool isStereo;
-    std::unique_ptr<renderplayer> player;
+    std::unique_ptr<RenderPlayer> player;
 };
 
 inline constexpr double rate = 48000;

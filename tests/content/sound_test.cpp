@@ -3,7 +3,7 @@
 #include "content/listener.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 
 #include <future>
 
@@ -22,7 +22,7 @@ TEST_P (StarterPresets, SoundAndAreEquallyLoud)
     for (const auto& preset : getPresets())
     {
         SCOPED_TRACE (preset.name);
-        const auto out = Player (renderoptions::source::preset, preset.file, sampleRate).play (guitar);
+        const auto out = Player (RenderOptions::Source::preset, preset.file, sampleRate).play (guitar);
 
         double sum = 0;
         float peak = 0;
@@ -63,7 +63,7 @@ TEST (StyleBanks, AllPresetsAreEquallyLoud)
         EXPECT_EQ (presets.size(), 10u) << bank.getFileName();
         for (const auto& preset : presets)
         {
-            const auto out = Player (renderoptions::source::preset, preset.file, rate, {}, true).play (phrase);
+            const auto out = Player (RenderOptions::Source::preset, preset.file, rate, {}, true).play (phrase);
             const auto loudness = measureLoudness (out, rate);
             EXPECT_LT (measurePeak (out), 1) << preset.name;
             EXPECT_TRUE (juce::File (preset.file).getSiblingFile ("screenshot.jpg").existsAsFile()) << preset.name;
@@ -89,7 +89,7 @@ TEST (StarterBank, GatesCloseBetweenTheNotes)
     for (const auto& preset : getPresets())
         if (preset.name == "Rust" || preset.name == "Full Burn")
         {
-            const auto out = Player (renderoptions::source::preset, preset.file, rate).play (guitar);
+            const auto out = Player (RenderOptions::Source::preset, preset.file, rate).play (guitar);
             const std::span heard (out);
             EXPECT_GT (measureLoudness (heard.first (phrase), rate) - measureLoudness (heard.last (phrase / 2), rate),
                        30)
@@ -157,7 +157,7 @@ TEST (StarterModules, AllPassAGuitarOn)
     for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
     {
         SCOPED_TRACE (file.getFileName());
-        Player player (renderoptions::source::module, file.getFileNameWithoutExtension(), rate);
+        Player player (RenderOptions::Source::module, file.getFileNameWithoutExtension(), rate);
         const double loudness = measureLoudness (player.play (guitar), rate);
         EXPECT_GT (loudness, -60);
         EXPECT_LT (loudness, 6);
@@ -178,7 +178,7 @@ TEST (StarterModules, SimulatedAmplifiersAreEquallyLoudOnEveryChannel)
             !isHere ("jc120h_circuit"))
             continue;
         const auto name = file.getFileNameWithoutExtension();
-        Player player (renderoptions::source::module, name, rate);
+        Player player (RenderOptions::Source::module, name, rate);
         EXPECT_NEAR (measureLoudness (player.play (guitar), rate), -12, 2) << name;
         if (const auto* channels = archive.loadXml ("gui_rack.xml")->getChildByAttribute ("MapName", "CHANNEL"))
             for (int channel = 1; channel <= channels->getIntAttribute ("iMax"); ++channel)
@@ -234,7 +234,7 @@ TEST (StarterPedals, EveryKnobDoesSomething)
         const auto play = [&] (const Player::Controls& controls)
         {
             const auto name = file.getFileNameWithoutExtension();
-            return Player (renderoptions::source::module, name, rate, controls, true).play (guitar);
+            return Player (RenderOptions::Source::module, name, rate, controls, true).play (guitar);
         };
 
         // Some matter only while others are up or down.
@@ -301,7 +301,7 @@ TEST (StarterModules, GainAddsOvertones)
         Player::Controls controls{ { knob.control, 0.1 } };
         if (knob.channel >= 0)
             controls.emplace_back ("CHANNEL", knob.channel);
-        Player player (renderoptions::source::module, knob.module, rate, controls);
+        Player player (RenderOptions::Source::module, knob.module, rate, controls);
 
         const auto [softTone, softOvertones] = measure (player, 200, knob.peak);
         player.set ({ { knob.control, 0.9 } });
@@ -381,7 +381,7 @@ TEST (StarterModules, ToneKnobsMoveTheirBand)
     for (const auto& knob : knobs)
     {
         SCOPED_TRACE (juce::String (knob.module) + " " + knob.control);
-        Player player (renderoptions::source::module, knob.module, rate);
+        Player player (RenderOptions::Source::module, knob.module, rate);
         const auto measureBoth = [&] (double position)
         {
             player.set ({ { knob.control, position } });
@@ -400,7 +400,7 @@ static void expectSmoothJumps (const juce::File& archive)
     const auto play = [] (Player& player, double seconds) { return player.play (playSine (440, seconds, rate, 0.05)); };
     for (const auto& control : findStageControls (archive))
     {
-        Player player (renderoptions::source::module, archive.getFileNameWithoutExtension(), rate, { { control, 0 } });
+        Player player (RenderOptions::Source::module, archive.getFileNameWithoutExtension(), rate, { { control, 0 } });
         play (player, 0.2);
         for (const int position : { 1, 0 })
         {
@@ -426,7 +426,7 @@ TEST (StarterModules, KnobsAndSwitchesNeverClick)
 
 TEST (StarterEffects, GateClosesBetweenTheNotes)
 {
-    Player gate (renderoptions::source::module, "Latchkey", rate);
+    Player gate (RenderOptions::Source::module, "Latchkey", rate);
     EXPECT_NEAR (toDb (measure (gate, 200, 0.1).first / 0.1), 0, 0.5);
     EXPECT_LT (toDb (measure (gate, 200, 0.0001).first / 0.0001), -12);
 }
@@ -435,7 +435,7 @@ TEST (StarterEffects, CompanderSqueezesOrPullsApart)
 {
     const auto rangeAt = [] (double ratio)
     {
-        Player compander (renderoptions::source::module, "Concertina", rate, { { "RATIO", ratio } });
+        Player compander (RenderOptions::Source::module, "Concertina", rate, { { "RATIO", ratio } });
         const auto soft = measure (compander, 200, 0.05).first; // in this order: the follower rises faster
         return toDb (measure (compander, 200, 0.5).first / soft);
     };
@@ -445,7 +445,7 @@ TEST (StarterEffects, CompanderSqueezesOrPullsApart)
 
 TEST (StarterEffects, EchoComesInItsTimeAndAgain)
 {
-    Player delay (renderoptions::source::module, "Footfall", rate,
+    Player delay (RenderOptions::Source::module, "Footfall", rate,
                   { { "DELAY", 109 }, { "FEEDBACK", 1 }, { "MIX", 1 } });
     std::vector<float> signal (96000);
     signal[60000] = 1;
@@ -458,7 +458,7 @@ TEST (StarterEffects, EchoComesInItsTimeAndAgain)
 
 TEST (StarterEffects, WahGoesOffAtTheToe)
 {
-    Player wah (renderoptions::source::module, "Magpie Wah", rate, { { "PEDAL", 0.2 } });
+    Player wah (RenderOptions::Source::module, "Magpie Wah", rate, { { "PEDAL", 0.2 } });
     const double on = measure (wah, 2000, 0.1).first;
     wah.set ({ { "PEDAL", 1 } });
     EXPECT_NEAR (measure (wah, 2000, 0.1).first, 0.1, 0.001) << "the pedal is bypassed";

@@ -5,7 +5,7 @@
 #include "engine/core/engine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "folders.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 #include "storage/sharedfolder.h"
 
 #include <gtest/gtest.h>
@@ -118,7 +118,7 @@ struct Switching : testing::Test, Stage
     {
         return [=, this]
         {
-            std::vector<jcEngine::insertion> wanted;
+            std::vector<jcEngine::Insertion> wanted;
             for (const auto& name : modules)
                 wanted.push_back ({ moduleCatalogue::getInstance().getUuidByName (name) });
             EXPECT_TRUE (engine().insertModules (wanted, 0, 1));

@@ -20,7 +20,7 @@ Table fill (const Points& points)
 
 TEST (LookupTable, PassesThroughItsPointsInAnyOrder)
 {
-    for (const auto kind : { segmentKind::linear, segmentKind::naturalCubic, segmentKind::akima })
+    for (const auto kind : { SegmentKind::linear, SegmentKind::naturalCubic, SegmentKind::akima })
     {
         auto table = fill ({ { 4, 0 }, { 2, 2 }, { 0, 0 }, { 2, 5 }, { 6, 1 } }); // the second point at 2 is dropped
         table.fitSegments (kind, 2.0, 1.0);
@@ -32,7 +32,7 @@ TEST (LookupTable, PassesThroughItsPointsInAnyOrder)
 
 TEST (LookupTable, DrawsNaturalSplinesWithoutCurvatureAtTheEnds)
 {
-    const auto segments = fitSplineSegments (segmentKind::naturalCubic, { 0, 1, 2, 3 }, { 0, 1, 0, 1 });
+    const auto segments = fitSplineSegments (SegmentKind::naturalCubic, { 0, 1, 2, 3 }, { 0, 1, 0, 1 });
     EXPECT_NEAR (segments[1].a2, -2.0, 1e-12);
     EXPECT_NEAR (segments[2].a2, 2.0, 1e-12);
     EXPECT_EQ (segments[0].a2, 0.0);
@@ -42,12 +42,12 @@ TEST (LookupTable, DrawsNaturalSplinesWithoutCurvatureAtTheEnds)
 TEST (LookupTable, KeepsAStraightAkimaSegmentBetweenTwoBends)
 {
     // Equal slopes on the left and equal slopes on the right: the segment between keeps its own slope.
-    const auto segments = fitSplineSegments (segmentKind::akima, { 0, 1, 2, 3, 4, 5 }, { 0, 1, 2, 5, 8, 11 });
+    const auto segments = fitSplineSegments (SegmentKind::akima, { 0, 1, 2, 3, 4, 5 }, { 0, 1, 2, 5, 8, 11 });
     EXPECT_EQ (segments[2].a1, 3.0);
     EXPECT_EQ (segments[2].a2, 0.0);
 
     // Segment slopes 0, 0, 1, 3, 0: the bend on the left is all on one side, the one on the right a quarter.
-    const auto curved = fitSplineSegments (segmentKind::akima, { 0, 1, 2, 3, 4, 5 }, { 0, 0, 0, 1, 4, 4 });
+    const auto curved = fitSplineSegments (SegmentKind::akima, { 0, 1, 2, 3, 4, 5 }, { 0, 0, 0, 1, 4, 4 });
     EXPECT_NEAR (curved[2].a1, 0.0, 1e-12);
     EXPECT_NEAR (curved[2].valueAt (1.0), 1.0, 1e-12);
     EXPECT_NEAR (curved[2].a1 + 2.0 * curved[2].a2 + 3.0 * curved[2].a3, 1.5, 1e-12);
@@ -56,7 +56,7 @@ TEST (LookupTable, KeepsAStraightAkimaSegmentBetweenTwoBends)
 TEST (LookupTable, NormalisesAndCentresATransferCurve)
 {
     auto table = fill ({ { -1, 2.5 }, { 0, 0.5 }, { 1, -1.5 } });
-    EXPECT_EQ (table.conditionAndBuild (tableLinear | tableNormaliseSlope | tableCentre), tableResult::built);
+    EXPECT_EQ (table.conditionAndBuild (tableLinear | tableNormaliseSlope | tableCentre), TableResult::built);
     EXPECT_NEAR (table.getXScale(), -0.5, 1e-9);
     EXPECT_NEAR (table.getValueAtZero(), 0.5, 1e-12);
     EXPECT_NEAR (table.getBreakpoint (0), -2.0, 1e-9);
@@ -66,9 +66,9 @@ TEST (LookupTable, NormalisesAndCentresATransferCurve)
     EXPECT_EQ (table.getXScale(), 4.0);
 
     auto flat = fill ({ { -1, 2 }, { 0, 2 }, { 1, 2 } });
-    EXPECT_EQ (flat.conditionAndBuild (tableAkima | tableNormaliseSlope), tableResult::noSlope);
+    EXPECT_EQ (flat.conditionAndBuild (tableAkima | tableNormaliseSlope), TableResult::noSlope);
     EXPECT_NEAR (flat.evaluate (0.3), -0.3, 1e-12);
-    EXPECT_EQ (fill ({}).conditionAndBuild (tableAkima), tableResult::noPoints);
+    EXPECT_EQ (fill ({}).conditionAndBuild (tableAkima), TableResult::noPoints);
 }
 
 TEST (LookupTable, ExtendsTheCurveBeyondItsEnds)
@@ -165,7 +165,7 @@ TEST (LookupTable, FindsSegmentsWhereverTheSignalJumps)
     auto table = fill<alut<double, 512>> ({});
     for (int i = 0; i < 511; ++i)
         table.addPoint (i * i, 0.5 * i);
-    table.fitSegments (segmentKind::linear, 1.0, 0.0);
+    table.fitSegments (SegmentKind::linear, 1.0, 0.0);
 
     for (int step = 0; step < 2000; ++step)
     {
@@ -185,7 +185,7 @@ TEST (LookupTable, FindsSegmentsOfVeryDifferentWidths)
         edges.push_back (std::pow (2.0f, (float) i - 20.0f));
     for (const float x : edges)
         table.addPoint (x, x);
-    table.fitSegments (segmentKind::linear, 1.0, 0.0);
+    table.fitSegments (SegmentKind::linear, 1.0, 0.0);
 
     for (int i = 0; i < 39; ++i)
     {
@@ -212,7 +212,7 @@ TEST (LookupTable, LeavesOutPointsThatAreNoNumbersOrThere)
 TEST (LookupTable, ShowsItsCurve)
 {
     auto table = fill ({ { 0, 0 }, { 1, 1 } });
-    table.fitSegments (segmentKind::linear, 1.0, 0.0);
+    table.fitSegments (SegmentKind::linear, 1.0, 0.0);
     double from, to;
     std::vector<double> values;
     table.getPlotSamples (from, to, values);

@@ -28,7 +28,7 @@ double peakOfTone (Cell& cell, float amplitude)
 
 TEST (Photoresistor, RecoversAlongTheMeasuredCurve)
 {
-    photoresistor resistor;
+    Photoresistor resistor;
     resistor.prepare (rate);
     EXPECT_NEAR (resistor.resistanceAt (0), 380.7, 1.0);
 

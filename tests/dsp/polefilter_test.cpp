@@ -11,9 +11,9 @@ using Filter = polefilter<double, 6>;
 const std::vector<double> frequencies{ 100.0, 500.0, 1000.0, 2000.0 };
 
 /** The response of a path with the given roots (conjugates are added) and unit gain at DC. */
-complexList respond (const complexList& poles, const complexList& zeros, std::complex<double> gain = 1.0)
+ComplexList respond (const ComplexList& poles, const ComplexList& zeros, std::complex<double> gain = 1.0)
 {
-    complexList responses;
+    ComplexList responses;
     for (const double f : frequencies)
     {
         const std::complex<double> s (0.0, 2.0 * pi * f);
@@ -32,13 +32,13 @@ complexList respond (const complexList& poles, const complexList& zeros, std::co
     return responses;
 }
 
-void refit (polefilter_base& fit, const complexList& poles, const complexList& zeros = {},
+void refit (polefilter_base& fit, const ComplexList& poles, const ComplexList& zeros = {},
             std::complex<double> gain = 1.0)
 {
     fit.setFromPathResult (48000.0, poles, zeros, frequencies, respond (poles, zeros, gain), 2);
 }
 
-polefilter_base fitted (const complexList& poles, const complexList& zeros = {}, std::complex<double> gain = 1.0)
+polefilter_base fitted (const ComplexList& poles, const ComplexList& zeros = {}, std::complex<double> gain = 1.0)
 {
     polefilter_base fit;
     refit (fit, poles, zeros, gain);
@@ -53,9 +53,9 @@ Filter playing (const polefilter_base& fit)
 }
 
 /** A low-pass path of n real poles. */
-complexList realPoles (int n)
+ComplexList realPoles (int n)
 {
-    complexList poles;
+    ComplexList poles;
     for (int i = 0; i < n; ++i)
         poles.push_back (-2000.0 * pi * (1.0 + 0.5 * i));
     return poles;
@@ -66,21 +66,21 @@ TEST (PoleZeroSet, CancelsNearPairsAndPairsTheRest)
 {
     poleZeroSet set{ { -1000.0, -10.0, -30.0 }, { -1000.05, -32.0, -12.0 }, {}, {} };
     set.cancelNearPairs (48000.0);
-    EXPECT_EQ (set.pairedPoles, complexList{ -30.0 });
-    EXPECT_EQ (set.pairedZeros, complexList{ -32.0 });
+    EXPECT_EQ (set.pairedPoles, ComplexList{ -30.0 });
+    EXPECT_EQ (set.pairedZeros, ComplexList{ -32.0 });
 
     // The complex pole comes first and takes the complex zero, although a real one lies nearer.
     const std::complex<double> pole (-500.0, 3000.0), zero (-100.0, 9000.0);
     poleZeroSet mixed{ { -40000.0, pole }, { -500.0, zero }, {}, {} };
     mixed.cancelNearPairs (48000.0);
-    EXPECT_EQ (mixed.pairedPoles, (complexList{ pole, std::conj (pole), -40000.0 }));
-    EXPECT_EQ (mixed.pairedZeros, (complexList{ zero, std::conj (zero), -500.0 }));
+    EXPECT_EQ (mixed.pairedPoles, (ComplexList{ pole, std::conj (pole), -40000.0 }));
+    EXPECT_EQ (mixed.pairedZeros, (ComplexList{ zero, std::conj (zero), -500.0 }));
 }
 
 TEST (PoleFilter, FitsOnePoleToItsOwnResponse)
 {
     polefilter_base fit;
-    const complexList pole{ -2000.0 * pi };
+    const ComplexList pole{ -2000.0 * pi };
     fit.setFromPathResult (48000.0, pole, {}, frequencies, respond (pole, {}), 0);
     EXPECT_TRUE (fit.fitValid);
     EXPECT_NEAR (fit.digitalSet.pairedPoles.at (0).real(), 0.877372, 1e-6);
@@ -101,7 +101,7 @@ TEST (PoleFilter, JudgesTheFitByItsWorstFrequency)
 {
     // No roots: the model is 1 everywhere, so the ratios are the reference itself.
     polefilter_base fit;
-    const complexList reference{ 1.0, 1.0, 1.0, 0.9 };
+    const ComplexList reference{ 1.0, 1.0, 1.0, 0.9 };
     fit.setFromPathResult (48000.0, {}, {}, frequencies, reference, 0);
     EXPECT_FALSE (fit.fitValid);
     EXPECT_NEAR (fit.lastFitDeviation, 0.975 / 0.9, 1e-12);
@@ -117,10 +117,10 @@ TEST (PoleFilter, TurnsAnUnstablePoleIntoAResonance)
     fit.analogSet.pairedPoles = { 100.0, -3000.0 };
     ASSERT_TRUE (fit.mapToZPlane (0));
     EXPECT_EQ (fit.digitalSet.pairedPoles[0], 0.0);
-    EXPECT_EQ (fit.digitalSet.pairedZeros, (complexList{ 0.0, 0.0 }));
+    EXPECT_EQ (fit.digitalSet.pairedZeros, (ComplexList{ 0.0, 0.0 }));
 
     ASSERT_TRUE (fit.mapToZPlane (1));
-    EXPECT_EQ (fit.digitalSet.pairedPoles, (complexList{ imageOfRoot ({ -3000.0, -3100.0 }, 48000.0),
+    EXPECT_EQ (fit.digitalSet.pairedPoles, (ComplexList{ imageOfRoot ({ -3000.0, -3100.0 }, 48000.0),
                                                          imageOfRoot ({ -3000.0, 3100.0 }, 48000.0) }));
     EXPECT_FALSE (fit.mapToZPlane (2));
 }
@@ -208,7 +208,7 @@ TEST (PoleFilter, FadesWhereARampWouldSwell)
     const struct
     {
         const char* what;
-        complexList poles, zerosBefore, zerosAfter;
+        ComplexList poles, zerosBefore, zerosAfter;
     } cases[] = {
         { "Two real zeros become a pair, and the other roots change sections",
           { -53.0, -187.0, -2170.0, -21400.0 },
@@ -238,7 +238,7 @@ TEST (PoleFilter, AllpassChainsTurnThePhaseAlone)
 {
     polefilter_base fit;
     fit.addAllpassSection (0.0, 0.9025);
-    EXPECT_EQ (fit.digitalSet.pairedZeros, complexList{ 1.0 / 0.9025 });
+    EXPECT_EQ (fit.digitalSet.pairedZeros, ComplexList{ 1.0 / 0.9025 });
     for (int i = 1; i < 20; ++i)
         fit.addAllpassSection (0.05 * i, 0.9);
     fit.buildSections (0);

@@ -4,7 +4,7 @@
 
 TEST (AmbienceReverb, AddsARoomWhenItIsOn)
 {
-    wired<reverb_ambience_a> room;
+    Wired<reverb_ambience_a> room;
     EXPECT_EQ (room.stereo (0.5f, 0.25f).right, 0.25f);
     room.set ("bEnable", 1);
 
@@ -42,7 +42,7 @@ TEST (AmbienceReverb, ReflectsWithinItsSize)
     // The last reflection passes the short loop once: what comes later has gone round again and is softer.
     const auto firstSound = [] (double ms)
     {
-        wired<reverb_ambience_a, double> room ({ { "fSizeMS", ms }, { "bEnable", 1 } });
+        Wired<reverb_ambience_a, double> room ({ { "fSizeMS", ms }, { "bEnable", 1 } });
         int i = 0;
         for (room.stereo (1, 1); std::abs (room.stereo (0, 0).left) < 1e-3f; ++i)
             if (i > 48000)
@@ -55,7 +55,7 @@ TEST (AmbienceReverb, ReflectsWithinItsSize)
 
 TEST (Exciter, TurnsThePhaseAndKeepsTheLevel)
 {
-    wired<exciter_circuit> exciter ({}, 44100);
+    Wired<exciter_circuit> exciter ({}, 44100);
     for (const double hz : { 100, 1000, 3000 })
         EXPECT_NEAR (exciter.peakAt (hz, 0.5), 0.5, 0.08) << hz;
     for (int i = 0; i < 10000; ++i)

@@ -21,14 +21,14 @@ float playLevel (Wired& effect, float level, int samples)
 
 TEST (Followers, SettleAtTheLevel)
 {
-    wired<envelope_follower> steep;
+    Wired<envelope_follower> steep;
     EXPECT_NEAR (playLevel (steep, 0.5f, 9600), 0.5, 1e-4);
-    wired<envelope_follower4> gentle;
+    Wired<envelope_follower4> gentle;
     EXPECT_NEAR (playLevel (gentle, 0.5f, 9600), 0.5, 1e-4);
     gentle.set ("fLowpassHz", 20.0);
     EXPECT_LT (gentle.mono (0.5f), 0.01) << "a new cutoff starts from silence";
 
-    wired<envelope_follower2> snapping;
+    Wired<envelope_follower2> snapping;
     EXPECT_NEAR (snapping.stereo (1, -0.25f).left, 1, 1e-3) << "at once";
     EXPECT_NEAR (snapping.output().right, 0.25, 1e-3);
     EXPECT_GT (playLevel (snapping, 0, 100), 0.5);
@@ -39,7 +39,7 @@ TEST (Followers, HalveTheirDistanceInTheirTimes)
 {
     for (const double speed : { 1.0, 2.0 })
     {
-        wired<envelope_follower_3> follower ({ { "fSpeedCoeff", speed } });
+        Wired<envelope_follower_3> follower ({ { "fSpeedCoeff", speed } });
         EXPECT_NEAR (playLevel (follower, 1, int (240 * speed)), 0.5, 0.002);
         EXPECT_NEAR (playLevel (follower, 1, int (240 * speed)), 0.75, 0.002);
         EXPECT_NEAR (playLevel (follower, 0, int (4800 * speed)), 0.375, 0.002);
@@ -48,7 +48,7 @@ TEST (Followers, HalveTheirDistanceInTheirTimes)
 
 TEST (NoiseGates, FollowTheLevelThatTheyAreTold)
 {
-    wired<noisegate_1> gate ({ { "fThresoldDB", -20.0 } });
+    Wired<noisegate_1> gate ({ { "fThresoldDB", -20.0 } });
     const auto threshold = float (decibels::toGain (-20));
     const auto play = [&] (float left, float right, int samples)
     {
@@ -77,7 +77,7 @@ TEST (NoiseGates, CloseFromTheTrebleDown)
 {
     const auto gainAt = [] (double hz, float level, Settings settings)
     {
-        wired<noisegate_lp, double> gate (settings);
+        Wired<noisegate_lp, double> gate (settings);
         gate.input (1) = { level, level };
         return gate.peakAt (hz, 0.5) / 0.5;
     };
@@ -91,7 +91,7 @@ TEST (NoiseGates, NineHearsItsControlMove)
 {
     for (const bool stereo : { false, true })
     {
-        wired<noisegate_nine> gate;
+        Wired<noisegate_nine> gate;
         const auto play = [&] (int samples)
         {
             for (int i = 0; i < samples; ++i)
@@ -108,7 +108,7 @@ TEST (NoiseGates, NineHearsItsControlMove)
 
 TEST (Compander, ScalesDecibelsAboveTheThreshold)
 {
-    wired<compander, double> expander ({ { "fThresholdDB", -20.0 }, { "fRatio", 0.5 } });
+    Wired<compander, double> expander ({ { "fThresholdDB", -20.0 }, { "fRatio", 0.5 } });
     const auto play = [&] (double controlDb)
     {
         expander.input (1).set (decibels::toGain (controlDb));
@@ -126,7 +126,7 @@ TEST (Compander, ScalesDecibelsAboveTheThreshold)
 
 TEST (Limiter, HoldsPeaksNearTheThreshold)
 {
-    wired<limiter> loud ({}, 44100);
+    Wired<limiter> loud ({}, 44100);
     const auto isLimiting = [&] { return int (loud.circuit.getParameterRaw ("iislimiting")); };
     for (int i = 0; i < 44100; ++i)
         loud.mono (1);
@@ -144,11 +144,11 @@ TEST (OpticalCompressors, TurnDownWhatIsLoud)
 {
     const auto compressionOf = [] (auto&& compressor) // how much softer a loud tone is than a quiet one, in dB
     { return decibels::fromGain (compressor.peakAt (1000, 0.001) / compressor.peakAt (1000, 1) * 1000); };
-    EXPECT_GT (compressionOf (wired<simplified_optical_compressor>()), 6);
-    EXPECT_GT (compressionOf (wired<simplified_optical_compressor2> ({ { "fThresholdLin01", 0.3 } })), 3);
-    EXPECT_GT (compressionOf (wired<simplified_optical_compressor3>()), 6);
+    EXPECT_GT (compressionOf (Wired<simplified_optical_compressor>()), 6);
+    EXPECT_GT (compressionOf (Wired<simplified_optical_compressor2> ({ { "fThresholdLin01", 0.3 } })), 3);
+    EXPECT_GT (compressionOf (Wired<simplified_optical_compressor3>()), 6);
 
-    wired<simplified_optical_compressor> knobs;
+    Wired<simplified_optical_compressor> knobs;
     const double before = knobs.peakAt (1000, 0.001);
     knobs.circuit.declareParameter ("fGainDb", 10.0, true);
     knobs.circuit.parameterChanged ("FGAINDB_any", 99.0);
@@ -157,7 +157,7 @@ TEST (OpticalCompressors, TurnDownWhatIsLoud)
 
 TEST (OpticalCompressors, FourthListensToItsControl)
 {
-    wired<simplified_optical_compressor4> clean;
+    Wired<simplified_optical_compressor4> clean;
     EXPECT_NEAR (clean.mono (0.1f), 0.543, 0.001);
     clean.set ("fOpampGainOhm", 0.0);
     EXPECT_NEAR (clean.mono (0.1f), 0.543, 0.001) << "waits for the next preparation";
@@ -169,7 +169,7 @@ TEST (OpticalCompressors, FourthListensToItsControl)
 
 TEST (OptoCompressionCircuit, HasPotsAndAModeForEachChannel)
 {
-    wired<opto_compression_circuit, double> opto (
+    Wired<opto_compression_circuit, double> opto (
         { { "POSITION_RPOT_REDUCE_LEFT", 1.0 }, { "POSITION_RPOT_GAIN_LEFT", 1.0 }, { "iIsCompressor_right", 0 } });
     const auto play = [&] (float light, int samples)
     {

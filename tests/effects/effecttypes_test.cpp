@@ -58,8 +58,8 @@ public:
     }
 
 private:
-    testmodule module;
-    samplePair input;
+    TestModule module;
+    SamplePair input;
     double rate;
     int time = 0;
 };

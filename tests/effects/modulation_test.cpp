@@ -26,7 +26,7 @@ using Echo = std::pair<int, float>;
 
 TEST (Delay, ComesBackAloneAndOneSampleLate)
 {
-    wired<delay_circuit> delay ({ { "fDelayLineCurrentMS", 50.0 } });
+    Wired<delay_circuit> delay ({ { "fDelayLineCurrentMS", 50.0 } });
     for (int i = 0; i < 16000; ++i) // the head walks 0.15 samples at a time
         delay.mono (0);
     for (int i = 0; i < 4800; ++i)
@@ -42,7 +42,7 @@ TEST (Delay, ComesBackAloneAndOneSampleLate)
 
 TEST (Delay, RightSideKnowsItsEchoesWhenMonoTurnsToStereo)
 {
-    wired<delay_circuit> delay ({ { "fDelayLineCurrentMS", 5.0 } });
+    Wired<delay_circuit> delay ({ { "fDelayLineCurrentMS", 5.0 } });
     for (int i = 0; i < 2000; ++i)
         delay.mono (i < 1900 ? 0.0f : 1.0f);
     EXPECT_EQ (delay.stereo (0, 0).right, 0);
@@ -53,7 +53,7 @@ TEST (Delay, RightSideKnowsItsEchoesWhenMonoTurnsToStereo)
 
 TEST (Delay, FollowsTheTempoOnceItKnowsIt)
 {
-    wired<delay_circuit, double> delay (
+    Wired<delay_circuit, double> delay (
         { { "fDelayLineCurrentMS", 10.0 }, { "iSync", 1 }, { "iSyncIndex", -3 }, { "fDelayLineAllocateMS", 500.0 } });
     EXPECT_EQ (findEcho (delay, 4000, 5000), Echo (481, 1));
     delay.set ("fTempo", 120.0);
@@ -66,7 +66,7 @@ TEST (Delay, FollowsTheTempoOnceItKnowsIt)
 
 TEST (Chorus, SwingsAroundItsCentre)
 {
-    wired<chorus_circuit> chorus;
+    Wired<chorus_circuit> chorus;
     const auto delay = [&] { return 48000 * double (chorus.circuit.getParameterRaw ("FACTUALDELAYCOEFF")); };
     EXPECT_NEAR (delay(), 23877.6, 0.1);
 
@@ -90,7 +90,7 @@ TEST (Chorus, SecondInputMovesTheSpeed)
     for (const auto& [mode, control, moves] :
          { std::tuple (0, 0.0f, true), { 1, 0.0f, false }, { 1, -1.0f, true }, { 2, 0.0f, true }, { 2, 5.0f, false } })
     {
-        wired<chorus_circuit> chorus;
+        Wired<chorus_circuit> chorus;
         chorus.set ("iModulationMode", mode);
         chorus.input (1) = { control, control };
         const auto start = chorus.circuit.getParameterRaw ("fActualDelayCoeff");
@@ -102,7 +102,7 @@ TEST (Chorus, SecondInputMovesTheSpeed)
 
 TEST (Chorus, TakesItsCentreFromFourTaps)
 {
-    wired<chorus_circuit> chorus;
+    Wired<chorus_circuit> chorus;
     const auto depth = [&] { return double (chorus.circuit.getParameter ("fDelayDepth")); };
     for (const double ms : { 1000, 1500, 2000 })
         chorus.circuit.tap (ms);
@@ -121,7 +121,7 @@ TEST (Chorus, TakesItsCentreFromFourTaps)
 
 TEST (SuperPan, MakesOneSideSofterLaterOrDarker)
 {
-    wired<super_pan> pan ({ { "fPanHaas", 0.5 } });
+    Wired<super_pan> pan ({ { "fPanHaas", 0.5 } });
     EXPECT_EQ (findEcho (pan, 15000, 1000).first, 181);
     pan.set ("fPanHaas", -7.0);
     EXPECT_EQ (findEcho (pan, 15000, 1000).first, 1);
@@ -142,8 +142,8 @@ TEST (SuperPan, MakesOneSideSofterLaterOrDarker)
 
     const auto trebleOf = [] (double filter)
     {
-        wired<super_pan> tone ({ { "fPanFilter", filter } });
-        samplePair peak;
+        Wired<super_pan> tone ({ { "fPanFilter", filter } });
+        SamplePair peak;
         for (int i = 0; i < 4800; ++i)
         {
             const auto x = float (std::sin (i)); // 7.6 kHz
@@ -158,7 +158,7 @@ TEST (SuperPan, MakesOneSideSofterLaterOrDarker)
 
 TEST (TrueBypass, FadesAndTurnsAroundOnTheWay)
 {
-    wired<true_bypass> bypass ({ { "iMode", 7 }, { "fWetGain", 0.5 } });
+    Wired<true_bypass> bypass ({ { "iMode", 7 }, { "fWetGain", 0.5 } });
     const auto play = [&] (int samples)
     {
         for (int i = 0; i < samples; ++i)
@@ -185,20 +185,20 @@ TEST (Wah, SweepsItsResonanceWithThePedal)
     for (const int pedal : { 0, 1 })
         for (const int note : { 0, 1 })
         {
-            wired<wah_circuit> wah ({ { "POT_POSITION", pedal * 0.87 }, { "POT_CURVE", 0.0 } });
+            Wired<wah_circuit> wah ({ { "POT_POSITION", pedal * 0.87 }, { "POT_CURVE", 0.0 } });
             gains[pedal][note] = wah.peakAt (note == 0 ? 458 : 1500, 0.01) / 0.01;
         }
     EXPECT_GT (gains[0][0], 4 * gains[0][1]);
     EXPECT_GT (gains[1][1], 2 * gains[1][0]);
 
-    wired<wah_circuit> moved ({ { "POT_CURVE", 0.0 } });
+    Wired<wah_circuit> moved ({ { "POT_CURVE", 0.0 } });
     moved.set ("POT_POSITION", 0.87);
     EXPECT_NEAR (moved.peakAt (1500, 0.01) / 0.01, gains[1][1], 1e-3) << "the glide ends on the design";
 }
 
 TEST (Wah, StepsOnTheTrueBypassAtTheToe)
 {
-    wired<wah_circuit> wah;
+    Wired<wah_circuit> wah;
     const auto togglesAfter = [&] (std::initializer_list<double> positions)
     {
         wah.module.bypassToggles = 0;
@@ -216,11 +216,11 @@ TEST (Wah, StepsOnTheTrueBypassAtTheToe)
 
 TEST (FrequencyModulator, IsATremoloOrARingModulator)
 {
-    wired<frequencymodulator> ring;
+    Wired<frequencymodulator> ring;
     EXPECT_EQ (ring.mono (1), 0);
     EXPECT_NEAR (ring.mono (1), std::sin (0.0013089958), 1e-8);
 
-    wired<frequencymodulator> tremolo ({ { "fOffset", 1.0 }, { "fAmplitude", 0.5 } });
+    Wired<frequencymodulator> tremolo ({ { "fOffset", 1.0 }, { "fAmplitude", 0.5 } });
     tremolo.set ("fAmplitude", 0.0);
     for (int i = 0; i < 2401; ++i)
         tremolo.mono (1);
@@ -229,7 +229,7 @@ TEST (FrequencyModulator, IsATremoloOrARingModulator)
 
 TEST (FrequencyModulator, KeepsTheTempoThroughPreparations)
 {
-    wired<frequencymodulator, double> tremolo ({ { "iSync", 1 }, { "iSyncIndex", 10 }, { "fTempo", 120.0 } });
+    Wired<frequencymodulator, double> tremolo ({ { "iSync", 1 }, { "iSyncIndex", 10 }, { "fTempo", 120.0 } });
     const auto countSwings = [&]
     {
         int count = 0;

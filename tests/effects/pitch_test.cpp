@@ -29,7 +29,7 @@ TEST (PitchShifter, MovesATone)
     for (const double rate : { 22050.0, 48000.0, 192000.0 })
         for (const double factor : { 0.5, 1.5, 2.0 })
         {
-            wired<stft_pitchshifter> shifter ({ { "fPitchFactor", factor }, { "iEnvelopeMatching", 0 } }, rate);
+            Wired<stft_pitchshifter> shifter ({ { "fPitchFactor", factor }, { "iEnvelopeMatching", 0 } }, rate);
             EXPECT_GT (toneBehind (shifter, 400 * factor), 0.1) << rate << " " << factor;
             EXPECT_LT (toneBehind (shifter, 400), 0.01) << rate << " " << factor;
         }
@@ -37,7 +37,7 @@ TEST (PitchShifter, MovesATone)
 
 TEST (PitchShifter, TakesOnlyFractionsWhileItPlays)
 {
-    wired<stft_pitchshifter, double> shifter;
+    Wired<stft_pitchshifter, double> shifter;
     EXPECT_NEAR (toneBehind (shifter, 400), 0.3, 0.03) << "it is three times as loud";
     shifter.set ("fPitchFactor", 2);
     EXPECT_GT (toneBehind (shifter, 400), 0.27);
@@ -49,7 +49,7 @@ TEST (PitchShifter, TakesOnlyFractionsWhileItPlays)
 
 TEST (PitchShifter, ShortTransformsHaveAHop)
 {
-    wired<stft_pitchshifter> shifter ({ { "iNominalFFTlength", 0 }, { "fNominalOversampling", 20.0 } });
+    Wired<stft_pitchshifter> shifter ({ { "iNominalFFTlength", 0 }, { "fNominalOversampling", 20.0 } });
     EXPECT_TRUE (std::isfinite (toneBehind (shifter, 400)));
 }
 
@@ -68,7 +68,7 @@ TEST (PitchShifter, BeginsNotesWithoutAClick)
 
 TEST (EnvelopeMatcher, GivesTheDynamicsOfTheSideChain)
 {
-    wired<envelopematcher> matcher;
+    Wired<envelopematcher> matcher;
     const auto play = [&] (float left, float right, int samples)
     {
         float peak = 0;
@@ -102,7 +102,7 @@ TEST (AntiAliasing, StepsAsideAtLowRates)
     };
     const auto gainAt = [&play] (double rate, double hz, Settings settings)
     {
-        wired<anti_aliasing> filter (settings, rate);
+        Wired<anti_aliasing> filter (settings, rate);
         return play (filter, hz);
     };
     EXPECT_GT (gainAt (96000, 30000, {}), 0.99) << "off at first";
@@ -110,7 +110,7 @@ TEST (AntiAliasing, StepsAsideAtLowRates)
     EXPECT_LT (gainAt (96000, 30000, { { "iExternalEnable", 1 } }), 0.02);
     EXPECT_NEAR (gainAt (96000, 15000, { { "iExternalEnable", 1 } }), 1, 0.01);
 
-    wired<anti_aliasing> filter ({}, 96000);
+    Wired<anti_aliasing> filter ({}, 96000);
     filter.set ("iExternalEnable", 1);
     EXPECT_LT (play (filter, 30000), 0.02) << "while it plays";
 }

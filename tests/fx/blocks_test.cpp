@@ -216,7 +216,7 @@ TEST (FxLfo, SwingsAsItsKind)
 
 TEST (BreakpointTable, AnswersItsInputOutside)
 {
-    constexpr fxpoint points[] = { { 0, 0 }, { 0.5f, 0.75f }, { 1, 0.92f } };
+    constexpr FxPoint points[] = { { 0, 0 }, { 0.5f, 0.75f }, { 1, 0.92f } };
     EXPECT_FLOAT_EQ (lookupBreakpointTable (points, 0.25f), 0.375f);
     EXPECT_FLOAT_EQ (lookupBreakpointTable (points, 0.5f), 0.75f);
     EXPECT_FLOAT_EQ (lookupBreakpointTable (points, 1.3f), 1.3f);

@@ -100,7 +100,7 @@ public:
 
 private:
     std::unique_ptr<II_circuit> circuit;
-    samplePair input;
+    SamplePair input;
     double phase = 0;
 };
 

@@ -41,7 +41,7 @@ inline void openWindow (juce::Component& window)
 }
 
 /** A hand on the mouse. Its events take the way of real ones: through the window to whatever lies under the pointer. */
-class hand
+class Hand
 {
 public:
     /** Points at the middle of a component. */

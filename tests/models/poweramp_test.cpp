@@ -22,11 +22,11 @@ void addSheets()
 
 /** A power stage and its supply, wired as in an amplifier. */
 template <typename T>
-struct PowerAmp : stagemodule
+struct PowerAmp : StageModule
 {
     standard_powersupply<T>* supply = nullptr;
     spicecircuit<T>* stage = nullptr;
-    samplePair phase, inverse; // what the phase splitter sends
+    SamplePair phase, inverse; // what the phase splitter sends
 
     PowerAmp (const juce::String& supplyType, const juce::String& stageType, bool supplyFirst = true)
     {
@@ -46,7 +46,7 @@ struct PowerAmp : stagemodule
     }
 
     double getDrop() { return supply->getOutputProperty (0, "Vdrop"); }
-    const samplePair& plates() { return supply->getOutputPin (0).sample; }
+    const SamplePair& plates() { return supply->getOutputPin (0).sample; }
 
     /** Plays a sine and returns the peak of the last tenth. */
     double play (double amplitude, double seconds, double hz = 110, double oppositePhase = -1)
@@ -72,7 +72,7 @@ struct PowerAmp : stagemodule
 template <typename T>
 void drain (standard_powersupply<T>& supply, float load, int samples)
 {
-    const samplePair signal{ load, load };
+    const SamplePair signal{ load, load };
     supply.getInputPin (0).source = &signal;
     for (int i = 0; i < samples; ++i)
         supply.processSample();
@@ -82,7 +82,7 @@ void drain (standard_powersupply<T>& supply, float load, int samples)
 TEST (PowerSupply, FeedsItsNodes)
 {
     addSheets();
-    stagemodule module;
+    StageModule module;
     auto& supply = module.add<standard_powersupply<double>> ("powersupply_tq47");
     int output = 0;
     for (const double volts : { 507.57, 495.37, 453.87, 319.63, 290.57 })

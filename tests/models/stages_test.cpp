@@ -37,22 +37,22 @@ public:
     ~MessageCollector() { setUserDoor (std::move (before)); }
 
 private:
-    struct Door : userdoor
+    struct Door : UserDoor
     {
         explicit Door (juce::StringArray& list) : texts (list) {}
         void notify (const juce::String&, const juce::String& text) override { texts.add (text); }
-        void ask (const userquestion& question, answer) override { texts.add (question.text); }
+        void ask (const UserQuestion& question, Answer) override { texts.add (question.text); }
         juce::StringArray& texts;
     };
 
-    std::shared_ptr<userdoor> before;
+    std::shared_ptr<UserDoor> before;
 };
 
 /** A stage on its own: outside a module, on a supply that holds its voltage. */
 struct StageOnBench
 {
     std::unique_ptr<II_circuit> circuit;
-    samplePair signal, silence, supply{ 1, 1 };
+    SamplePair signal, silence, supply{ 1, 1 };
 
     StageOnBench (const juce::String& typeName, bool isDouble)
     {

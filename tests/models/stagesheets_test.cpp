@@ -29,7 +29,7 @@ bool isTubeModel (const juce::String& name)
 }
 
 /** Everything that would make the stage silent, a plain wire or a message on the screen. */
-juce::StringArray faultsOf (const stageSheet& sheet)
+juce::StringArray faultsOf (const StageSheet& sheet)
 {
     const auto& stage = sheet.definition;
     juce::StringArray faults;
@@ -61,7 +61,7 @@ juce::StringArray faultsOf (const stageSheet& sheet)
 
     if (stage.kind != powerSupply)
         for (const auto flags : { 0, 1, 2, 3 })
-            if (const kernelSettings settings{ .sag = (flags & 1) != 0, .slew = (flags & 2) != 0 };
+            if (const KernelSettings settings{ .sag = (flags & 1) != 0, .slew = (flags & 2) != 0 };
                 std::holds_alternative<std::monostate> (chooseKernel (stage, settings)))
                 faults.add ("no kernel");
     return faults;
@@ -73,7 +73,7 @@ TEST (StageSheets, AreSoundCircuits)
     EXPECT_EQ (packedSheets().size(), 203u);
     for (const auto& [typeName, text] : packedSheets())
     {
-        stageSheet sheet;
+        StageSheet sheet;
         const auto result = readStageSheet (typeName, text, sheet);
         EXPECT_TRUE (result.wasOk()) << result.getErrorMessage();
         EXPECT_EQ (faultsOf (sheet).joinIntoString (", "), "") << typeName;

@@ -4,12 +4,12 @@
 namespace
 {
 /** Composes a deck from lines of a stage with the given values. */
-struct composing
+struct Composing
 {
-    stagemodule module;
+    StageModule module;
     spicecircuit<double>& stage;
 
-    explicit composing (const juce::String& values)
+    explicit Composing (const juce::String& values)
         : stage (module.addStage ("kind linearNetwork\ninputs InA\noutputs OutA\n[values]\n" + values +
                                   "\n[circuit]\nVA InA 0 0 AC 1\nR1 InA OutA 1\n"))
     {
@@ -26,7 +26,7 @@ struct composing
 
 TEST (DeckComposer, ValuesBecomeNumbers)
 {
-    composing compose ("R1 2.7k\nC3 47n\nVHT 300\nBIAS_VOLT -40\nRPOT 500k taper 4\nPOSITION_RPOT 0.25");
+    Composing compose ("R1 2.7k\nC3 47n\nVHT 300\nBIAS_VOLT -40\nRPOT 500k taper 4\nPOSITION_RPOT 0.25");
     EXPECT_EQ (compose ({ "* t", ";comment", "R1 a b {R1}", "C3 a b {C3*exp(0)}", "R9 a b {META_OUTZ_RInA}" }),
                "* t|R1 a b 2700|C3 a b 4.7e-08|R9 a b 1|.op");
     EXPECT_EQ (compose ({ "R1.XU1 a b {RPOT*POSITION_RPOT+1}" }), "R1.XU1 a b 57376|.op") << "an E24 pot has 510k";
@@ -38,7 +38,7 @@ TEST (DeckComposer, ValuesBecomeNumbers)
 
 TEST (DeckComposer, OneInputDrives)
 {
-    composing compose ("R1 1k");
+    Composing compose ("R1 1k");
     const juce::StringArray lines{ "VA InA 0 0 AC 0.5", "VB InB 0 AC 0", "VC N001 0 AC 1", "R1 InB x 1", "R2 InA x 1" };
     EXPECT_EQ (compose (lines, deckAc | deckPoleZero),
                "VA InA 0 0 AC 1|R1 0 x 1|R2 InA x 1|.ac lin 3 250 750|.pz 0 0 0 0 vol pz");
@@ -50,7 +50,7 @@ TEST (DeckComposer, OneInputDrives)
 
 TEST (DeckComposer, SwitchesLeaveElementsOut)
 {
-    composing compose ("K1_SWITCH 1");
+    Composing compose ("K1_SWITCH 1");
     auto& entry = compose.stage.nominalModel.switches.emplace_back();
     entry.name = "SWITCH_X";
     entry.removedAt[2] = { "xu3", "r10" };
@@ -67,7 +67,7 @@ TEST (DeckComposer, SwitchesLeaveElementsOut)
 
 TEST (DeckComposer, ModelsReplaceTheirCalls)
 {
-    composing compose ("V1a 12AX7A_KV\nU1 lm308");
+    Composing compose ("V1a 12AX7A_KV\nU1 lm308");
     const auto tube = compose ({ "XV1a OutA dcinput cathode 12AX7A_QX" }, deckDcSweep);
     EXPECT_TRUE (tube.startsWith ("Bca.V1a ca.V1a 0 V=45+V(OutA,cathode)+95.43*V(dcinput,cathode)|")) << tube;
 
@@ -88,7 +88,7 @@ TEST (DeckComposer, ModelsReplaceTheirCalls)
 /** Preset texts end up in a deck, so only the names of known models get there. */
 TEST (DeckComposer, UnknownDiodesStayWhatTheyWere)
 {
-    composing compose ("D1 1N914");
+    Composing compose ("D1 1N914");
     const juce::String line ("D1 a b {D1}"), normal = compose ({ line });
     EXPECT_TRUE (normal.endsWith ("|D1 a b 1N914|.op")) << normal;
 
@@ -107,7 +107,7 @@ TEST (DeckComposer, UnknownDiodesStayWhatTheyWere)
 
 TEST (DeckComposer, ExpressionFunctions)
 {
-    composing compose ("R1 1k");
+    Composing compose ("R1 1k");
     const auto evaluate = [&] (const char* text)
     { return evaluateSpiceExpression (compose.stage, text, compose.stage.nominalModel.values, nullptr, nullptr); };
     EXPECT_EQ (evaluate ("FABS(-2)+sqrt(9)+max(1,5,3)"), 10);

@@ -55,8 +55,8 @@ TEST (Simulator, ResponsesAndRoots)
                                   "R1 x 0 1k", "R2 x tap 1meg",   "C2 tap 0 10p" };
     spiceAcResult responses;
     spicePoleZeroResult roots;
-    const auto path = transferPath::InA_OutA;
-    responses[path].wanted = roots[path].wanted = responses[transferPath::InA_OutB].wanted = true;
+    const auto path = TransferPath::InA_OutA;
+    responses[path].wanted = roots[path].wanted = responses[TransferPath::InA_OutB].wanted = true;
     ASSERT_EQ (spiceRunTransferFunctions (deck, "InA", responses, roots, { { "OutA", "tap" } }), 0);
 
     ASSERT_EQ (roots[path].poles.size(), 2u);
@@ -70,7 +70,7 @@ TEST (Simulator, ResponsesAndRoots)
     EXPECT_EQ (responses.frequencies, (std::vector<double>{ 20, 40, 250, 500, 750 }));
     const std::complex<double> s (0, juce::MathConstants<double>::twoPi * 250);
     EXPECT_LT (std::abs (responses[path].responses[2] - s / (s + 1000.0) / (1.0 + s / 1e5)), 0.002);
-    EXPECT_TRUE (responses[transferPath::InA_OutB].responses.empty()) << "there is no such node";
+    EXPECT_TRUE (responses[TransferPath::InA_OutB].responses.empty()) << "there is no such node";
 }
 
 TEST (Simulator, OutputImpedance)

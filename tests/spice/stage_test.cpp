@@ -5,7 +5,7 @@
 
 TEST (Stage, TriodeAmplifiesAndClips)
 {
-    stagemodule module;
+    StageModule module;
     auto& stage = module.addStage (triodeSheet);
     module.prepareStages();
     EXPECT_NEAR (findOperatingPointValue (stage.nominalModel.opResults, "OutA"), 168.86, 0.1);
@@ -14,7 +14,7 @@ TEST (Stage, TriodeAmplifiesAndClips)
     const auto [softLow, softHigh] = playSine (stage, 0.001);
     EXPECT_NEAR (softHigh, 0.0598, 0.0003);
     EXPECT_NEAR (softLow, -0.0598, 0.0003);
-    EXPECT_LT (stage.nominalModel.pathFits[size_t (transferPath::InA_OutA)].stagingBlock.gain, 0) << "a triode inverts";
+    EXPECT_LT (stage.nominalModel.pathFits[size_t (TransferPath::InA_OutA)].stagingBlock.gain, 0) << "a triode inverts";
 
     const auto [loudLow, loudHigh] = playSine (stage, 20);
     EXPECT_NEAR (loudLow, -166, 1);
@@ -23,12 +23,12 @@ TEST (Stage, TriodeAmplifiesAndClips)
 
 TEST (Stage, HostsMayWriteNumbersWithAComma)
 {
-    struct comma : std::numpunct<char>
+    struct Comma : std::numpunct<char>
     {
         char do_decimal_point() const override { return ','; }
     };
-    const auto old = std::locale::global (std::locale (std::locale(), new comma));
-    stagemodule module;
+    const auto old = std::locale::global (std::locale (std::locale(), new Comma));
+    StageModule module;
     auto& stage = module.addStage (triodeSheet);
     module.prepareStages();
     std::locale::global (old);
@@ -37,7 +37,7 @@ TEST (Stage, HostsMayWriteNumbersWithAComma)
 
 TEST (Stage, UnchangedDecksDontRunAgain)
 {
-    stagemodule module;
+    StageModule module;
     module.addStage<float> (triodeSheet);
     module.prepareStages();
     const int runs = getSpiceRunCount();
@@ -50,8 +50,8 @@ TEST (Stage, UnchangedDecksDontRunAgain)
 
 TEST (Stage, SaggingSupplyClipsEarlier)
 {
-    stagemodule module;
-    auto& supply = module.add<testsupply<double>>();
+    StageModule module;
+    auto& supply = module.add<TestSupply<double>>();
     auto& stage = module.addStage (triodeSheet);
     module.connect (supply, "VHT", stage, "VPP");
     supply.drop = 0.98;
@@ -69,7 +69,7 @@ TEST (Stage, SaggingSupplyClipsEarlier)
 
 TEST (Stage, MovedPotTakesEffect)
 {
-    stagemodule module;
+    StageModule module;
     auto& pot = module.addStage (volumeSheet);
     auto& next = module.addStage (triodeSheet);
     module.connect (pot, "OutA", next, "InA");
@@ -88,7 +88,7 @@ TEST (Stage, MovedPotTakesEffect)
 
 TEST (Stage, FeedbackLoopHasAnImpedance)
 {
-    stagemodule module;
+    StageModule module;
     auto &a = module.addStage (volumeSheet), &b = module.addStage (volumeSheet);
     module.connect (a, "OutA", b, "InA");
     module.connect (b, "OutA", a, "InA");
@@ -98,7 +98,7 @@ TEST (Stage, FeedbackLoopHasAnImpedance)
 
 TEST (Stage, SwitchedOffInputIsSilent)
 {
-    stagemodule module;
+    StageModule module;
     auto& stage = module.addStage (volumeSheet + "[switch SWITCH_ON]\ndefault 1\n0 C1\n");
     module.prepareStages();
     EXPECT_NEAR (playSine (stage, 1).second, 0.5, 0.01);
@@ -110,7 +110,7 @@ TEST (Stage, SwitchedOffInputIsSilent)
 
 TEST (Stage, FailedAnalysisKeepsTheSoundAndIsToldOnce)
 {
-    stagemodule module;
+    StageModule module;
     auto& stage = module.addStage (volumeSheet);
     module.prepareStages();
     const auto hash = stage.nominalModel.acDeckHashA;
@@ -127,7 +127,7 @@ TEST (Stage, FailedAnalysisKeepsTheSoundAndIsToldOnce)
 
 TEST (Stage, SpeakerInteractionScalesTheSpeakerFilters)
 {
-    stagemodule module;
+    StageModule module;
     auto& stage = module.addStage ("kind powerStage\ninputs InA HT\noutputs OutA\n[circuit]\nVA InA 0 0 AC 1\nR1 InA "
                                    "OutA 1\n[dc sweep]\nR1 InA OutA 1\n");
     stage.sampleRate = 48000;

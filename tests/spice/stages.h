@@ -8,9 +8,9 @@
 
 /** Supplies a stage with 300 V that sag by a known ratio. */
 template <typename T>
-struct testsupply : standard_digital<T>
+struct TestSupply : standard_digital<T>
 {
-    explicit testsupply (const circuitSetup& setup) : standard_digital<T> (setup) { this->nameOutputs ({ "VHT" }); }
+    explicit TestSupply (const CircuitSetup& setup) : standard_digital<T> (setup) { this->nameOutputs ({ "VHT" }); }
 
     juce::var getOutputProperty (int, const juce::String& property) override
     {
@@ -24,12 +24,12 @@ struct testsupply : standard_digital<T>
 };
 
 /** A module of netlist circuits, written as sheets. */
-struct stagemodule : testmodule
+struct StageModule : TestModule
 {
     template <typename T = double>
     spicecircuit<T>& addStage (const juce::String& sheetText)
     {
-        stageSheet sheet;
+        StageSheet sheet;
         const auto name = "stage" + juce::String (stageSheets::all().size());
         const auto read = readStageSheet (name, sheetText, sheet);
         EXPECT_TRUE (read.wasOk()) << read.getErrorMessage();
@@ -60,7 +60,7 @@ template <typename T>
 std::pair<double, double> playSine (spicecircuit<T>& stage, double amplitude, double hz = 1000, float supplyWeight = 1)
 {
     constexpr int samples = 24000;
-    samplePair input, supply{ supplyWeight, supplyWeight };
+    SamplePair input, supply{ supplyWeight, supplyWeight };
     stage.getInputPin (0).source = &input;
     if (const int pin = stage.supplyInputIndex(); pin >= 0)
         stage.getInputPin (pin).source = &supply;

@@ -45,7 +45,7 @@ VDCINPUT InA 0 0
 
 TEST (StageSheet, HoldsEverythingThatADefinitionNeeds)
 {
-    stageSheet sheet;
+    StageSheet sheet;
     const auto result = readStageSheet ("some_gate", gate, sheet);
     ASSERT_TRUE (result.wasOk()) << result.getErrorMessage();
     EXPECT_EQ (sheet.typeName, "some_gate");
@@ -82,7 +82,7 @@ TEST (StageSheet, WithoutASweepLeavesOutTheFixedSources)
     const auto linear = juce::String (gate)
                             .replace ("diodeNoiseGate", "linearNetwork")
                             .upToFirstOccurrenceOf ("[dc sweep]", false, false);
-    stageSheet sheet;
+    StageSheet sheet;
     ASSERT_TRUE (readStageSheet ("x", linear, sheet).wasOk());
     EXPECT_EQ (sheet.definition.dcNetlist, "* Circuit name: x\nc1 OutA InA {C1}\nVHT VPP 0 {VHT}\n"
                                            "VDCINPUT dcinput 0 0\n.dc VDCINPUT 0 1 0.1\n");
@@ -90,7 +90,7 @@ TEST (StageSheet, WithoutASweepLeavesOutTheFixedSources)
 
 TEST (StageSheet, TellsWhatItCannotRead)
 {
-    stageSheet sheet;
+    StageSheet sheet;
     for (const auto& [right, wrong] :
          std::initializer_list<std::pair<const char*, const char*>>{ { "diodeNoiseGate", "diodeNoiseGates" },
                                                                      { "[dc sweep]", "[dc]" },

@@ -7,7 +7,7 @@
     whoever rebuilds circuits, one for a block of audio. */
 TEST (Stage, TurningPotsWhilePreparing)
 {
-    struct playingmodule : stagemodule
+    struct PlayingModule : StageModule
     {
         void refreshProcessRoutine (II_circuit& circuit) override
         {
@@ -17,7 +17,7 @@ TEST (Stage, TurningPotsWhilePreparing)
     auto& pot = module.addStage (volumeSheet + "[switch SWITCH_ON]\ndefault 1\n0 C1\n");
     auto& triode = module.addStage<float> (triodeSheet);
     module.connect (pot, "OutA", triode, "InA");
-    samplePair input;
+    SamplePair input;
     pot.getInputPin (0).source = &input;
     module.prepareStages();
 

@@ -17,12 +17,12 @@ const juce::String modulus = "9e3b7e2283873dcfdc8adc5625d219cda9cb25e040259f342f
 
 jRSA makeKeys()
 {
-    rsapublickey known;
+    RsaPublicKey known;
     known.bits = 512;
     put (known.modulus, modulus);
     put (known.exponent, "010001");
 
-    rsaprivatekey secret;
+    RsaPrivateKey secret;
     secret.bits = 512;
     put (secret.modulus, modulus);
     put (secret.primes[0], "cec94f3cee2c941d56d0b7398bc7855b18ecd9863d7e094e382b1c064b63c74f");

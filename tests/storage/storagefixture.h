@@ -11,7 +11,7 @@ protected:
     void SetUp() override
     {
         folder.createDirectory();
-        previousDoor = setUserDoor (std::make_unique<player> (notices, answer));
+        previousDoor = setUserDoor (std::make_unique<Player> (notices, answer));
     }
 
     void TearDown() override
@@ -34,11 +34,11 @@ protected:
     int answer = -1;
 
 private:
-    struct player : userdoor
+    struct Player : UserDoor
     {
-        player (juce::StringArray& n, int& a) : heard (n), answer (a) {}
+        Player (juce::StringArray& n, int& a) : heard (n), answer (a) {}
         void notify (const juce::String&, const juce::String& text) override { heard.add (text); }
-        void ask (const userquestion& question, userdoor::answer whenAnswered) override
+        void ask (const UserQuestion& question, UserDoor::Answer whenAnswered) override
         {
             heard.add (question.text);
             whenAnswered (answer);
@@ -47,5 +47,5 @@ private:
         int& answer;
     };
 
-    std::shared_ptr<userdoor> previousDoor;
+    std::shared_ptr<UserDoor> previousDoor;
 };

@@ -35,7 +35,7 @@ WaveshaperDescriptor makeShaper (ModelTables& tables, int size, double min, doub
     constexpr int candidates = 512;
     constexpr size_t mostPoints = 48;
     constexpr double tolerance = 1e-4;
-    std::vector<breakpoint> all, points;
+    std::vector<Breakpoint> all, points;
     for (int i = 0; i <= candidates; ++i)
     {
         const double x = min + i * (max - min) / candidates;
@@ -46,7 +46,7 @@ WaveshaperDescriptor makeShaper (ModelTables& tables, int size, double min, doub
         points.push_back (all[i]);
     while (points.size() < mostPoints)
     {
-        const auto error = [&] (const breakpoint& p)
+        const auto error = [&] (const Breakpoint& p)
         { return std::abs (interpolateMonotone (points, p.x) - p.y) / (0.05 * swing + std::abs (p.y)); };
         const auto worst = std::max_element (all.begin(), all.end(),
                                              [&] (const auto& a, const auto& b) { return error (a) < error (b); });

@@ -135,7 +135,7 @@ void setOutputLevel (int record)
 
     // The output pair makes up for it.
     auto& pair = amplifier.powerShaper[1].points;
-    std::vector<breakpoint> louder (pair.begin(), pair.end());
+    std::vector<Breakpoint> louder (pair.begin(), pair.end());
     for (auto& point : louder)
         point.y *= std::pow (10.0, missingDb / 20);
     pair = tables.addTaper (std::move (louder));
@@ -165,7 +165,7 @@ void run (juce::StringArray words)
     const auto netlists = folder.getChildFile ("networks").findChildFiles (juce::File::findFiles, false, "*.cir");
     for (const auto& file : netlists)
     {
-        stageSheet network;
+        StageSheet network;
         if (const auto result = readStageSheet (file.getFileNameWithoutExtension(), file.loadFileAsString(), network);
             result.failed())
             throw std::runtime_error (result.getErrorMessage().toStdString());

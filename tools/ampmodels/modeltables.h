@@ -10,7 +10,7 @@
 struct ModelTables
 {
     std::array<AmpModelRecord, ampModelCount> records;
-    std::deque<std::vector<breakpoint>> tapers; // points of the records' curves
+    std::deque<std::vector<Breakpoint>> tapers; // points of the records' curves
     std::deque<std::vector<StackTerm>> terms;
     std::vector<ToneStackFormula> stacks;
 
@@ -19,5 +19,5 @@ struct ModelTables
     /** Solves all networks of the list of stacks. */
     void addStacks();
 
-    TaperCurve addTaper (std::vector<breakpoint> points) { return tapers.emplace_back (std::move (points)); }
+    TaperCurve addTaper (std::vector<Breakpoint> points) { return tapers.emplace_back (std::move (points)); }
 };

@@ -328,7 +328,7 @@ Responses AmpNetwork::measureStage (Stage& stage, const juce::String& pin, const
     auto& model = stage.nominalModel;
     const bool second = pin == "InB";
     stage.buildAnalysisDeck (model, deckAc | (second ? deckSecondInput : 0u), 0, 1.0);
-    simulatorRun run (second ? model.acDeckLinesB : model.acDeckLinesA, model.nodeAliases);
+    SimulatorRun run (second ? model.acDeckLinesB : model.acDeckLinesA, model.nodeAliases);
     for (const double hz : frequencies)
     {
         auto responses = measureNodes (run, hz);

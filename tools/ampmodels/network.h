@@ -64,6 +64,6 @@ private:
     std::map<juce::String, std::vector<Connection>> knobs;
     std::map<II_circuit*, juce::StringArray> given; // the values that the sheet names
     std::map<std::pair<II_circuit*, juce::String>, Responses> measured;
-    samplePair input;
-    const samplePair* output = &input;
+    SamplePair input;
+    const SamplePair* output = &input;
 };

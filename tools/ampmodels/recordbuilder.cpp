@@ -348,7 +348,7 @@ void RecordBuilder::fitWay (const EngineWay& way, bool isLastTime)
 double RecordBuilder::fitLevel1 (const EngineWay& way, const Parts& parts)
 {
     const bool hasShelf = parts.shelf && !hasShelfOnlyWhenBright();
-    std::vector<breakpoint> level, corner, depth;
+    std::vector<Breakpoint> level, corner, depth;
     double ignored = 1, shelfHz = 300;
     for (int i = 0; i <= 10; ++i)
     {
@@ -405,7 +405,7 @@ void RecordBuilder::fitBright (const EngineWay& way, const Parts& parts)
                             FreeSection{ FreeSection::lowShelf, &hz, &dB, 50, 8000, -30, 3 } };
     if (parts.shelf && hasShelfOnlyWhenBright())
     {
-        std::vector<breakpoint> corner, depth;
+        std::vector<Breakpoint> corner, depth;
         for (int i = 0; i <= 10; ++i)
         {
             setKnob ("gain1", i / 10.0);
@@ -452,7 +452,7 @@ TaperCurve RecordBuilder::measureTaper (const EngineWay& way, const char* knob)
         return tables.addTaper ({ { 0, 1 }, { 1, 1 } });
 
     double ignored = 1;
-    std::vector<breakpoint> level;
+    std::vector<Breakpoint> level;
     for (int i = 0; i <= 10; ++i)
     {
         setKnob (knob, i / 10.0);
@@ -505,7 +505,7 @@ void RecordBuilder::buildCurve (size_t i)
     {
         // This one hears itself, so its curve is the one that makes the right curve of the loop.
         constexpr double loopGain = 0.25;
-        std::vector<breakpoint> points;
+        std::vector<Breakpoint> points;
         for (int k = 0; k <= 400; ++k)
         {
             const double x = (from + k * (to - from) / 400) / u, y = fall[i] * up * loopGain * curve (up * x * u) / u;
@@ -565,7 +565,7 @@ void RecordBuilder::buildTremolo()
 
     static const auto bias = [this]
     {
-        std::vector<breakpoint> wave;
+        std::vector<Breakpoint> wave;
         for (double x = 0; x <= 1; x += 1.0 / 32)
             wave.push_back ({ x, 0.5 + 0.5 * std::cos (2 * std::numbers::pi * x) });
         return tables.addTaper (wave);

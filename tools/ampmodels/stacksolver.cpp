@@ -39,7 +39,7 @@ double evaluateText (const juce::String& text, const StackSolver::Values& values
 }
 } // namespace
 
-StackSolver::StackSolver (const stageDefinition& d, const std::array<juce::String, 4>& potNames)
+StackSolver::StackSolver (const StageDefinition& d, const std::array<juce::String, 4>& potNames)
     : definition (d), pots (potNames)
 {
     for (const auto& entry : definition.values)

@@ -34,7 +34,7 @@ public:
 
     /** The pots are named without their RPOT_, in the order t, m, l, x; an empty name counts as absent. A resistor can
        stand in for one: its share multiplies what it has. */
-    StackSolver (const stageDefinition&, const std::array<juce::String, 4>& pots);
+    StackSolver (const StageDefinition&, const std::array<juce::String, 4>& pots);
 
     void setSwitch (const juce::String& name, int position) { switches[name.toLowerCase()] = position; }
     void setValue (const juce::String& name, double value) { values[name.toLowerCase()] = value; }
@@ -61,7 +61,7 @@ private:
     Determinants evaluate (const std::vector<Element>&, std::complex<double> s) const;
     bool isRemoved (const juce::String& element) const;
 
-    const stageDefinition& definition;
+    const StageDefinition& definition;
     const std::array<juce::String, 4> pots;
     Values values;
     std::map<juce::String, int> switches;

@@ -5,7 +5,7 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 /** The part of the wizard's page that leads from step to step. */
-struct clonerig::progresspage : juce::Component
+struct CloneRig::progresspage : juce::Component
 {
     explicit progresspage (II_circuit& c) : circuit (c) { circuit.attachRealtimeDialog (this); }
     ~progresspage() override { circuit.attachRealtimeDialog (nullptr); }
@@ -20,27 +20,27 @@ struct clonerig::progresspage : juce::Component
     II_circuit& circuit;
 };
 
-clonerig::clonerig (double sampleRate, const juce::String& moduleName)
+CloneRig::CloneRig (double sampleRate, const juce::String& moduleName)
 {
     scanModuleCatalogue();
     const auto* const entry = moduleCatalogue::getInstance().findByName (moduleName);
     if (entry == nullptr)
-        throw clonerror ("The data folder has no module " + moduleName + ": name another one with --shared");
+        throw CloneError ("The data folder has no module " + moduleName + ": name another one with --shared");
     processor.setPlayConfigDetails (2, 2, sampleRate, blockLength);
     processor.prepareToPlay (sampleRate, blockLength);
     module = processor.getEngine().insertModule (entry->uuid, 0, 1);
     if (module != nullptr)
         for (auto* circuit : module->getCircuits())
-            if (auto* const found = clonecircuit::find (*circuit))
+            if (auto* const found = CloneCircuit::find (*circuit))
                 cloner = found;
     if (cloner == nullptr)
-        throw clonerror (moduleName + " can't clone");
+        throw CloneError (moduleName + " can't clone");
     page = std::make_unique<progresspage> (cloner->getCircuit());
 }
 
-clonerig::~clonerig() = default;
+CloneRig::~CloneRig() = default;
 
-void clonerig::start (const juce::File& take, int character)
+void CloneRig::start (const juce::File& take, int character)
 {
     module->setParameter ("CHARACTER", character);
     juce::String problem;
@@ -51,18 +51,18 @@ void clonerig::start (const juce::File& take, int character)
                                   problem = reason;
                           });
     if (problem.isNotEmpty())
-        throw clonerror (problem);
+        throw CloneError (problem);
 }
 
-void clonerig::finish()
+void CloneRig::finish()
 {
     while (cloner->isAnalysing())
         juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
     if (!cloner->getCircuit().hasState())
-        throw clonerror ("The tone could not be matched");
+        throw CloneError ("The tone could not be matched");
 }
 
-bool clonerig::load (const juce::MemoryBlock& preset)
+bool CloneRig::load (const juce::MemoryBlock& preset)
 {
     page.reset();
     cloner = nullptr;
@@ -71,7 +71,7 @@ bool clonerig::load (const juce::MemoryBlock& preset)
     return isLoaded && module != nullptr;
 }
 
-void clonerig::play (alignedbuffer<float>& sound)
+void CloneRig::play (alignedbuffer<float>& sound)
 {
     module->restart();
     for (int start = 0; start < sound.length(); start += blockLength)
@@ -80,7 +80,7 @@ void clonerig::play (alignedbuffer<float>& sound)
         stereobuffer block;
         block.left.referTo (sound.data() + start, count);
         block.channelsInUse = 1;
-        const optionallock audio (module->getEngineAudioLock());
+        const OptionalLock audio (module->getEngineAudioLock());
         module->processBlock (block, nullptr, nullptr, nullptr, nullptr, count, 1, true);
     }
 }

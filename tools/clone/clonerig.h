@@ -8,18 +8,18 @@
 class jcModule;
 
 /** What went wrong, in words for whoever typed the command. */
-struct clonerror : std::runtime_error
+struct CloneError : std::runtime_error
 {
-    explicit clonerror (const juce::String& text) : std::runtime_error (text.toStdString()) {}
+    explicit CloneError (const juce::String& text) : std::runtime_error (text.toStdString()) {}
 };
 
 /** A rig with nothing but a module that clones, and a hand that leads through the analysis as the wizard does. */
-class clonerig
+class CloneRig
 {
 public:
     /** The data folder is known, and so are the circuits. */
-    explicit clonerig (double sampleRate, const juce::String& moduleName = "Rig Mirror");
-    ~clonerig();
+    explicit CloneRig (double sampleRate, const juce::String& moduleName = "Rig Mirror");
+    ~CloneRig();
 
     void start (const juce::File& take, int character);
     /** Until the analysis has ended. */
@@ -38,7 +38,7 @@ public:
 
     jAudioProcessor processor;
     jcModule* module = nullptr;
-    clonecircuit* cloner = nullptr;
+    CloneCircuit* cloner = nullptr;
 
 private:
     struct progresspage;

@@ -24,14 +24,14 @@ second clones the amplifier that was recorded with it, or in any other recording
 void write (const juce::String& path, const alignedbuffer<float>& sound, int bits)
 {
     if (const auto written = cliptools::writeWav (getFile (path), sound, rate, bits); written.failed())
-        throw clonerror (written.getErrorMessage());
+        throw CloneError (written.getErrorMessage());
 }
 
 alignedbuffer<float> read (const juce::String& path)
 {
     auto sound = cliptools::load (getFile (path).getFullPathName(), rate);
     if (sound.length() == 0)
-        throw clonerror ("Can't read " + path);
+        throw CloneError ("Can't read " + path);
     return sound;
 }
 
@@ -42,20 +42,20 @@ void run (const juce::StringArray& words)
     for (int i = 0; i < words.size(); i += 2)
     {
         if (!known.contains (words[i]) || i + 1 == words.size())
-            throw clonerror ("What is " + words[i] + "?");
+            throw CloneError ("What is " + words[i] + "?");
         options.set (words[i], words[i + 1]);
     }
     const auto get = [&] (const char* option)
     {
         if (!options.containsKey (option))
-            throw clonerror (juce::String (option) + " is missing");
+            throw CloneError (juce::String (option) + " is missing");
         return options[option];
     };
     if (options.containsKey ("--shared"))
     {
         const auto folder = getFile (get ("--shared"));
         if (!folder.isDirectory())
-            throw clonerror ("There is no folder " + folder.getFullPathName());
+            throw CloneError ("There is no folder " + folder.getFullPathName());
         setSharedFolder (folder);
     }
     else
@@ -65,10 +65,10 @@ void run (const juce::StringArray& words)
     {
         const auto kind = get ("--clip");
         if (kind != "guitar" && kind != "bass")
-            throw clonerror ("There is a clip for guitar and one for bass, but none for " + kind);
+            throw CloneError ("There is a clip for guitar and one for bass, but none for " + kind);
         auto clip = testtone::make (kind == "bass");
         if (clip.length() == 0)
-            throw clonerror ("The data folder holds no test recordings");
+            throw CloneError ("The data folder holds no test recordings");
         clip.normaliseToPeak (testtone::guitarPeak);
         return write (get ("--out"), clip, 24);
     }
@@ -77,11 +77,11 @@ void run (const juce::StringArray& words)
     const int character =
         juce::StringArray{ "clean", "crunch", "heavy", "bass", "british", "hot" }.indexOf (get ("--character"));
     if (character < 0)
-        throw clonerror ("There is no character " + get ("--character"));
+        throw CloneError ("There is no character " + get ("--character"));
     auto playing = read (get ("--in"));
 
     registerEveryCircuitType();
-    clonerig rig (rate);
+    CloneRig rig (rate);
     rig.clone (getFile (take), character);
 
     int number = 0;
@@ -96,7 +96,7 @@ int main (int argc, char** argv)
 {
     unsetenv ("DISPLAY"); // nothing is drawn here, and losing a display would end the program
     const juce::ScopedJuceInitialiser_GUI juceIsUp;
-    setUserDoor (std::make_unique<terminaldoor>());
+    setUserDoor (std::make_unique<TerminalDoor>());
     try
     {
         juce::StringArray words;
@@ -105,7 +105,7 @@ int main (int argc, char** argv)
         run (words);
         return 0;
     }
-    catch (const clonerror& error)
+    catch (const CloneError& error)
     {
         std::cerr << error.what() << "\n" << usage << std::endl;
         return 1;

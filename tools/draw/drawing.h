@@ -6,10 +6,10 @@
 #include <memory>
 
 /** Something in a window that a hand can act on: a skin, a module, or the whole editor. */
-class drawing
+class Drawing
 {
 public:
-    virtual ~drawing() = default;
+    virtual ~Drawing() = default;
 
     virtual juce::Component& getWindow() = 0;
     /** The control of that map name, else what is called so; null when there is neither. */
@@ -35,18 +35,18 @@ public:
     }
 };
 
-std::unique_ptr<drawing> drawSkin (const drawoptions& options);
-std::unique_ptr<drawing> drawEditor (const drawoptions& options);
-std::unique_ptr<drawing> drawGig (const drawoptions& options);
-std::unique_ptr<drawing> drawModule (const drawoptions& options);
-std::unique_ptr<drawing> drawFaces (const drawoptions& options);
-std::unique_ptr<drawing> drawCircuits (const drawoptions& options);
+std::unique_ptr<Drawing> drawSkin (const DrawOptions& options);
+std::unique_ptr<Drawing> drawEditor (const DrawOptions& options);
+std::unique_ptr<Drawing> drawGig (const DrawOptions& options);
+std::unique_ptr<Drawing> drawModule (const DrawOptions& options);
+std::unique_ptr<Drawing> drawFaces (const DrawOptions& options);
+std::unique_ptr<Drawing> drawCircuits (const DrawOptions& options);
 
 /** Row by row, in a window of this width and as high as it takes. */
 void layOutChildren (juce::Component& window, int width);
 
 /** Takes the picture that the preset browser shows of each preset of a bank: its amplifiers, or else its pedals. */
-void photographBank (const drawoptions& options);
+void photographBank (const DrawOptions& options);
 
 /** The work of this thread so far, in milliseconds: other programs don't count. */
 double getWorkTime();

@@ -12,10 +12,10 @@
 
 namespace
 {
-class drawncircuits : public drawing
+class DrawnCircuits : public Drawing
 {
 public:
-    explicit drawncircuits (const drawoptions& options)
+    explicit DrawnCircuits (const DrawOptions& options)
     {
         installDefaultLookAndFeel();
         setSharedFolder (options.sharedFolder);
@@ -28,7 +28,7 @@ public:
                              [&] (const auto& name) { return type.typeName.containsIgnoreCase (name); }))
                 add (type.typeName);
         if (panels.empty())
-            throw drawerror ("No circuit is called \"" + options.circuits + "\".");
+            throw DrawError ("No circuit is called \"" + options.circuits + "\".");
         layOutChildren (paper, 2400);
         paper.setTransform (juce::AffineTransform::scale ((float) options.scale.value_or (1.0)));
         window.addAndMakeVisible (paper);
@@ -50,7 +50,7 @@ public:
     void measure() override { std::cout << panels.size() << " circuits" << std::endl; }
 
 private:
-    struct whitepaper : juce::Component
+    struct WhitePaper : juce::Component
     {
         void paint (juce::Graphics& g) override { g.fillAll (juce::Colours::white); }
     };
@@ -65,7 +65,7 @@ private:
     }
 
     juce::Component window;
-    whitepaper paper;
+    WhitePaper paper;
     juce::Viewport view;
     std::unique_ptr<symbolDrawableCache> symbols;
     componentNameCounters counters;
@@ -74,4 +74,4 @@ private:
 };
 } // namespace
 
-std::unique_ptr<drawing> drawCircuits (const drawoptions& options) { return std::make_unique<drawncircuits> (options); }
+std::unique_ptr<Drawing> drawCircuits (const DrawOptions& options) { return std::make_unique<DrawnCircuits> (options); }

@@ -12,7 +12,7 @@
 #include "gui/framework/dialogs/dialogoverlay.h"
 #include "gui/hand.h"
 #include "gui/menus.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 #include "storage/sharedfolder.h"
 
 #include <atomic>
@@ -22,17 +22,17 @@
 namespace
 {
 /** Plays a low E over and over, in the time that it takes. */
-class player
+class Player
 {
 public:
-    explicit player (jAudioProcessor& instrument) : processor (instrument)
+    explicit Player (jAudioProcessor& instrument) : processor (instrument)
     {
         processor.setPlayConfigDetails (2, 2, rate, blockSize);
         processor.prepareToPlay (rate, blockSize);
         thread = std::thread ([this] { play(); });
     }
 
-    ~player()
+    ~Player()
     {
         hasEnded = true;
         thread.join();
@@ -67,15 +67,15 @@ private:
     std::thread thread;
 };
 
-class drawneditor : public drawing
+class DrawnEditor : public Drawing
 {
 public:
-    explicit drawneditor (const drawoptions& options)
+    explicit DrawnEditor (const DrawOptions& options)
     {
         setSharedFolder (options.sharedFolder);
         if (getDefaultGuiArchive() == nullptr)
-            throw drawerror ("The editor needs a data folder: --shared build/content");
-        editorsize::toolScaling = options.scale;
+            throw DrawError ("The editor needs a data folder: --shared build/content");
+        EditorSize::toolScaling = options.scale;
         setStandaloneMode (!options.isInHost);
         installEngineEditor();
         if (options.gig.isEmpty())
@@ -90,7 +90,7 @@ public:
         sound.emplace (*processor);
     }
 
-    ~drawneditor() override { editor = nullptr; }
+    ~DrawnEditor() override { editor = nullptr; }
 
     void open()
     {
@@ -165,7 +165,7 @@ protected:
         juce::MemoryBlock state;
         if (!juce::File::getCurrentWorkingDirectory().getChildFile (nameOrPath).loadFileAsData (state) ||
             !getEngine().setPresetToEngine (state))
-            throw drawerror (nameOrPath + " is neither a preset of a bank nor the file of one.");
+            throw DrawError (nameOrPath + " is neither a preset of a bank nor the file of one.");
     }
 
     static juce::Component* findBelow (juce::Component& parent, const juce::String& name)
@@ -185,16 +185,16 @@ protected:
     }
 
     std::unique_ptr<jAudioProcessor> processor;
-    std::optional<player> sound;
+    std::optional<Player> sound;
     std::unique_ptr<jEngineGUI> editor;
     double openingTime = 0;
 };
 
 /** The editor while it goes through a bank. */
-class photographer : public drawneditor
+class Photographer : public DrawnEditor
 {
 public:
-    using drawneditor::drawneditor;
+    using DrawnEditor::DrawnEditor;
 
     void photograph (const juce::File& preset)
     {
@@ -210,21 +210,21 @@ public:
         juce::JPEGImageFormat().writeImageToStream (
             picture.getClippedImage (seen.withHeight (juce::roundToInt (0.685 * seen.getWidth()))), jpeg);
         if (!preset.getChildFile ("screenshot.jpg").replaceWithData (jpeg.getData(), jpeg.getDataSize()))
-            throw drawerror ("Can't write into " + preset.getFullPathName());
+            throw DrawError ("Can't write into " + preset.getFullPathName());
     }
 };
 
 /** The program in gig mode. */
-class drawngig : public drawneditor
+class DrawnGig : public DrawnEditor
 {
 public:
-    explicit drawngig (const drawoptions& options) : drawneditor (options)
+    explicit DrawnGig (const DrawOptions& options) : DrawnEditor (options)
     {
         open();
         auto& gig = dynamic_cast<jAudioProcessorGigEnabled&> (*processor);
         for (int i = 0; i < std::min (options.gig.size(), jAudioProcessorGigEnabled::slotCount); ++i)
             if (const auto [bank, preset] = findPreset (options.gig[i]); !gig.loadGigSlot (i, bank, preset))
-                throw drawerror ("No bank has a preset " + options.gig[i] + ".");
+                throw DrawError ("No bank has a preset " + options.gig[i] + ".");
 
         panel = std::make_unique<gigPanel> (*editor, gig, *editor);
         panel->setBounds (editor->getLocalBounds().withTrimmedTop ((int) (36 * getGuiScaling (editor.get()))));
@@ -241,21 +241,21 @@ private:
 };
 
 /** One module in the view where it belongs. Only its panel is seen. */
-class drawnmodule : public drawneditor
+class DrawnModule : public DrawnEditor
 {
 public:
-    explicit drawnmodule (const drawoptions& options) : drawneditor (options)
+    explicit DrawnModule (const DrawOptions& options) : DrawnEditor (options)
     {
         const auto* const entry = moduleCatalogue::getInstance().findByName (options.module);
         if (entry == nullptr)
-            throw drawerror ("There is no module " + options.module + ".");
+            throw DrawError ("There is no module " + options.module + ".");
         const auto kind = entry->hasPedalGui                             ? jEngineGUI::stomps
                           : entry->categories.contains ("Effects", true) ? jEngineGUI::effects
                                                                          : jEngineGUI::amps;
         getEngine().clearChains();
         module = getEngine().insertModule (entry->uuid, 0, kind);
         if (module == nullptr)
-            throw drawerror (options.module + " can't be played.");
+            throw DrawError (options.module + " can't be played.");
         for (const auto& [name, value] : options.values)
             module->setParameter (name, value);
         open();
@@ -272,21 +272,21 @@ private:
 };
 } // namespace
 
-std::unique_ptr<drawing> drawEditor (const drawoptions& options)
+std::unique_ptr<Drawing> drawEditor (const DrawOptions& options)
 {
-    auto drawn = std::make_unique<drawneditor> (options);
+    auto drawn = std::make_unique<DrawnEditor> (options);
     drawn->open();
     return drawn;
 }
 
-std::unique_ptr<drawing> drawGig (const drawoptions& options) { return std::make_unique<drawngig> (options); }
+std::unique_ptr<Drawing> drawGig (const DrawOptions& options) { return std::make_unique<DrawnGig> (options); }
 
-void photographBank (const drawoptions& options)
+void photographBank (const DrawOptions& options)
 {
-    photographer camera (options);
+    Photographer camera (options);
     camera.open();
     for (const auto& preset : options.bank.findChildFiles (juce::File::findDirectories, false))
         camera.photograph (preset);
 }
 
-std::unique_ptr<drawing> drawModule (const drawoptions& options) { return std::make_unique<drawnmodule> (options); }
+std::unique_ptr<Drawing> drawModule (const DrawOptions& options) { return std::make_unique<DrawnModule> (options); }

@@ -15,10 +15,10 @@
 namespace
 {
 /** One module's panel with its controls where a new module has them. */
-class facepanel : public jControlPanel
+class FacePanel : public jControlPanel
 {
 public:
-    facepanel (juce::Component& window, const jSimpleArchive& module) : jControlPanel (&window, &module)
+    FacePanel (juce::Component& window, const jSimpleArchive& module) : jControlPanel (&window, &module)
     {
         juce::MemoryBlock data;
         module.loadFileAsData ("default_preset.vt", data);
@@ -43,10 +43,10 @@ private:
     std::map<juce::String, juce::var> values;
 };
 
-class drawnfaces : public drawing
+class DrawnFaces : public Drawing
 {
 public:
-    explicit drawnfaces (const drawoptions& options)
+    explicit DrawnFaces (const DrawOptions& options)
     {
         const auto scale = options.scale.value_or (1.0);
         installDefaultLookAndFeel();
@@ -66,7 +66,7 @@ public:
             archive->setScale (scale);
             if (!archive->fileExists ("gui_" + options.faces + ".xml"))
                 continue;
-            auto panel = std::make_unique<facepanel> (window, *archive);
+            auto panel = std::make_unique<FacePanel> (window, *archive);
             panel->setName (file.getFileNameWithoutExtension());
             panel->loadFromXml (*archive, "gui_" + options.faces + ".xml");
             panel->refreshControls();
@@ -74,7 +74,7 @@ public:
             panels.push_back (std::move (panel));
         }
         if (panels.empty())
-            throw drawerror ("No module has a face for \"" + options.faces + "\", but for pedal or rack.");
+            throw DrawError ("No module has a face for \"" + options.faces + "\", but for pedal or rack.");
         // What is equally high stands side by side, so that little room stays empty.
         std::stable_sort (panels.begin(), panels.end(),
                           [] (const auto& one, const auto& other) { return one->getHeight() < other->getHeight(); });
@@ -93,11 +93,11 @@ public:
 private:
     juce::Component window;
     std::vector<std::unique_ptr<jSimpleArchive>> archives;
-    std::vector<std::unique_ptr<facepanel>> panels;
+    std::vector<std::unique_ptr<FacePanel>> panels;
 };
 } // namespace
 
-std::unique_ptr<drawing> drawFaces (const drawoptions& options) { return std::make_unique<drawnfaces> (options); }
+std::unique_ptr<Drawing> drawFaces (const DrawOptions& options) { return std::make_unique<DrawnFaces> (options); }
 
 void layOutChildren (juce::Component& window, int width)
 {

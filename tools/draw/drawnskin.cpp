@@ -12,10 +12,10 @@
 namespace
 {
 /** Keeps what the controls say, and answers what they ask. */
-class drawnpanel : public jControlPanel
+class DrawnPanel : public jControlPanel
 {
 public:
-    drawnpanel (juce::Component& window, const jSimpleArchive& skin, std::map<juce::String, juce::var> startValues)
+    DrawnPanel (juce::Component& window, const jSimpleArchive& skin, std::map<juce::String, juce::var> startValues)
         : jControlPanel (&window, &skin), values (std::move (startValues))
     {
     }
@@ -61,10 +61,10 @@ private:
     std::map<juce::String, juce::var> values;
 };
 
-class drawnskin : public drawing
+class DrawnSkin : public Drawing
 {
 public:
-    explicit drawnskin (const drawoptions& options) : archive (options.skin.getParentDirectory().getFullPathName())
+    explicit DrawnSkin (const DrawOptions& options) : archive (options.skin.getParentDirectory().getFullPathName())
     {
         const auto scale = options.scale.value_or (1.0);
         installDefaultLookAndFeel();
@@ -77,10 +77,10 @@ public:
         if (auto* look = dynamic_cast<lookAndFeelCorvane*> (&juce::LookAndFeel::getDefaultLookAndFeel()))
             look->guiScale = (float) scale;
 
-        panel = std::make_unique<drawnpanel> (window, archive, options.values);
+        panel = std::make_unique<DrawnPanel> (window, archive, options.values);
         panel->loadFromXml (archive, options.skin.getFileName());
         if (panel->getChildren().isEmpty() && !panel->getBackgroundImage().isValid())
-            throw drawerror (options.skin.getFileName() + " is no skin, or it is empty.");
+            throw DrawError (options.skin.getFileName() + " is no skin, or it is empty.");
         panel->refreshControls();
 
         window.addAndMakeVisible (*panel);
@@ -123,8 +123,8 @@ public:
 private:
     jSimpleArchiveDirectory archive;
     juce::Component window;
-    std::unique_ptr<drawnpanel> panel;
+    std::unique_ptr<DrawnPanel> panel;
 };
 } // namespace
 
-std::unique_ptr<drawing> drawSkin (const drawoptions& options) { return std::make_unique<drawnskin> (options); }
+std::unique_ptr<Drawing> drawSkin (const DrawOptions& options) { return std::make_unique<DrawnSkin> (options); }

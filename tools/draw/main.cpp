@@ -18,10 +18,10 @@ double getWorkTime()
 namespace
 {
 /** Carries out the steps of the command line. */
-class actor
+class Actor
 {
 public:
-    explicit actor (drawing& whatIsDrawn) : picture (whatIsDrawn) {}
+    explicit Actor (Drawing& whatIsDrawn) : picture (whatIsDrawn) {}
 
     void act (const juce::String& step)
     {
@@ -47,7 +47,7 @@ public:
         else if (verb == "wheel")
             mouse.turnWheel (find (words[1]), words[2].getFloatValue());
         else if (verb != "wait")
-            throw drawerror ("There is no step \"" + verb + "\".");
+            throw DrawError ("There is no step \"" + verb + "\".");
         wait (verb == "wait" ? words[1].getIntValue() : 20);
     }
 
@@ -56,14 +56,14 @@ private:
     {
         if (auto* const part = picture.findPart (name.unquoted()))
             return *part;
-        throw drawerror ("Nothing is called " + name + ".");
+        throw DrawError ("Nothing is called " + name + ".");
     }
 
-    drawing& picture;
-    hand mouse;
+    Drawing& picture;
+    Hand mouse;
 };
 
-std::unique_ptr<drawing> open (const drawoptions& options)
+std::unique_ptr<Drawing> open (const DrawOptions& options)
 {
     if (options.faces.isNotEmpty())
         return drawFaces (options);
@@ -76,13 +76,13 @@ std::unique_ptr<drawing> open (const drawoptions& options)
     return options.module.isNotEmpty() ? drawModule (options) : drawSkin (options);
 }
 
-void draw (const drawoptions& options)
+void draw (const DrawOptions& options)
 {
     if (options.bank != juce::File())
         return photographBank (options);
 
     const auto drawn = open (options);
-    actor player (*drawn);
+    Actor player (*drawn);
     for (const auto& step : options.steps)
         player.act (step);
     for (const auto& name : options.questions)
@@ -97,7 +97,7 @@ void draw (const drawoptions& options)
         juce::MemoryOutputStream file;
         (isPhoto ? static_cast<juce::ImageFileFormat&> (jpeg) : png).writeImageToStream (drawn->look(), file);
         if (!options.picture.replaceWithData (file.getData(), file.getDataSize()))
-            throw drawerror ("Can't write " + options.picture.getFullPathName());
+            throw DrawError ("Can't write " + options.picture.getFullPathName());
     }
 }
 } // namespace
@@ -109,21 +109,21 @@ int main (int argc, char** argv)
         words.add (juce::CharPointer_UTF8 (argv[i]));
     if (words.isEmpty())
     {
-        std::cout << drawoptions::usage;
+        std::cout << DrawOptions::usage;
         return 0;
     }
 
     try
     {
-        const auto options = drawoptions::parse (words);
-        std::optional<virtualscreen> screen;
+        const auto options = DrawOptions::parse (words);
+        std::optional<VirtualScreen> screen;
         if (std::getenv ("DISPLAY") == nullptr)
             screen.emplace();
         const juce::ScopedJuceInitialiser_GUI juceIsUp;
         draw (options);
         return 0;
     }
-    catch (const drawerror& error)
+    catch (const DrawError& error)
     {
         std::cerr << error.what() << std::endl;
         return 1;

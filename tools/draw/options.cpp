@@ -1,6 +1,6 @@
 #include "options.h"
 
-const char* const drawoptions::usage = R"(Opens a window, lets a hand act on it, and writes what is seen.
+const char* const DrawOptions::usage = R"(Opens a window, lets a hand act on it, and writes what is seen.
 
   draw (--skin FILE.xml | --module NAME | --editor [--in-host] [--preset NAME|FILE] | --gig 'PRESET|PRESET...' |
         --faces VIEW | --circuits NAMES | --bank FOLDER)
@@ -38,9 +38,9 @@ juce::var readValue (const juce::String& text)
 }
 } // namespace
 
-drawoptions drawoptions::parse (const juce::StringArray& words)
+DrawOptions DrawOptions::parse (const juce::StringArray& words)
 {
-    drawoptions o;
+    DrawOptions o;
     for (int i = 0; i < words.size(); ++i)
     {
         const auto& option = words[i];
@@ -62,7 +62,7 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
 
         const auto& value = words[++i];
         if (i >= words.size())
-            throw drawerror (option + " needs a value.");
+            throw DrawError (option + " needs a value.");
         if (option == "--skin")
             o.skin = getFile (value);
         else if (option == "--module")
@@ -84,7 +84,7 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
         else if (option == "--set")
         {
             if (value.indexOfChar ('=') < 1)
-                throw drawerror ("--set takes NAME=VALUE.");
+                throw DrawError ("--set takes NAME=VALUE.");
             o.values[value.upToFirstOccurrenceOf ("=", false, false)] =
                 readValue (value.fromFirstOccurrenceOf ("=", false, false));
         }
@@ -95,15 +95,15 @@ drawoptions drawoptions::parse (const juce::StringArray& words)
         else if (option == "--out")
             o.picture = getFile (value);
         else
-            throw drawerror ("There is no option " + option + ".");
+            throw DrawError ("There is no option " + option + ".");
     }
     if ((o.skin != juce::File()) + o.module.isNotEmpty() + o.isEditor + o.faces.isNotEmpty() + o.circuits.isNotEmpty() +
             !o.gig.isEmpty() + (o.bank != juce::File()) !=
         1)
-        throw drawerror ("What shall be drawn? Name a skin, a module, the editor, all faces, circuits or a bank.");
+        throw DrawError ("What shall be drawn? Name a skin, a module, the editor, all faces, circuits or a bank.");
     if (o.sharedFolder == juce::File() && o.skin == juce::File())
-        throw drawerror ("Where are the modules? Name the data folder with --shared.");
+        throw DrawError ("Where are the modules? Name the data folder with --shared.");
     if (o.scale && !(*o.scale >= 0.25 && *o.scale <= 8.0))
-        throw drawerror ("--scale goes from 0.25 to 8.");
+        throw DrawError ("--scale goes from 0.25 to 8.");
     return o;
 }

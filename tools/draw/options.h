@@ -6,13 +6,13 @@
 #include <stdexcept>
 
 /** What was wrong, in words for whoever typed the command. */
-struct drawerror : std::runtime_error
+struct DrawError : std::runtime_error
 {
-    explicit drawerror (const juce::String& text) : std::runtime_error (text.toStdString()) {}
+    explicit DrawError (const juce::String& text) : std::runtime_error (text.toStdString()) {}
 };
 
 /** What is opened, what a hand does to it, and what is told about it. */
-struct drawoptions
+struct DrawOptions
 {
     juce::File skin, bank, sharedFolder, picture;
     juce::String module, faces, circuits, preset;
@@ -23,7 +23,7 @@ struct drawoptions
     juce::StringArray steps, questions;
     bool showTime = false;
 
-    /** Throws a drawerror. */
-    static drawoptions parse (const juce::StringArray& words);
+    /** Throws a DrawError. */
+    static DrawOptions parse (const juce::StringArray& words);
     static const char* const usage;
 };

@@ -51,7 +51,7 @@ private:
 class NetlistReader
 {
 public:
-    NetlistReader (CircuitPlan& result, const stageDefinition& sheet) : plan (result), stage (sheet)
+    NetlistReader (CircuitPlan& result, const StageDefinition& sheet) : plan (result), stage (sheet)
     {
         for (const auto& line : juce::StringArray::fromLines (stage.acNetlist))
             if (auto words = Words::fromTokens (line, false);
@@ -218,7 +218,7 @@ private:
     }
 
     CircuitPlan& plan;
-    const stageDefinition& stage;
+    const StageDefinition& stage;
     Nets nets;
     std::vector<Words> lines;
     std::map<std::pair<juce::String, juce::String>, Pot> pots;
@@ -230,7 +230,7 @@ bool isOfPart (const CircuitPlan& plan, const juce::String& parameter)
 }
 
 /** Whatever a stage declares and no part stands for. A sheet may list resistors and capacitors that it doesn't use. */
-bool isFree (const CircuitPlan& plan, const stageDefinition& stage, const juce::String& parameter)
+bool isFree (const CircuitPlan& plan, const StageDefinition& stage, const juce::String& parameter)
 {
     const bool isPart = parameter.startsWithIgnoreCase ("R") ||
                         (parameter.startsWithIgnoreCase ("C") && !parameter.startsWith ("CPOT_"));

@@ -34,34 +34,34 @@ The other attributes of a preset are settings of the engine, those of a module a
 plays beside the others, in the second chain.
 )";
 
-struct failure : std::runtime_error
+struct Failure : std::runtime_error
 {
-    explicit failure (const juce::String& text) : std::runtime_error (text.toStdString()) {}
+    explicit Failure (const juce::String& text) : std::runtime_error (text.toStdString()) {}
 };
 
 /** What the system would tell the player ends the build: a preset that needs a word to the player isn't finished. */
-struct strictdoor : userdoor
+struct StrictDoor : UserDoor
 {
     static inline juce::String complaint;
     void notify (const juce::String&, const juce::String& text) override { complaint = text; }
-    void ask (const userquestion& question, answer) override { complaint = question.text; }
+    void ask (const UserQuestion& question, Answer) override { complaint = question.text; }
 };
 
 juce::String requireText (const juce::XmlElement& element, const char* attribute)
 {
     const auto text = element.getStringAttribute (attribute);
     if (text.isEmpty())
-        throw failure ("A <" + element.getTagName() + "> has no " + attribute);
+        throw Failure ("A <" + element.getTagName() + "> has no " + attribute);
     return text;
 }
 
 /** The knobs that a host's automation, and its plain list of parameters, move: they run from 0 to 1. */
-struct hostknob
+struct HostKnob
 {
     const char* slot;
     const char* control;
 };
-constexpr hostknob ampKnobs[] = { { "Amp gain", "GAIN_PRIMARY" },
+constexpr HostKnob ampKnobs[] = { { "Amp gain", "GAIN_PRIMARY" },
                                   { "Amp gain", "GAIN_SECONDARY" },
                                   { "Bass", "BASS" },
                                   { "Mid", "MID" },
@@ -69,7 +69,7 @@ constexpr hostknob ampKnobs[] = { { "Amp gain", "GAIN_PRIMARY" },
                                   { "Volume", "MASTER" },
                                   { "Volume", "MASTER_SECONDARY" },
                                   { "Knob 1", "PRESENCE" } };
-constexpr hostknob pedalKnobs[] = {
+constexpr HostKnob pedalKnobs[] = {
     { "Stomp gain", "DRIVE" }, { "Stomp tone", "TONE" }, { "Stomp volume", "LEVEL" }, { "Knob 2", "WAH" }
 };
 
@@ -78,14 +78,14 @@ int findSlot (const char* name)
     for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
         if (getAutomationTypeName (slot) == name)
             return slot;
-    throw failure ("Hosts know no slot " + juce::String (name));
+    throw Failure ("Hosts know no slot " + juce::String (name));
 }
 
 /** The state of a new module whose knobs, as far as the preset sets them, follow the host. */
 juce::ValueTree mapKnobsToHost (const juce::XmlElement& element)
 {
     juce::ValueTree map ("automationmap");
-    const auto add = [&] (std::span<const hostknob> knobs)
+    const auto add = [&] (std::span<const HostKnob> knobs)
     {
         for (const auto& knob : knobs)
             if (element.hasAttribute (knob.control))
@@ -111,14 +111,14 @@ void insertModule (jcEngine& engine, const juce::XmlElement& element)
 {
     const int subChain = juce::StringArray ("pedal", "amp", "effect").indexOf (element.getTagName());
     if (subChain < 0)
-        throw failure ("A preset holds pedals, amps and effects, not <" + element.getTagName() + ">");
+        throw Failure ("A preset holds pedals, amps and effects, not <" + element.getTagName() + ">");
 
     const auto name = requireText (element, "module");
     const int chain = element.getStringAttribute ("chain") == "B" ? 1 : 0;
     auto* const module = engine.insertModule (moduleCatalogue::getInstance().getUuidByName (name), chain, subChain, -1,
                                               false, mapKnobsToHost (element));
     if (module == nullptr)
-        throw failure ("There is no module " + name);
+        throw Failure ("There is no module " + name);
 
     for (int i = 0; i < element.getNumAttributes(); ++i)
     {
@@ -129,7 +129,7 @@ void insertModule (jcEngine& engine, const juce::XmlElement& element)
         const auto current = module->getParameter (control);
         const auto text = element.getAttributeValue (i);
         if (current.isVoid())
-            throw failure (name + " has no control " + control);
+            throw Failure (name + " has no control " + control);
         module->setParameterOnAllCircuits (control,
                                            current.isString()   ? juce::var (text)
                                            : current.isDouble() ? juce::var (text.getDoubleValue())
@@ -141,7 +141,7 @@ void insertModule (jcEngine& engine, const juce::XmlElement& element)
 void write (const juce::File& file, const juce::MemoryBlock& data)
 {
     if (const auto written = writeFileAtomically (file, data); written.failed())
-        throw failure (written.getErrorMessage());
+        throw Failure (written.getErrorMessage());
 }
 
 void buildPreset (jcEngine& engine, const juce::XmlElement& preset, const juce::File& folder)
@@ -169,14 +169,14 @@ void buildPreset (jcEngine& engine, const juce::XmlElement& preset, const juce::
 void buildBank (const juce::File& source, const juce::File& folder)
 {
     if (!source.existsAsFile())
-        throw failure ("There is no file " + source.getFullPathName());
+        throw Failure ("There is no file " + source.getFullPathName());
     if (!getSharedFolder().isDirectory())
-        throw failure ("There is no folder " + getSharedFolder().getFullPathName());
+        throw Failure ("There is no folder " + getSharedFolder().getFullPathName());
 
     juce::String error;
     const auto bank = parseForeignXml (source, &error);
     if (bank == nullptr || !bank->hasTagName ("bank"))
-        throw failure (source.getFullPathName() + " describes no bank. " + error);
+        throw Failure (source.getFullPathName() + " describes no bank. " + error);
 
     jAudioProcessor processor;
     juce::StringArray order;
@@ -184,8 +184,8 @@ void buildBank (const juce::File& source, const juce::File& folder)
     {
         order.add (requireText (*preset, "id"));
         buildPreset (processor.getEngine(), *preset, folder.getChildFile (order[order.size() - 1]));
-        if (strictdoor::complaint.isNotEmpty())
-            throw failure (requireText (*preset, "name") + ": " + strictdoor::complaint);
+        if (StrictDoor::complaint.isNotEmpty())
+            throw Failure (requireText (*preset, "name") + ": " + StrictDoor::complaint);
     }
 
     write (folder.getChildFile ("meta.vt"), writeValueTree ({ "bank", { { "name", requireText (*bank, "name") } } }));
@@ -204,7 +204,7 @@ int main (int argc, char** argv)
 
     unsetenv ("DISPLAY"); // nothing is drawn here, and losing a display would end the program
     const juce::ScopedJuceInitialiser_GUI juceIsUp;
-    setUserDoor (std::make_unique<strictdoor>());
+    setUserDoor (std::make_unique<StrictDoor>());
     const auto getFile = [&] (int i)
     { return juce::File::getCurrentWorkingDirectory().getChildFile (juce::String::fromUTF8 (argv[i])); };
     try
@@ -213,7 +213,7 @@ int main (int argc, char** argv)
         buildBank (getFile (1), getFile (3));
         return 0;
     }
-    catch (const failure& error)
+    catch (const Failure& error)
     {
         std::cerr << "presets: " << error.what() << std::endl;
         return 1;

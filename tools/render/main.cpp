@@ -15,13 +15,13 @@
 
 namespace
 {
-void readInputFile (const renderoptions& options, juce::AudioBuffer<float>& buffer)
+void readInputFile (const RenderOptions& options, juce::AudioBuffer<float>& buffer)
 {
     alignedbuffer<float> left, right;
     const int count = loadAudioFileToBuffers (getFile (options.inputFile).getFullPathName(), left, right, options.rate,
                                               !options.stereo, 0, nullptr, true, false);
     if (count == 0)
-        throw rendererror ("Can't read " + options.inputFile);
+        throw RenderError ("Can't read " + options.inputFile);
 
     const int used = std::min (count, buffer.getNumSamples());
     buffer.copyFrom (0, 0, left.data(), used);
@@ -29,25 +29,25 @@ void readInputFile (const renderoptions& options, juce::AudioBuffer<float>& buff
         buffer.copyFrom (1, 0, right.length() > 0 ? right.data() : left.data(), used);
 }
 
-juce::AudioBuffer<float> createSignal (const renderoptions& options)
+juce::AudioBuffer<float> createSignal (const RenderOptions& options)
 {
     juce::AudioBuffer<float> buffer (options.getChannelCount(), options.getSampleCount());
     buffer.clear();
-    if (options.input == renderoptions::signal::file)
+    if (options.input == RenderOptions::Signal::file)
     {
         readInputFile (options, buffer);
         return buffer;
     }
 
-    smallrandom random;
+    SmallRandom random;
     for (int i = 0; i < buffer.getNumSamples(); ++i)
     {
         double sample = 0.0;
-        if (options.input == renderoptions::signal::sine)
+        if (options.input == RenderOptions::Signal::sine)
             sample = std::sin (juce::MathConstants<double>::twoPi * options.frequency * i / options.rate);
-        else if (options.input == renderoptions::signal::noise)
-            sample = random.next() * 2.0 / smallrandom::largest - 1.0;
-        else if (options.input == renderoptions::signal::impulse)
+        else if (options.input == RenderOptions::Signal::noise)
+            sample = random.next() * 2.0 / SmallRandom::largest - 1.0;
+        else if (options.input == RenderOptions::Signal::impulse)
             sample = i == 0 ? 1.0 : 0.0;
 
         for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
@@ -57,9 +57,9 @@ juce::AudioBuffer<float> createSignal (const renderoptions& options)
 }
 
 /** Plays the whole buffer and returns the time it took. A change starts a new block at its own sample. */
-double playAll (renderplayer& player, const renderoptions& options, juce::AudioBuffer<float>& buffer)
+double playAll (RenderPlayer& player, const RenderOptions& options, juce::AudioBuffer<float>& buffer)
 {
-    using clock = std::chrono::steady_clock;
+    using Clock = std::chrono::steady_clock;
     const juce::ScopedNoDenormals noDenormals;
 
     auto change = options.changes.begin();
@@ -73,7 +73,7 @@ double playAll (renderplayer& player, const renderoptions& options, juce::AudioB
     }
     player.prepare();
 
-    clock::duration playing{};
+    Clock::duration playing{};
     for (int start = 0; start < buffer.getNumSamples();)
     {
         for (; change != options.changes.end() && getNextChange() <= start; ++change)
@@ -82,15 +82,15 @@ double playAll (renderplayer& player, const renderoptions& options, juce::AudioB
         const int count = std::min ({ options.block, buffer.getNumSamples() - start, getNextChange() - start });
         float* channels[2] = { buffer.getWritePointer (0, start),
                                options.stereo ? buffer.getWritePointer (1, start) : nullptr };
-        const auto begin = clock::now();
+        const auto begin = Clock::now();
         player.play (channels, count);
-        playing += clock::now() - begin;
+        playing += Clock::now() - begin;
         start += count;
     }
     return std::chrono::duration<double> (playing).count();
 }
 
-void writeFile (const renderoptions& options, const juce::AudioBuffer<float>& buffer)
+void writeFile (const RenderOptions& options, const juce::AudioBuffer<float>& buffer)
 {
     juce::MemoryBlock wave;
     {
@@ -98,10 +98,10 @@ void writeFile (const renderoptions& options, const juce::AudioBuffer<float>& bu
             juce::WavAudioFormat().createWriterFor (new juce::MemoryOutputStream (wave, false), options.rate,
                                                     (unsigned int) buffer.getNumChannels(), 32, {}, 0));
         if (writer == nullptr || !writer->writeFromAudioSampleBuffer (buffer, 0, buffer.getNumSamples()))
-            throw rendererror ("A WAV file can't hold this signal");
+            throw RenderError ("A WAV file can't hold this signal");
     }
     if (const auto written = writeFileAtomically (getFile (options.outputFile), wave); written.failed())
-        throw rendererror (written.getErrorMessage());
+        throw RenderError (written.getErrorMessage());
 }
 
 void printLevels (const juce::AudioBuffer<float>& buffer)
@@ -124,20 +124,20 @@ void printLevels (const juce::AudioBuffer<float>& buffer)
     }
 }
 
-void render (const renderoptions& options)
+void render (const RenderOptions& options)
 {
     if (options.sharedFolder.isNotEmpty())
     {
         const auto folder = getFile (options.sharedFolder);
         if (!folder.isDirectory())
-            throw rendererror ("There is no folder " + options.sharedFolder);
+            throw RenderError ("There is no folder " + options.sharedFolder);
         setSharedFolder (folder);
     }
     registerEveryCircuitType();
 
     auto buffer = createSignal (options);
     const auto player =
-        options.what == renderoptions::source::preset ? createPresetPlayer (options) : createModulePlayer (options);
+        options.what == RenderOptions::Source::preset ? createPresetPlayer (options) : createModulePlayer (options);
     const double seconds = playAll (*player, options, buffer);
 
     if (options.outputFile.isNotEmpty())
@@ -153,19 +153,19 @@ int main (int argc, char** argv)
 {
     unsetenv ("DISPLAY"); // nothing is drawn here, and losing a display would end the program
     const juce::ScopedJuceInitialiser_GUI juceIsUp;
-    setUserDoor (std::make_unique<terminaldoor>());
+    setUserDoor (std::make_unique<TerminalDoor>());
     const juce::ScopeGuard lastWords{ [] { juce::MessageManager::getInstance()->runDispatchLoopUntil (1); } };
     try
     {
         juce::StringArray words;
         for (int i = 1; i < argc; ++i)
             words.add (juce::String::fromUTF8 (argv[i]));
-        render (renderoptions::parse (words));
+        render (RenderOptions::parse (words));
         return 0;
     }
-    catch (const rendererror& error)
+    catch (const RenderError& error)
     {
-        std::cerr << error.what() << "\n\n" << renderoptions::usage << std::endl;
+        std::cerr << error.what() << "\n\n" << RenderOptions::usage << std::endl;
         return 1;
     }
 }

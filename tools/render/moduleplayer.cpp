@@ -14,21 +14,21 @@ namespace
 juce::String getPinName (const juce::String& wanted, const juce::StringArray& pins, const juce::String& circuit)
 {
     if (pins.isEmpty())
-        throw rendererror (circuit + " has no pin on that side");
+        throw RenderError (circuit + " has no pin on that side");
     if (wanted.isNotEmpty() && !pins.contains (wanted))
-        throw rendererror (circuit + " has no pin " + wanted + ", but " + pins.joinIntoString (", "));
+        throw RenderError (circuit + " has no pin " + wanted + ", but " + pins.joinIntoString (", "));
     return wanted.isEmpty() ? pins[0] : wanted;
 }
 
 /** A network of one circuit between a module input and a module output. */
-juce::String describeCircuit (const renderoptions& options)
+juce::String describeCircuit (const RenderOptions& options)
 {
-    circuitSetup setup;
+    CircuitSetup setup;
     setup.typeName = options.name;
     setup.parameters = juce::ValueTree ("circuit");
     const auto circuit = createCircuitFloat (setup);
     if (circuit == nullptr)
-        throw rendererror ("There is no circuit type " + options.name);
+        throw RenderError ("There is no circuit type " + options.name);
 
     juce::StringArray inputs, outputs;
     for (int i = 0; i < II_circuit::numPins; ++i)
@@ -58,17 +58,17 @@ juce::String describeCircuit (const renderoptions& options)
     return network.toString();
 }
 
-class moduleplayer : public renderplayer
+class ModulePlayer : public RenderPlayer
 {
 public:
-    explicit moduleplayer (const renderoptions& o) : options (o)
+    explicit ModulePlayer (const RenderOptions& o) : options (o)
     {
         host.sampleRate = (float) options.rate;
         host.streaming = false;
         std::unique_ptr<jSimpleArchive> archive;
         juce::String uuid;
         int resamplePreference = 0;
-        if (options.what == renderoptions::source::module)
+        if (options.what == RenderOptions::Source::module)
         {
             const auto& entry = findInstalledModule();
             uuid = entry.uuid;
@@ -88,9 +88,9 @@ public:
         else
             make (std::in_place_type<jcModule>);
         if (module->getCircuits().empty() && !module->hostsPlugin())
-            throw rendererror (options.name + " can't be loaded");
+            throw RenderError (options.name + " can't be loaded");
         module->setChannelsInUse (options.getChannelCount());
-        if (options.what == renderoptions::source::network)
+        if (options.what == RenderOptions::Source::network)
             setValues();
     }
 
@@ -102,25 +102,25 @@ public:
 
     void change (const juce::String& name, const juce::String& value) override
     {
-        if (options.what == renderoptions::source::module)
+        if (options.what == RenderOptions::Source::module)
         {
             const bool isPlugin = module->hostsPlugin() && name.equalsIgnoreCase ("LOAD");
             const auto current = isPlugin ? juce::var ("") : module->getParameter (name);
             if (current.isVoid())
-                throw rendererror (options.name + " has no control " + name);
+                throw RenderError (options.name + " has no control " + name);
             module->handleParameter (name, readValueLike (current, value), false);
             if (isPlugin && value.isNotEmpty() && module->getPluginName().isEmpty())
-                throw rendererror ("No plug-in plays");
+                throw RenderError ("No plug-in plays");
             return;
         }
 
         // A circuit's own parameter is reached like one of the front panel, which needs a name there.
         auto& circuit = findCircuit (name);
         const auto parameter =
-            options.what == renderoptions::source::circuit ? name : name.fromFirstOccurrenceOf (":", false, false);
+            options.what == RenderOptions::Source::circuit ? name : name.fromFirstOccurrenceOf (":", false, false);
         const auto current = circuit.getParameterRaw (parameter);
         if (current.isVoid())
-            throw rendererror (circuit.getTypeName() + " has no parameter " + parameter);
+            throw RenderError (circuit.getTypeName() + " has no parameter " + parameter);
         if (circuit.getMappedName (parameter).isEmpty())
             circuit.setParameterMapEntry (parameter, name, true);
         module->setParameterOnAllCircuits (circuit.getMappedName (parameter), readValueLike (current, value), false);
@@ -148,29 +148,29 @@ private:
         if (entry == nullptr)
             entry = catalogue.findByUuid (options.name);
         if (entry == nullptr)
-            throw rendererror (getSharedFolder() == juce::File()
+            throw RenderError (getSharedFolder() == juce::File()
                                    ? "Name the data folder that holds the module: --shared FOLDER"
                                    : "No module " + options.name + " is installed in " +
                                          getSharedFolder().getFullPathName());
         return *entry;
     }
 
-    std::unique_ptr<memoryarchive> describeModule() const
+    std::unique_ptr<MemoryArchive> describeModule() const
     {
-        auto archive = std::make_unique<memoryarchive>();
+        auto archive = std::make_unique<MemoryArchive>();
         archive->add ("meta.xml", "<module name=\"" + options.name + "\"/>");
-        if (options.what == renderoptions::source::circuit)
+        if (options.what == RenderOptions::Source::circuit)
             archive->add ("circuitnetwork.xml", describeCircuit (options));
         else
         {
             auto network = readNetwork();
             while (auto* sheet = network->getChildByName ("sheet"))
             {
-                stageSheet stage;
+                StageSheet stage;
                 if (const auto result =
                         readStageSheet (sheet->getStringAttribute ("stockname"), sheet->getAllSubText(), stage);
                     result.failed())
-                    throw rendererror (result.getErrorMessage());
+                    throw RenderError (result.getErrorMessage());
                 registerStage (circuitTypeRegistry::getInstance(), std::move (stage));
                 network->removeChildElement (sheet, true);
             }
@@ -183,10 +183,10 @@ private:
     {
         const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (options.name);
         if (!file.existsAsFile())
-            throw rendererror ("There is no file " + options.name);
+            throw RenderError ("There is no file " + options.name);
         auto network = juce::parseXML (file);
         if (network == nullptr)
-            throw rendererror (options.name + " is no XML file");
+            throw RenderError (options.name + " is no XML file");
         return network;
     }
 
@@ -208,22 +208,22 @@ private:
     /** "SUID:NAME" in a network; a circuit on its own is the second of three. */
     II_circuit& findCircuit (juce::String name) const
     {
-        const int suid = options.what == renderoptions::source::circuit
+        const int suid = options.what == RenderOptions::Source::circuit
                              ? 2
                              : name.upToFirstOccurrenceOf (":", false, false).getIntValue();
         for (auto* circuit : module->getCircuits())
             if (circuit->getInstanceIndex() == suid)
                 return *circuit;
-        throw rendererror ("The network has no circuit for " + name + ": write SUID:NAME");
+        throw RenderError ("The network has no circuit for " + name + ": write SUID:NAME");
     }
 
-    const renderoptions options;
-    offlinehost host;
+    const RenderOptions options;
+    OfflineHost host;
     std::unique_ptr<jcModule> module;
 };
 } // namespace
 
-std::unique_ptr<renderplayer> createModulePlayer (const renderoptions& options)
+std::unique_ptr<RenderPlayer> createModulePlayer (const RenderOptions& options)
 {
-    return std::make_unique<moduleplayer> (options);
+    return std::make_unique<ModulePlayer> (options);
 }

@@ -3,7 +3,7 @@
 #include "common/numbers.h"
 #include <algorithm>
 
-const char* const renderoptions::usage =
+const char* const RenderOptions::usage =
     R"(render (--circuit TYPE | --network FILE.xml | --module NAME | --preset FILE)
        (--in FILE.wav | --sine HZ PEAK | --impulse PEAK | --noise PEAK | --silence) --seconds S
        [--rate 48000] [--block 512] [--double] [--stereo] [--shared FOLDER]
@@ -13,17 +13,17 @@ const char* const renderoptions::usage =
 namespace
 {
 /** Hands out the words of the command line one by one. */
-class arguments
+class Arguments
 {
 public:
-    explicit arguments (const juce::StringArray& w) : words (w) {}
+    explicit Arguments (const juce::StringArray& w) : words (w) {}
 
     bool isAtEnd() const { return next >= words.size(); }
 
     juce::String takeWord (const juce::String& option)
     {
         if (isAtEnd())
-            throw rendererror (option + " needs one more word");
+            throw RenderError (option + " needs one more word");
         return words[next++];
     }
 
@@ -32,7 +32,7 @@ public:
         const auto word = takeWord (option);
         const auto number = readFiniteNumber (word);
         if (!number || *number < smallest || *number > largest)
-            throw rendererror (option + " takes a number from " + numberText (smallest) + " to " +
+            throw RenderError (option + " takes a number from " + numberText (smallest) + " to " +
                                numberText (largest) + ", not \"" + word + "\"");
         return *number;
     }
@@ -42,62 +42,62 @@ private:
     int next = 0;
 };
 
-parameterchange readChange (const juce::String& option, double seconds, const juce::String& text)
+ParameterChange readChange (const juce::String& option, double seconds, const juce::String& text)
 {
     if (!text.containsChar ('=') || text.startsWithChar ('='))
-        throw rendererror (option + " takes NAME=VALUE, not \"" + text + "\"");
+        throw RenderError (option + " takes NAME=VALUE, not \"" + text + "\"");
     return { seconds, text.upToFirstOccurrenceOf ("=", false, false), text.fromFirstOccurrenceOf ("=", false, false) };
 }
 } // namespace
 
-renderoptions renderoptions::parse (const juce::StringArray& words)
+RenderOptions RenderOptions::parse (const juce::StringArray& words)
 {
     constexpr double longest = 3600.0, loudest = 10000.0;
 
-    renderoptions o;
-    const auto choose = [&o] (source what, const juce::String& name)
+    RenderOptions o;
+    const auto choose = [&o] (Source what, const juce::String& name)
     {
-        if (o.what != source::none)
-            throw rendererror ("Name one thing to play through: a circuit, a network, a module or a preset");
+        if (o.what != Source::none)
+            throw RenderError ("Name one thing to play through: a circuit, a network, a module or a preset");
         o.what = what;
         o.name = name;
     };
-    const auto feed = [&o] (signal input)
+    const auto feed = [&o] (Signal input)
     {
-        if (o.input != signal::none)
-            throw rendererror ("Name one signal to play");
+        if (o.input != Signal::none)
+            throw RenderError ("Name one signal to play");
         o.input = input;
     };
 
-    for (arguments args (words); !args.isAtEnd();)
+    for (Arguments args (words); !args.isAtEnd();)
     {
         const auto option = args.takeWord ({});
         if (option == "--circuit")
-            choose (source::circuit, args.takeWord (option));
+            choose (Source::circuit, args.takeWord (option));
         else if (option == "--network")
-            choose (source::network, args.takeWord (option));
+            choose (Source::network, args.takeWord (option));
         else if (option == "--module")
-            choose (source::module, args.takeWord (option));
+            choose (Source::module, args.takeWord (option));
         else if (option == "--preset")
-            choose (source::preset, args.takeWord (option));
+            choose (Source::preset, args.takeWord (option));
         else if (option == "--in")
         {
-            feed (signal::file);
+            feed (Signal::file);
             o.inputFile = args.takeWord (option);
         }
         else if (option == "--sine")
         {
-            feed (signal::sine);
+            feed (Signal::sine);
             o.frequency = args.takeNumber (option, 0.001, 1e6);
             o.peak = args.takeNumber (option, 0.0, loudest);
         }
         else if (option == "--impulse" || option == "--noise")
         {
-            feed (option == "--noise" ? signal::noise : signal::impulse);
+            feed (option == "--noise" ? Signal::noise : Signal::impulse);
             o.peak = args.takeNumber (option, 0.0, loudest);
         }
         else if (option == "--silence")
-            feed (signal::silence);
+            feed (Signal::silence);
         else if (option == "--seconds")
             o.seconds = args.takeNumber (option, 0.001, longest);
         else if (option == "--rate")
@@ -126,15 +126,15 @@ renderoptions renderoptions::parse (const juce::StringArray& words)
         else if (option == "--time")
             o.showTime = true;
         else
-            throw rendererror ("There is no option " + option);
+            throw RenderError ("There is no option " + option);
     }
 
-    if (o.what == source::none)
-        throw rendererror ("Name something to play through: --circuit, --network, --module or --preset");
-    if (o.input == signal::none)
-        throw rendererror ("Name a signal to play: --in, --sine, --impulse, --noise or --silence");
+    if (o.what == Source::none)
+        throw RenderError ("Name something to play through: --circuit, --network, --module or --preset");
+    if (o.input == Signal::none)
+        throw RenderError ("Name a signal to play: --in, --sine, --impulse, --noise or --silence");
     if (o.seconds == 0.0)
-        throw rendererror ("Say how long it should play: --seconds");
+        throw RenderError ("Say how long it should play: --seconds");
 
     std::stable_sort (o.changes.begin(), o.changes.end(),
                       [] (const auto& a, const auto& b) { return a.seconds < b.seconds; });
@@ -147,7 +147,7 @@ juce::var readValueLike (const juce::var& current, const juce::String& text)
         return text;
     const auto number = readFiniteNumber (text);
     if (!number)
-        throw rendererror ("\"" + text + "\" is no number");
+        throw RenderError ("\"" + text + "\" is no number");
     if (current.isDouble())
         return *number;
     return current.isInt64() ? juce::var ((juce::int64) *number) : juce::var ((int) *number);

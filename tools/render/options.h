@@ -5,22 +5,22 @@
 #include <vector>
 
 /** What was wrong, in words for whoever typed the command. */
-struct rendererror : std::runtime_error
+struct RenderError : std::runtime_error
 {
-    explicit rendererror (const juce::String& text) : std::runtime_error (text.toStdString()) {}
+    explicit RenderError (const juce::String& text) : std::runtime_error (text.toStdString()) {}
 };
 
 /** A parameter that changes at some moment of the recording. */
-struct parameterchange
+struct ParameterChange
 {
     double seconds = 0.0;
     juce::String name, value;
 };
 
 /** What is played, through what, and where it goes. */
-struct renderoptions
+struct RenderOptions
 {
-    enum class source
+    enum class Source
     {
         none,
         circuit,
@@ -28,7 +28,7 @@ struct renderoptions
         module,
         preset
     };
-    enum class signal
+    enum class Signal
     {
         none,
         file,
@@ -38,12 +38,12 @@ struct renderoptions
         silence
     };
 
-    source what = source::none;
+    Source what = Source::none;
     juce::String name;
     juce::String inPin, outPin;
     bool doublePrecision = false;
 
-    signal input = signal::none;
+    Signal input = Signal::none;
     juce::String inputFile;
     double frequency = 0.0, peak = 0.0;
 
@@ -53,13 +53,13 @@ struct renderoptions
 
     juce::String sharedFolder, outputFile;
     bool showTime = false;
-    std::vector<parameterchange> changes; ///< in the order of time
+    std::vector<ParameterChange> changes; ///< in the order of time
 
     int getSampleCount() const { return juce::roundToInt (seconds * rate); }
     int getChannelCount() const { return stereo ? 2 : 1; }
 
-    /** Throws a rendererror. */
-    static renderoptions parse (const juce::StringArray& arguments);
+    /** Throws a RenderError. */
+    static RenderOptions parse (const juce::StringArray& arguments);
     static const char* const usage;
 };
 

@@ -5,10 +5,10 @@
 #include <memory>
 
 /** A part of the system that is ready to play. */
-class renderplayer
+class RenderPlayer
 {
 public:
-    virtual ~renderplayer() = default;
+    virtual ~RenderPlayer() = default;
 
     /** Gets everything ready. Called once, after the first changes. */
     virtual void prepare() = 0;
@@ -20,5 +20,5 @@ public:
     virtual void play (float* const* channels, int count) = 0;
 };
 
-std::unique_ptr<renderplayer> createModulePlayer (const renderoptions& options);
-std::unique_ptr<renderplayer> createPresetPlayer (const renderoptions& options);
+std::unique_ptr<RenderPlayer> createModulePlayer (const RenderOptions& options);
+std::unique_ptr<RenderPlayer> createPresetPlayer (const RenderOptions& options);

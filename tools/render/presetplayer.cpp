@@ -5,16 +5,16 @@
 namespace
 {
 /** A whole rig, as the standalone program plays it. */
-class presetplayer : public renderplayer
+class PresetPlayer : public RenderPlayer
 {
 public:
-    explicit presetplayer (const renderoptions& o) : options (o)
+    explicit PresetPlayer (const RenderOptions& o) : options (o)
     {
         juce::MemoryBlock preset;
         if (!juce::File::getCurrentWorkingDirectory().getChildFile (options.name).loadFileAsData (preset))
-            throw rendererror ("Can't read " + options.name);
+            throw RenderError ("Can't read " + options.name);
         if (!getEngine().setPresetToEngine (preset))
-            throw rendererror (options.name + " is no whole preset");
+            throw RenderError (options.name + " is no whole preset");
     }
 
     void prepare() override
@@ -29,7 +29,7 @@ public:
         const auto parameter = name.fromFirstOccurrenceOf ("/", false, false);
         const auto current = module.getParameter (parameter);
         if (current.isVoid())
-            throw rendererror (module.getDisplayText() + " has no control " + parameter);
+            throw RenderError (module.getDisplayText() + " has no control " + parameter);
 
         module.handleParameter (parameter, readValueLike (current, value), false);
         while (!getEngine().findQueuedValue (module, parameter).isVoid() ||
@@ -55,15 +55,15 @@ private:
                     if (auto* module = getEngine().getModule (chain, subChain, i);
                         module->getDisplayText().equalsIgnoreCase (name))
                         return *module;
-        throw rendererror ("The preset has no module " + name + ": write MODULE/NAME");
+        throw RenderError ("The preset has no module " + name + ": write MODULE/NAME");
     }
 
-    const renderoptions options;
+    const RenderOptions options;
     jAudioProcessor processor;
 };
 } // namespace
 
-std::unique_ptr<renderplayer> createPresetPlayer (const renderoptions& options)
+std::unique_ptr<RenderPlayer> createPresetPlayer (const RenderOptions& options)
 {
-    return std::make_unique<presetplayer> (options);
+    return std::make_unique<PresetPlayer> (options);
 }

@@ -12,7 +12,7 @@ struct WaveshaperDescriptor
 {
     int size = 0;                         // entries of the table that the engine draws of it
     double inputMin = 0, inputMax = 0;    // one unit is about a volt at the grid
-    std::span<const breakpoint> points{}; // in ascending x, a smooth curve runs through them
+    std::span<const Breakpoint> points{}; // in ascending x, a smooth curve runs through them
 };
 
 struct FilterParameterSet

@@ -9,73 +9,73 @@ namespace
 // Curves over the position of a knob, 0 to 1.
 
 // The corner of the low-pass that a volume pot and the tube behind it make, Hz.
-constexpr breakpoint rolloffTweed[]{ { 0, 9000 }, { 0.3, 8000 }, { 0.5, 8000 }, { 1, 6000 } };
-constexpr breakpoint rolloffBlackPanel[]{ { 0, 16000 },  { 0.1, 14000 }, { 0.2, 12000 }, { 0.3, 8000 },
+constexpr Breakpoint rolloffTweed[]{ { 0, 9000 }, { 0.3, 8000 }, { 0.5, 8000 }, { 1, 6000 } };
+constexpr Breakpoint rolloffBlackPanel[]{ { 0, 16000 },  { 0.1, 14000 }, { 0.2, 12000 }, { 0.3, 8000 },
                                           { 0.4, 6000 }, { 0.5, 5000 },  { 0.7, 4000 },  { 1, 6000 } };
-constexpr breakpoint rolloffTopBoost[]{ { 0, 28000 },   { 0.2, 28000 }, { 0.3, 24000 }, { 0.4, 16000 },
+constexpr Breakpoint rolloffTopBoost[]{ { 0, 28000 },   { 0.2, 28000 }, { 0.3, 24000 }, { 0.4, 16000 },
                                         { 0.5, 12000 }, { 0.6, 6000 },  { 0.8, 3000 },  { 1, 3000 } };
-constexpr breakpoint rolloffCascadeInput[]{ { 0, 22000 },  { 0.1, 16000 }, { 0.2, 12000 }, { 0.3, 8500 },
+constexpr Breakpoint rolloffCascadeInput[]{ { 0, 22000 },  { 0.1, 16000 }, { 0.2, 12000 }, { 0.3, 8500 },
                                             { 0.5, 5000 }, { 0.8, 6000 },  { 1, 14000 } };
-constexpr breakpoint rolloffCascadeDrive[]{ { 0, 20000 },  { 0.1, 12000 }, { 0.2, 7000 }, { 0.3, 5000 },
+constexpr Breakpoint rolloffCascadeDrive[]{ { 0, 20000 },  { 0.1, 12000 }, { 0.2, 7000 }, { 0.3, 5000 },
                                             { 0.5, 3000 }, { 0.7, 2000 },  { 1, 1500 } };
-constexpr breakpoint rolloffSecondGain[]{ { 0, 20000 }, { 0.5, 6000 }, { 1, 4000 } };
+constexpr Breakpoint rolloffSecondGain[]{ { 0, 20000 }, { 0.5, 6000 }, { 1, 4000 } };
 
 // The share of the gain pot of models 41 and 43.
-constexpr breakpoint gainPot[]{ { 0, 0.0006 },   { 0.1, 0.0056 },  { 0.2, 0.0096 }, { 0.3, 0.0122 },
+constexpr Breakpoint gainPot[]{ { 0, 0.0006 },   { 0.1, 0.0056 },  { 0.2, 0.0096 }, { 0.3, 0.0122 },
                                 { 0.4, 0.0192 }, { 0.45, 0.0276 }, { 0.5, 0.048 },  { 0.6, 0.14 },
                                 { 0.7, 0.3 },    { 0.8, 0.5 },     { 0.9, 0.75 },   { 1, 1 } };
 
 // The dip that the crunch gain of model 42 fills.
-constexpr breakpoint crunchFrequency[]{ { 0, 500 }, { 0.05, 480 }, { 0.1, 460 }, { 0.22, 400 }, { 1, 400 } };
-constexpr breakpoint crunchGainDb[]{ { 0, -28.6 },  { 0.22, -28.6 }, { 0.35, -25.8 }, { 0.5, -21 },
+constexpr Breakpoint crunchFrequency[]{ { 0, 500 }, { 0.05, 480 }, { 0.1, 460 }, { 0.22, 400 }, { 1, 400 } };
+constexpr Breakpoint crunchGainDb[]{ { 0, -28.6 },  { 0.22, -28.6 }, { 0.35, -25.8 }, { 0.5, -21 },
                                      { 0.65, -12 }, { 0.8, -7.8 },   { 1, -5.2 } };
-constexpr breakpoint crunchQ[]{ { 0, 0.4 },    { 0.22, 0.4 }, { 0.35, 0.5 }, { 0.5, 0.6 },
+constexpr Breakpoint crunchQ[]{ { 0, 0.4 },    { 0.22, 0.4 }, { 0.35, 0.5 }, { 0.5, 0.6 },
                                 { 0.65, 0.7 }, { 0.8, 0.8 },  { 1, 0.9 } };
-constexpr breakpoint crunchOutputDb[]{ { 0, -50 },  { 0.05, -23.2 }, { 0.1, -16.6 }, { 0.22, -12 }, { 0.35, -9.6 },
+constexpr Breakpoint crunchOutputDb[]{ { 0, -50 },  { 0.05, -23.2 }, { 0.1, -16.6 }, { 0.22, -12 }, { 0.35, -9.6 },
                                        { 0.5, -4 }, { 0.65, -0.8 },  { 0.8, 0 },     { 1, 0 } };
 
 // The shelf that the second gain of models 22 to 24 moves.
-constexpr breakpoint shelfGainCrunch[]{ { 0.5, 1 }, { 0.75, 0.71 }, { 1, 0.56 } };
-constexpr breakpoint shelfOutputCrunch[]{ { 0, 0.0625 }, { 0.25, 0.125 }, { 0.5, 0.25 }, { 0.75, 0.5 }, { 1, 1 } };
-constexpr breakpoint shelfGainLead[]{ { 0, 1 }, { 0.5, 0.52 }, { 1, 0.32 } };
-constexpr breakpoint shelfOutputLead[]{ { 0, 0.32 }, { 0.5, 0.52 }, { 1, 1 } };
+constexpr Breakpoint shelfGainCrunch[]{ { 0.5, 1 }, { 0.75, 0.71 }, { 1, 0.56 } };
+constexpr Breakpoint shelfOutputCrunch[]{ { 0, 0.0625 }, { 0.25, 0.125 }, { 0.5, 0.25 }, { 0.75, 0.5 }, { 1, 1 } };
+constexpr Breakpoint shelfGainLead[]{ { 0, 1 }, { 0.5, 0.52 }, { 1, 0.32 } };
+constexpr Breakpoint shelfOutputLead[]{ { 0, 0.32 }, { 0.5, 0.52 }, { 1, 1 } };
 
 // Masters: the share of the pot behind a splitter, and levels that keep an amplifier playable at low ones.
-constexpr breakpoint splitterPot[]{ { 0, 0 },       { 0.1, 0.035 }, { 0.2, 0.1 },  { 0.3, 0.21 },
+constexpr Breakpoint splitterPot[]{ { 0, 0 },       { 0.1, 0.035 }, { 0.2, 0.1 },  { 0.3, 0.21 },
                                     { 0.4, 0.36 },  { 0.5, 0.58 },  { 0.6, 0.75 }, { 0.7, 0.87 },
                                     { 0.8, 0.945 }, { 0.9, 0.98 },  { 1, 1 } };
-constexpr breakpoint levelSplitterMaster[]{ { 0, 6.30957 },   { 0.1, 5.62341 }, { 0.2, 3.54813 }, { 0.3, 2.51189 },
+constexpr Breakpoint levelSplitterMaster[]{ { 0, 6.30957 },   { 0.1, 5.62341 }, { 0.2, 3.54813 }, { 0.3, 2.51189 },
                                             { 0.4, 1.58489 }, { 0.5, 1.12202 }, { 0.6, 1 },       { 1, 1 } };
-constexpr breakpoint levelLead[]{ { 0, 11.2202 }, { 0.1, 10 }, { 0.2, 7.94328 }, { 0.3, 5.62341 }, { 1, 5.62341 } };
-constexpr breakpoint levelCrunch[]{ { 0, 10 },        { 0.1, 8.91251 }, { 0.2, 5.62341 },
+constexpr Breakpoint levelLead[]{ { 0, 11.2202 }, { 0.1, 10 }, { 0.2, 7.94328 }, { 0.3, 5.62341 }, { 1, 5.62341 } };
+constexpr Breakpoint levelCrunch[]{ { 0, 10 },        { 0.1, 8.91251 }, { 0.2, 5.62341 },
                                     { 0.3, 5.30884 }, { 0.4, 5.01187 }, { 1, 5.01187 } };
-constexpr breakpoint levelClean[]{ { 0, 7.94328 },   { 0.1, 6.30957 }, { 0.2, 5.62341 }, { 0.3, 5.30884 },
+constexpr Breakpoint levelClean[]{ { 0, 7.94328 },   { 0.1, 6.30957 }, { 0.2, 5.62341 }, { 0.3, 5.30884 },
                                    { 0.4, 5.12861 }, { 0.5, 5.01187 }, { 1, 5.01187 } };
 
 // The cut of the models 8 and 21: what it takes away between splitter and pair.
-constexpr breakpoint cutFrequency[]{ { 0, 120 }, { 0.1, 330 }, { 1, 330 } };
-constexpr breakpoint cutFrequency21[]{ { 0, 240 }, { 0.1, 660 }, { 1, 660 } };
-constexpr breakpoint cutGain[]{
+constexpr Breakpoint cutFrequency[]{ { 0, 120 }, { 0.1, 330 }, { 1, 330 } };
+constexpr Breakpoint cutFrequency21[]{ { 0, 240 }, { 0.1, 660 }, { 1, 660 } };
+constexpr Breakpoint cutGain[]{
     { 0, 0.891251 }, { 0.2, 0.749894 }, { 0.5, 0.562341 }, { 0.8, 0.251189 }, { 1, 1e-05 }
 };
 
 // The shares of the pots in the negative feedback.
-constexpr breakpoint presencePot[]{ { 0, 0 },       { 0.1, 0.044 }, { 0.2, 0.088 }, { 0.3, 0.144 },
+constexpr Breakpoint presencePot[]{ { 0, 0 },       { 0.1, 0.044 }, { 0.2, 0.088 }, { 0.3, 0.144 },
                                     { 0.4, 0.214 }, { 0.5, 0.304 }, { 0.6, 0.416 }, { 0.7, 0.548 },
                                     { 0.8, 0.694 }, { 0.9, 0.848 }, { 1, 1 } };
-constexpr breakpoint resonancePot[]{ { 0, 0.001 },   { 0.1, 0.022 }, { 0.2, 0.042 }, { 0.3, 0.062 },
+constexpr Breakpoint resonancePot[]{ { 0, 0.001 },   { 0.1, 0.022 }, { 0.2, 0.042 }, { 0.3, 0.062 },
                                      { 0.4, 0.092 }, { 0.5, 0.15 },  { 0.6, 0.26 },  { 0.7, 0.41 },
                                      { 0.8, 0.58 },  { 0.9, 0.78 },  { 1, 1 } };
 
 // The equaliser of models 13 and 32.
-constexpr breakpoint midGainDb[]{
+constexpr Breakpoint midGainDb[]{
     { 0, -18 }, { 0.1, -12 }, { 0.2, -8 }, { 0.5, 0 }, { 0.8, 8 }, { 0.9, 12 }, { 1, 18 }
 };
-constexpr breakpoint midQ[]{ { 0, 1.5 },    { 0.1, 0.6 }, { 0.2, 0.5 }, { 0.4, 0.25 },
+constexpr Breakpoint midQ[]{ { 0, 1.5 },    { 0.1, 0.6 }, { 0.2, 0.5 }, { 0.4, 0.25 },
                              { 0.6, 0.25 }, { 0.8, 0.5 }, { 0.9, 0.6 }, { 1, 1.5 } };
-constexpr breakpoint midGainDb32[]{ { 0, -20 }, { 0.5, 0 }, { 1, 14 } };
-constexpr breakpoint midQ32[]{ { 0, 2 }, { 0.5, 1 }, { 1, 1 } };
-constexpr breakpoint lowGainDb13[]{ { 0, 0 }, { 0.5, -6 }, { 1, -20 } };
+constexpr Breakpoint midGainDb32[]{ { 0, -20 }, { 0.5, 0 }, { 1, 14 } };
+constexpr Breakpoint midQ32[]{ { 0, 2 }, { 0.5, 1 }, { 1, 1 } };
+constexpr Breakpoint lowGainDb13[]{ { 0, 0 }, { 0.5, -6 }, { 1, -20 } };
 
 bool isOneOf (int model, std::initializer_list<int> models)
 {

@@ -23,7 +23,7 @@ StageCurve bendForLoop (const StageCurve& curve, std::span<StageCurve::Line> mem
         return curve;
 
     constexpr size_t points = 1024;
-    std::array<breakpoint, points + 1> heard;
+    std::array<Breakpoint, points + 1> heard;
     for (size_t i = 0; i <= points; ++i)
     {
         const double x = std::lerp (curve.getMin(), curve.getMax(), (double) i / points), y = curve ((float) x);

@@ -5,7 +5,7 @@
 #include <cmath>
 
 /** What a knob does to a value of the circuit, over its positions from 0 to 1. */
-using TaperCurve = std::span<const breakpoint>;
+using TaperCurve = std::span<const Breakpoint>;
 
 /** 0 for what the tables call switched off, -200 dB and less. */
 inline double decibelsToGain (double dB) { return dB >= -199.9 ? std::pow (10.0, dB / 20) : 0.0; }

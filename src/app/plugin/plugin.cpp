@@ -9,7 +9,7 @@ namespace
 {
 /** Keeps what the system has to say until an editor is open. While a host loads its plug-ins there may be nobody to
    read a message box, and no desktop that could show one: there it would take the host down. */
-class PatientDoor : public userdoor
+class PatientDoor : public UserDoor
 {
 public:
     void notify (const juce::String& title, const juce::String& text) override
@@ -19,7 +19,7 @@ public:
             ask ({ title, text, { "OK" } }, {});
     }
 
-    void ask (const userquestion& question, answer whenAnswered) override
+    void ask (const UserQuestion& question, Answer whenAnswered) override
     {
         waiting.emplace_back (question, std::move (whenAnswered));
     }
@@ -31,8 +31,8 @@ public:
     }
 
 private:
-    const std::shared_ptr<userdoor> boxes = createMessageBoxes();
-    std::vector<std::pair<userquestion, answer>> waiting;
+    const std::shared_ptr<UserDoor> boxes = createMessageBoxes();
+    std::vector<std::pair<UserQuestion, Answer>> waiting;
 };
 
 std::shared_ptr<PatientDoor> getDoor()

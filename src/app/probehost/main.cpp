@@ -49,7 +49,7 @@ public:
         for (const int farewell : { SIGPIPE, SIGHUP, SIGTERM })
             std::signal (farewell, SIG_IGN);
         const auto folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
-        pluginscan scan (
+        PluginScan scan (
             folder, [] (const juce::String& line) { return writeOut (line + "\n"); },
             [] { return std::make_shared<ThreadKeepAlive>(); });
         scan.run (juce::StringArray::fromTokens (commandLine, false));

@@ -69,13 +69,13 @@ void blacklistCrashed (std::unique_ptr<juce::XmlElement>& list, const juce::File
 }
 } // namespace
 
-pluginscan::pluginscan (const juce::File& folder, std::function<bool (const juce::String&)> printLine,
+PluginScan::PluginScan (const juce::File& folder, std::function<bool (const juce::String&)> printLine,
                         std::function<std::shared_ptr<void>()> startHeartbeat)
     : scannerFolder (folder), print (std::move (printLine)), beat (std::move (startHeartbeat))
 {
 }
 
-void pluginscan::run (const juce::StringArray& words)
+void PluginScan::run (const juce::StringArray& words)
 {
     const jLogScope scope ("DOSTUFF");
     shallWeQuit(); // a marker left from an earlier run has no say
@@ -87,7 +87,7 @@ void pluginscan::run (const juce::StringArray& words)
     print ("Scanning plugins of type " + type);
     {
         const auto heartbeat = beat();
-        const options chosen{ words.contains ("CLEAR_KNOWN", true), words.contains ("CLEAR_BLACKLIST", true) };
+        const Options chosen{ words.contains ("CLEAR_KNOWN", true), words.contains ("CLEAR_BLACKLIST", true) };
         const auto describe = [] (bool isChosen) { return isChosen ? "YES" : "NO"; };
         jLogLine ("Scanning for type: " + type);
         jLogLine (juce::String ("Clear known: ") + describe (chosen.clearKnown));
@@ -97,7 +97,7 @@ void pluginscan::run (const juce::StringArray& words)
     print ("Done");
 }
 
-void pluginscan::scanForPluginType (const juce::String& type, options chosen)
+void PluginScan::scanForPluginType (const juce::String& type, Options chosen)
 {
     const jLogScope scope ("scanForPluginType");
     juce::OwnedArray<juce::AudioPluginFormat> formats;
@@ -135,7 +135,7 @@ void pluginscan::scanForPluginType (const juce::String& type, options chosen)
 }
 
 /** Answers false when the scan was asked to end. */
-bool pluginscan::scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFile& folders,
+bool PluginScan::scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFile& folders,
                              const juce::File& crashFile, juce::KnownPluginList& known, const juce::File& listFile)
 {
     const auto key = scannerfiles::getFoldersProperty (format.getName());
@@ -182,7 +182,7 @@ bool pluginscan::scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFi
     }
 }
 
-bool pluginscan::shallWeQuit() const
+bool PluginScan::shallWeQuit() const
 {
     const jLogScope scope ("shallWeQuit");
     const auto marker = scannerFolder.getChildFile (scannerfiles::quitMarker);

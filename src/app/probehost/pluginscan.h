@@ -5,13 +5,13 @@
 
 /** Scans folders for plug-ins of other makers. It runs in a process of its own: a plug-in that crashes while it is
    loaded takes only the scanner with it, and is blacklisted when the scanner starts again. */
-class pluginscan
+class PluginScan
 {
 public:
     /** The folder holds the lists, the crash file and the quit marker; lines of progress go to printLine. When that
         answers false, nobody reads them any more, and the scan ends with the current file. What startHeartbeat returns
         lives while plug-ins are scanned. */
-    pluginscan (
+    PluginScan (
         const juce::File& folder, std::function<bool (const juce::String&)> printLine,
         std::function<std::shared_ptr<void>()> startHeartbeat = [] { return nullptr; });
 
@@ -22,12 +22,12 @@ public:
     bool shallWeQuit() const;
 
 private:
-    struct options
+    struct Options
     {
         bool clearKnown = false, clearBlacklist = false;
     };
 
-    void scanForPluginType (const juce::String& type, options chosen);
+    void scanForPluginType (const juce::String& type, Options chosen);
     bool scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFile& folders, const juce::File& crashFile,
                      juce::KnownPluginList& known, const juce::File& listFile);
 

@@ -25,10 +25,10 @@ void silenceJack()
     if (!jack.open ("libjack.so.0"))
         return;
 
-    using callback = void (*) (const char*);
-    using setter = void (*) (callback);
+    using Callback = void (*) (const char*);
+    using Setter = void (*) (Callback);
     for (const auto* name : { "jack_set_error_function", "jack_set_info_function" })
-        if (const auto set = (setter) jack.getFunction (name))
+        if (const auto set = (Setter) jack.getFunction (name))
             set ([] (const char*) {});
 }
 } // namespace
@@ -50,7 +50,7 @@ void theApp::initialise (const juce::String&)
 
     const auto located = locateSharedFolder();
     if (auto* const look = dynamic_cast<lookAndFeelCorvane*> (&juce::LookAndFeel::getDefaultLookAndFeel()))
-        look->guiScale = (float) editorsize::getPreferred().scale; // as the editor will
+        look->guiScale = (float) EditorSize::getPreferred().scale; // as the editor will
     if (located.failed())
         notifyUser (located.getErrorMessage());
     if (getSharedFolder().isDirectory() && !getSharedFolder().hasWriteAccess())
@@ -68,7 +68,7 @@ void theApp::showSplash()
     const auto image = pictures != nullptr ? pictures->loadImage ("GUIx2 K5_splash.png", true) : juce::Image();
     if (!image.isValid())
         return;
-    const auto scale = editorsize::getPreferred().scale;
+    const auto scale = EditorSize::getPreferred().scale;
     const auto width = (int) (std::min (image.getWidth(), 800) * scale);
     splash = new juce::SplashScreen ("Vexmoor Corvane", scaleImage (image, (double) width / image.getWidth()), true);
 }

@@ -24,11 +24,11 @@ private:
     void loadLastState();
     void openDevices();
 
-    const juce::SharedResourcePointer<windowevents> events;  ///< also for notices before there is a window
+    const juce::SharedResourcePointer<WindowEvents> events;  ///< also for notices before there is a window
     juce::Component::SafePointer<juce::SplashScreen> splash; ///< stands there while the engine loads
     std::unique_ptr<jAudioProcessorGigEnabled> processor;
     juce::AudioDeviceManager devices;
-    watchedplayer player{ devices };
+    WatchedPlayer player{ devices };
     std::unique_ptr<juce::AudioProcessorEditor> editor;
     std::unique_ptr<theWindow> window;
 };

@@ -74,7 +74,7 @@ void jAudioDeviceSelectorComponent::updateAllControls()
 // MIDI
 jAudioDeviceSelectorComponent::MidiInputSelectorComponentListBox::MidiInputSelectorComponentListBox (
     juce::AudioDeviceManager& manager)
-    : ticklist ("(No midi inputs available)"), devices (manager)
+    : TickList ("(No midi inputs available)"), devices (manager)
 {
     juce::StringArray inputNames;
     for (const auto& input : inputs)

@@ -16,7 +16,7 @@ public:
 
 private:
     /** The MIDI inputs that were there when it was made. */
-    class MidiInputSelectorComponentListBox : public ticklist
+    class MidiInputSelectorComponentListBox : public TickList
     {
     public:
         explicit MidiInputSelectorComponentListBox (juce::AudioDeviceManager& devices);

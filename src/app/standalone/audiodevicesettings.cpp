@@ -2,7 +2,7 @@
 
 #include "common/userdoor.h"
 
-using devicesetup = juce::AudioDeviceManager::AudioDeviceSetup;
+using DeviceSetup = juce::AudioDeviceManager::AudioDeviceSetup;
 
 namespace
 {
@@ -10,7 +10,7 @@ constexpr int fewestChannels = 1, mostChannels = 2;
 constexpr int width = 500, lineHeight = 24, controlDistance = 58, labelHeight = 24;
 
 /** Chooses the setup for good, and tells the player why there is no sound if it can't be. */
-void apply (juce::AudioDeviceManager& devices, const devicesetup& setup)
+void apply (juce::AudioDeviceManager& devices, const DeviceSetup& setup)
 {
     if (const auto error = devices.setAudioDeviceSetup (setup, true); error.isNotEmpty())
         notifyUser ("Error when trying to open audio device!", error);
@@ -201,7 +201,7 @@ void AudioDeviceSettingsPanel::comboBoxChanged (juce::ComboBox* box)
 // Channels
 AudioDeviceSettingsPanel::ChannelSelectorListBox::ChannelSelectorListBox (juce::AudioDeviceManager& manager,
                                                                           bool listsInputs)
-    : ticklist (listsInputs ? "(no audio input channels found)" : "(no audio output channels found)"),
+    : TickList (listsInputs ? "(no audio input channels found)" : "(no audio output channels found)"),
       devices (manager), isInput (listsInputs)
 {
 }
@@ -221,7 +221,7 @@ int AudioDeviceSettingsPanel::ChannelSelectorListBox::getBestHeight()
     return getRowHeight() * std::clamp (getNumRows(), 2, mostRows) + 2 * getOutlineThickness();
 }
 
-juce::BigInteger& AudioDeviceSettingsPanel::ChannelSelectorListBox::getChannels (devicesetup& setup) const
+juce::BigInteger& AudioDeviceSettingsPanel::ChannelSelectorListBox::getChannels (DeviceSetup& setup) const
 {
     return isInput ? setup.inputChannels : setup.outputChannels;
 }

@@ -17,7 +17,7 @@ public:
     void resized() override;
 
     /** The channels of the open device. One or two of them are in use. */
-    class ChannelSelectorListBox : public ticklist
+    class ChannelSelectorListBox : public TickList
     {
     public:
         ChannelSelectorListBox (juce::AudioDeviceManager& devices, bool isInput);

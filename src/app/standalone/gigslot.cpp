@@ -5,11 +5,11 @@
 #include "gui/editor/browser/presetmanager.h"
 #include "gui/editor/window/jenginegui.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 
 namespace
 {
-enum timers
+enum Timers
 {
     ringTimer = 888,
     newsTimer = 889

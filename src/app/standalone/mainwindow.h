@@ -24,7 +24,7 @@ public:
     juce::Result saveLivePreset();
 
 private:
-    enum menuItem
+    enum MenuItem
     {
         audioAndMidiDevices = 1,
         exitProgram = 2,

@@ -1,6 +1,6 @@
 #include "app/standalone/ticklist.h"
 
-ticklist::ticklist (const juce::String& text) : textWhenEmpty (text)
+TickList::TickList (const juce::String& text) : textWhenEmpty (text)
 {
     setModel (this);
     setOutlineThickness (0);
@@ -8,7 +8,7 @@ ticklist::ticklist (const juce::String& text) : textWhenEmpty (text)
     getViewport()->setScrollBarThickness (12);
 }
 
-void ticklist::setNames (const juce::StringArray& newNames)
+void TickList::setNames (const juce::StringArray& newNames)
 {
     names = newNames;
     updateContent();
@@ -16,7 +16,7 @@ void ticklist::setNames (const juce::StringArray& newNames)
 }
 
 /** Not before: the list's view covers whatever lies below it. */
-void ticklist::paintOverChildren (juce::Graphics& g)
+void TickList::paintOverChildren (juce::Graphics& g)
 {
     ListBox::paintOverChildren (g);
     if (!names.isEmpty())
@@ -26,7 +26,7 @@ void ticklist::paintOverChildren (juce::Graphics& g)
     g.drawText (textWhenEmpty, getLocalBounds().withHeight (getHeight() / 2), juce::Justification::centred);
 }
 
-void ticklist::paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool isSelected)
+void TickList::paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool isSelected)
 {
     if (!juce::isPositiveAndBelow (row, names.size()))
         return;
@@ -44,17 +44,17 @@ void ticklist::paintListBoxItem (int row, juce::Graphics& g, int width, int heig
 }
 
 // The player's hand
-void ticklist::listBoxItemClicked (int row, const juce::MouseEvent& event)
+void TickList::listBoxItemClicked (int row, const juce::MouseEvent& event)
 {
     selectRow (row);
     if (isOnTick (event))
         flipEnablement (row);
 }
 
-void ticklist::listBoxItemDoubleClicked (int row, const juce::MouseEvent& event)
+void TickList::listBoxItemDoubleClicked (int row, const juce::MouseEvent& event)
 {
     if (!isOnTick (event)) // there, both clicks have done it already
         flipEnablement (row);
 }
 
-void ticklist::returnKeyPressed (int row) { flipEnablement (row); }
+void TickList::returnKeyPressed (int row) { flipEnablement (row); }

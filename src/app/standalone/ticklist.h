@@ -3,13 +3,13 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 /** A list of things to switch on and off. A click on the tick does it, and so do a double-click and the return key. */
-class ticklist : public juce::ListBox, private juce::ListBoxModel
+class TickList : public juce::ListBox, private juce::ListBoxModel
 {
 public:
     void paintOverChildren (juce::Graphics&) override;
 
 protected:
-    explicit ticklist (const juce::String& textWhenEmpty);
+    explicit TickList (const juce::String& textWhenEmpty);
 
     void setNames (const juce::StringArray& newNames);
     int getNumRows() override { return names.size(); }

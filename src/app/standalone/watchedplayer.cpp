@@ -2,9 +2,9 @@
 
 #include "common/userdoor.h"
 
-watchedplayer::watchedplayer (juce::AudioDeviceManager& manager) : devices (manager) { startTimer (1000); }
+WatchedPlayer::WatchedPlayer (juce::AudioDeviceManager& manager) : devices (manager) { startTimer (1000); }
 
-void watchedplayer::audioDeviceIOCallbackWithContext (const float* const* inputs, int inputCount, float* const* outputs,
+void WatchedPlayer::audioDeviceIOCallbackWithContext (const float* const* inputs, int inputCount, float* const* outputs,
                                                       int outputCount, int length,
                                                       const juce::AudioIODeviceCallbackContext& context)
 {
@@ -13,7 +13,7 @@ void watchedplayer::audioDeviceIOCallbackWithContext (const float* const* inputs
 }
 
 /** Once, until it plays again or another one is chosen. */
-void watchedplayer::timerCallback()
+void WatchedPlayer::timerCallback()
 {
     const auto* const device = devices.getCurrentAudioDevice();
     const int now = blocks;

@@ -5,11 +5,11 @@
 
 /** Plays the processor through the sound device, and tells the player when that has stopped by itself: it was pulled
     out, or its sound server went away. Not every kind of device notices, but none asks for sound any more. */
-class watchedplayer : public juce::AudioProcessorPlayer, private juce::Timer
+class WatchedPlayer : public juce::AudioProcessorPlayer, private juce::Timer
 {
 public:
     /** The devices outlive it. */
-    explicit watchedplayer (juce::AudioDeviceManager& devices);
+    explicit WatchedPlayer (juce::AudioDeviceManager& devices);
 
     void audioDeviceIOCallbackWithContext (const float* const* inputs, int inputCount, float* const* outputs,
                                            int outputCount, int length,

@@ -8,10 +8,10 @@
 
     where channel 0 is the left one and that of mono signals. */
 template <typename T, class Circuit>
-class channelcircuit : public standard_digital<T>
+class ChannelCircuit : public standard_digital<T>
 {
 public:
-    channelcircuit (const circuitSetup& setup, const char* inputName, const char* outputName)
+    ChannelCircuit (const CircuitSetup& setup, const char* inputName, const char* outputName)
         : standard_digital<T> (setup)
     {
         this->nameInputs ({ inputName });

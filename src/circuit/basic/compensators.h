@@ -9,10 +9,10 @@
 
 /** A compensator that bends the signal by an amount and keeps its gain for small signals. */
 template <typename T, class Circuit>
-class amountcompensator : public channelcircuit<T, Circuit>
+class AmountCompensator : public ChannelCircuit<T, Circuit>
 {
 public:
-    explicit amountcompensator (const circuitSetup& setup) : channelcircuit<T, Circuit> (setup, "InA", "OutA") {}
+    explicit AmountCompensator (const CircuitSetup& setup) : ChannelCircuit<T, Circuit> (setup, "InA", "OutA") {}
 
     void declareParameters() override { this->declareParameter ("m_fAmount", 1.0, false); }
 
@@ -37,19 +37,19 @@ protected:
 
 /** Bends towards a ceiling, like a saturating driver. */
 template <typename T>
-class atan_compensator : public amountcompensator<T, atan_compensator<T>>
+class atan_compensator : public AmountCompensator<T, atan_compensator<T>>
 {
 public:
-    using amountcompensator<T, atan_compensator<T>>::amountcompensator;
+    using AmountCompensator<T, atan_compensator<T>>::AmountCompensator;
     T processChannel (T x, int) const { return std::atan (this->amount * x) * this->inverse; }
 };
 
 /** Bends without a ceiling. */
 template <typename T>
-class log_compensator : public amountcompensator<T, log_compensator<T>>
+class log_compensator : public AmountCompensator<T, log_compensator<T>>
 {
 public:
-    using amountcompensator<T, log_compensator<T>>::amountcompensator;
+    using AmountCompensator<T, log_compensator<T>>::AmountCompensator;
     T processChannel (T x, int) const
     {
         const auto bent = static_cast<T> (std::log (1.0 + std::abs (x) * this->amount)) * this->inverse;
@@ -59,10 +59,10 @@ public:
 
 /** Clips at the supply of a driver, given in volts peak to peak. */
 template <typename T>
-class vpp_compensator : public channelcircuit<T, vpp_compensator<T>>
+class vpp_compensator : public ChannelCircuit<T, vpp_compensator<T>>
 {
 public:
-    explicit vpp_compensator (const circuitSetup& setup) : channelcircuit<T, vpp_compensator<T>> (setup, "InA", "OutA")
+    explicit vpp_compensator (const CircuitSetup& setup) : ChannelCircuit<T, vpp_compensator<T>> (setup, "InA", "OutA")
     {
     }
 
@@ -90,17 +90,17 @@ private:
 
 /** The resonance of a pickup with its cable. Every new one is wound a little differently. */
 template <typename T>
-class pickup_compensator : public channelcircuit<T, pickup_compensator<T>>
+class pickup_compensator : public ChannelCircuit<T, pickup_compensator<T>>
 {
 public:
-    explicit pickup_compensator (const circuitSetup& setup)
-        : channelcircuit<T, pickup_compensator<T>> (setup, "InA", "OutA")
+    explicit pickup_compensator (const CircuitSetup& setup)
+        : ChannelCircuit<T, pickup_compensator<T>> (setup, "InA", "OutA")
     {
     }
 
     void declareParameters() override
     {
-        auto& random = smallrandom::ofThisThread();
+        auto& random = SmallRandom::ofThisThread();
         this->declareParameter ("up", 5500.0 + random.next() % 3000, false);       // resonance, Hz
         this->declareParameter ("bnd", 0.65 + (random.next() % 10) * 0.01, false); // its Q
         this->declareParameter ("db", 0.0, false);

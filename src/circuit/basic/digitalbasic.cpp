@@ -10,13 +10,13 @@
 #include "circuit/basic/splitters.h"
 #include "circuit/basic/switches.h"
 
-static circuitTypeInfo relay (int inputs)
+static CircuitTypeInfo relay (int inputs)
 {
     return { "switch relay select", "Misc", "A " + juce::String (inputs) + " input switch. Preferred for analog gear.",
              "140618" };
 }
 
-static circuitTypeInfo smoothSwitch (int inputs)
+static CircuitTypeInfo smoothSwitch (int inputs)
 {
     return { "switch relay select", "Misc",
              "A " + juce::String (inputs) + " input switch. Do not use when connected to analog gear.", "220618" };

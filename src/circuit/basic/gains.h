@@ -8,10 +8,10 @@
 
 /** A volume that glides to every new setting. */
 template <typename T, class Unit>
-class gaincircuit : public standard_digital<T>
+class GainCircuit : public standard_digital<T>
 {
 public:
-    explicit gaincircuit (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit GainCircuit (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });
@@ -41,7 +41,7 @@ public:
     }
 
 protected:
-    static constexpr auto gainParameter = std::is_same_v<Unit, decibelUnit> ? "m_fGainDb" : "m_fGainCoeff";
+    static constexpr auto gainParameter = std::is_same_v<Unit, DecibelUnit> ? "m_fGainDb" : "m_fGainCoeff";
 
     T readGain() { return static_cast<T> (Unit::toGain (this->getParameter (gainParameter))); }
 
@@ -50,14 +50,14 @@ protected:
 
 /** A volume with a switch between its setting and unity. */
 template <typename T, class Unit>
-class switchablegaincircuit : public gaincircuit<T, Unit>
+class SwitchableGainCircuit : public GainCircuit<T, Unit>
 {
 public:
-    using gaincircuit<T, Unit>::gaincircuit;
+    using GainCircuit<T, Unit>::GainCircuit;
 
     void declareParameters() override
     {
-        gaincircuit<T, Unit>::declareParameters();
+        GainCircuit<T, Unit>::declareParameters();
         this->declareParameter (selectedParameter, 1, false);
     }
 
@@ -89,10 +89,10 @@ private:
 };
 
 template <typename T>
-using simplegain = gaincircuit<T, factorUnit>;
+using simplegain = GainCircuit<T, FactorUnit>;
 template <typename T>
-using simplegainDb = gaincircuit<T, decibelUnit>;
+using simplegainDb = GainCircuit<T, DecibelUnit>;
 template <typename T>
-using switchablegain = switchablegaincircuit<T, factorUnit>;
+using switchablegain = SwitchableGainCircuit<T, FactorUnit>;
 template <typename T>
-using switchablegainDb = switchablegaincircuit<T, decibelUnit>;
+using switchablegainDb = SwitchableGainCircuit<T, DecibelUnit>;

@@ -3,14 +3,14 @@
 #include "common/decibels.h"
 
 /** How a circuit's parameter states a gain: as a factor ... */
-struct factorUnit
+struct FactorUnit
 {
     static constexpr double unity = 1;
     static double toGain (double factor) { return factor; }
 };
 
 /** ... or in decibels. */
-struct decibelUnit
+struct DecibelUnit
 {
     static constexpr double unity = 0;
     static double toGain (double dB) { return decibels::toGain (dB); }

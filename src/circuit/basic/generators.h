@@ -13,7 +13,7 @@ template <typename T>
 class sine_generator : public standard_digital<T>
 {
 public:
-    explicit sine_generator (const circuitSetup& setup) : standard_digital<T> (setup) { this->nameOutputs ({ "Out" }); }
+    explicit sine_generator (const CircuitSetup& setup) : standard_digital<T> (setup) { this->nameOutputs ({ "Out" }); }
 
     void declareParameters() override
     {
@@ -73,7 +73,7 @@ template <typename T>
 class white_noise : public standard_digital<T>
 {
 public:
-    explicit white_noise (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit white_noise (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });
@@ -104,7 +104,7 @@ public:
     }
 
 private:
-    double nextNoise() const { return gain * (smallrandom::ofThisThread().next() % 2000 - 1000) * 0.001; }
+    double nextNoise() const { return gain * (SmallRandom::ofThisThread().next() % 2000 - 1000) * 0.001; }
 
     T gain = T (0.125);
 };
@@ -114,7 +114,7 @@ template <typename T>
 class test_5 : public standard_digital<T>
 {
 public:
-    explicit test_5 (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit test_5 (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In0" });
         this->nameOutputs ({ "Out" });

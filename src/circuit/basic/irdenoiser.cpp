@@ -15,14 +15,14 @@ void ir_denoiser<T>::declareParameters()
 template <typename T>
 void ir_denoiser<T>::initFromParameters()
 {
-    denoisersettings settings;
+    DenoiserSettings settings;
     settings.frameLength = this->getParameter ("iFFTchunk");
     settings.noiseFloor = decibels::toGain (this->getParameter ("fDenoiseThresholdDb"));
     settings.smallestGain = decibels::toGain (-double (this->getParameter ("fDenoiseLimitDb")));
     settings.recoverSpectrum = int (this->getParameter ("iRecoverSpectrum")) == 1;
     settings.realTime = int (this->getParameter ("iRealTime")) == 1;
 
-    spectraldenoiser<T> rebuilt (settings);
+    SpectralDenoiser<T> rebuilt (settings);
     const auto lock = this->lockAudio();
     std::swap (denoiser, rebuilt);
 }

@@ -9,7 +9,7 @@ template <typename T>
 class ir_denoiser : public standard_digital<T>
 {
 public:
-    explicit ir_denoiser (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit ir_denoiser (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });
@@ -22,7 +22,7 @@ public:
     void processMono() override { this->out (0).set (denoiser.process (this->in (0).left)); }
 
 private:
-    spectraldenoiser<T> denoiser;
+    SpectralDenoiser<T> denoiser;
 };
 
 extern template class ir_denoiser<float>;

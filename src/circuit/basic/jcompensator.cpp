@@ -32,7 +32,7 @@ Curve drawCurve (double lowerKnee)
 } // namespace
 
 template <typename T>
-j_compensator<T>::j_compensator (const circuitSetup& setup) : channelcircuit<T, j_compensator<T>> (setup, "In", "Out")
+j_compensator<T>::j_compensator (const CircuitSetup& setup) : ChannelCircuit<T, j_compensator<T>> (setup, "In", "Out")
 {
 }
 

@@ -7,10 +7,10 @@
 /** A driver stage drawn by hand: a clipping curve with a soft lower knee between a low shelf, a low-pass and a
     high-pass. */
 template <typename T>
-class j_compensator : public channelcircuit<T, j_compensator<T>>
+class j_compensator : public ChannelCircuit<T, j_compensator<T>>
 {
 public:
-    explicit j_compensator (const circuitSetup& setup);
+    explicit j_compensator (const CircuitSetup& setup);
 
     void declareParameters() override;
     void applyParameters() override;

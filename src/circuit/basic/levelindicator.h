@@ -12,7 +12,7 @@ template <typename T>
 class simple_level_indicator : public standard_digital<T>
 {
 public:
-    explicit simple_level_indicator (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit simple_level_indicator (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });

@@ -7,11 +7,11 @@
 
 /** A transistor power amplifier: clean up to the voltage of its rating, then a hard clip. */
 template <typename T>
-class solidstate_poweramp : public channelcircuit<T, solidstate_poweramp<T>>
+class solidstate_poweramp : public ChannelCircuit<T, solidstate_poweramp<T>>
 {
 public:
-    explicit solidstate_poweramp (const circuitSetup& setup)
-        : channelcircuit<T, solidstate_poweramp<T>> (setup, "In", "Out")
+    explicit solidstate_poweramp (const CircuitSetup& setup)
+        : ChannelCircuit<T, solidstate_poweramp<T>> (setup, "In", "Out")
     {
     }
 

@@ -42,7 +42,7 @@ static std::pair<T, T> sumOfProducts (const T* row1, const T* row2, const T* sam
 }
 
 template <typename T>
-spectraldenoiser<T>::spectraldenoiser (const denoisersettings& settings)
+SpectralDenoiser<T>::SpectralDenoiser (const DenoiserSettings& settings)
     : length (nextPowerOfTwo (std::clamp (settings.frameLength, 8, 65536))),
       noiseFloor (static_cast<T> (settings.noiseFloor)),
       // A gain of 0 has no logarithm; -120 dB is as silent.
@@ -56,7 +56,7 @@ spectraldenoiser<T>::spectraldenoiser (const denoisersettings& settings)
 }
 
 template <typename T>
-void spectraldenoiser<T>::reset()
+void SpectralDenoiser<T>::reset()
 {
     for (auto* buffer : { &frame, &newFilter, &filterChange, &history })
         buffer->fill (0);
@@ -64,7 +64,7 @@ void spectraldenoiser<T>::reset()
 }
 
 template <typename T>
-T spectraldenoiser<T>::process (T x)
+T SpectralDenoiser<T>::process (T x)
 {
     frame[framePosition] = x;
     if (++framePosition == length)
@@ -89,7 +89,7 @@ T spectraldenoiser<T>::process (T x)
 
 /** Finds the gain of every bin that takes the noise floor off it. */
 template <typename T>
-void spectraldenoiser<T>::analyseFrame()
+void SpectralDenoiser<T>::analyseFrame()
 {
     const int bins = length / 2;
 
@@ -115,7 +115,7 @@ void spectraldenoiser<T>::analyseFrame()
 /** Makes the minimum-phase filter with the gains of the bins. Its phase follows from the logarithm of the gains: fold
     their cepstrum over and transform it back. */
 template <typename T>
-void spectraldenoiser<T>::designFilter()
+void SpectralDenoiser<T>::designFilter()
 {
     const int bins = length / 2;
     const T scale = T (1) / T (length);
@@ -148,5 +148,5 @@ void spectraldenoiser<T>::designFilter()
     }
 }
 
-template class spectraldenoiser<float>;
-template class spectraldenoiser<double>;
+template class SpectralDenoiser<float>;
+template class SpectralDenoiser<double>;

@@ -5,7 +5,7 @@
 
 #include <memory>
 
-struct denoisersettings
+struct DenoiserSettings
 {
     int frameLength = 1024;      ///< samples; a power of two from 8 to 65536, or the next one above
     double noiseFloor = 0;       ///< magnitude that is taken off every bin of a frame's spectrum
@@ -17,10 +17,10 @@ struct denoisersettings
 /** Measures the spectrum of every frame of N samples, works out a gain for each bin that removes the noise floor, and
     runs the signal through the minimum-phase filter of those gains. Each frame's filter fades over into the next. */
 template <typename T>
-class spectraldenoiser
+class SpectralDenoiser
 {
 public:
-    explicit spectraldenoiser (const denoisersettings& settings = {});
+    explicit SpectralDenoiser (const DenoiserSettings& settings = {});
 
     void reset();
     T process (T x);
@@ -45,5 +45,5 @@ private:
     T previousShare = 1;
 };
 
-extern template class spectraldenoiser<float>;
-extern template class spectraldenoiser<double>;
+extern template class SpectralDenoiser<float>;
+extern template class SpectralDenoiser<double>;

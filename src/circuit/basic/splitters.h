@@ -9,7 +9,7 @@ template <typename T>
 class splitter : public standard_digital<T>
 {
 public:
-    explicit splitter (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit splitter (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "OutA", "OutB" });
@@ -54,7 +54,7 @@ template <typename T>
 class splittermerger : public standard_digital<T>
 {
 public:
-    explicit splittermerger (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit splittermerger (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "InA", "InB" });
         this->nameOutputs ({ "Out" });

@@ -10,10 +10,10 @@
 
 /** Mixes N streams, each with a weight that glides to every new setting. */
 template <typename T, int N, class Unit>
-class summationcircuit : public standard_digital<T>
+class SummationCircuit : public standard_digital<T>
 {
 public:
-    explicit summationcircuit (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit SummationCircuit (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         for (int i = 0; i < N; ++i)
             this->getInputPin (i).name = "In" + juce::String (i);
@@ -64,7 +64,7 @@ public:
 private:
     static juce::String weightName (int i)
     {
-        return (std::is_same_v<Unit, decibelUnit> ? "weightdb" : "weight") + juce::String (i);
+        return (std::is_same_v<Unit, DecibelUnit> ? "weightdb" : "weight") + juce::String (i);
     }
 
     glide<T>& weight (int i) { return weights[static_cast<size_t> (i)]; }
@@ -73,9 +73,9 @@ private:
 };
 
 template <typename T, int N>
-using summation_circuit = summationcircuit<T, N, factorUnit>;
+using summation_circuit = SummationCircuit<T, N, FactorUnit>;
 template <typename T, int N>
-using summation_db_circuit = summationcircuit<T, N, decibelUnit>;
+using summation_db_circuit = SummationCircuit<T, N, DecibelUnit>;
 
 /** "summation_2" to "summation_8" and "summation_db_2" to "summation_db_8". */
 void registerSummationCircuits (circuitTypeRegistry& registry);

@@ -7,10 +7,10 @@
 /** What the selector switches share: N inputs "In_0" ..., of which one reaches the output. A position without an input
     is silent. */
 template <typename T, int N>
-class selectorcircuit : public standard_digital<T>
+class SelectorCircuit : public standard_digital<T>
 {
 public:
-    explicit selectorcircuit (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit SelectorCircuit (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         for (int i = 0; i < N; ++i)
             this->getInputPin (i).name = "In_" + juce::String (i);
@@ -43,10 +43,10 @@ protected:
 
 /** A relay: changes over at once, and lets the module leave out the circuits behind the other inputs. */
 template <typename T, int N>
-class switch_N : public selectorcircuit<T, N>
+class switch_N : public SelectorCircuit<T, N>
 {
 public:
-    using selectorcircuit<T, N>::selectorcircuit;
+    using SelectorCircuit<T, N>::SelectorCircuit;
 
     void initFromParameters() override { this->index = this->readIndex(); }
 
@@ -68,10 +68,10 @@ public:
 
 /** Fades the old input out, changes over, and fades the new input in as soon as the module runs what is behind it. */
 template <typename T, int N>
-class switch_N_smooth_digital : public selectorcircuit<T, N>
+class switch_N_smooth_digital : public SelectorCircuit<T, N>
 {
 public:
-    using selectorcircuit<T, N>::selectorcircuit;
+    using SelectorCircuit<T, N>::SelectorCircuit;
 
     void initFromParameters() override
     {

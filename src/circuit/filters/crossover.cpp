@@ -3,7 +3,7 @@
 #include "circuit/filters/iirfiltercircuits.h"
 
 template <typename T, int Splits, int Order, bool HasQ>
-crossover<T, Splits, Order, HasQ>::crossover (const circuitSetup& setup) : filterbank<T, Splits> (setup)
+crossover<T, Splits, Order, HasQ>::crossover (const CircuitSetup& setup) : FilterBank<T, Splits> (setup)
 {
     this->nameInputs ({ "In" });
     for (int k = 0; k <= Splits; ++k)
@@ -43,7 +43,7 @@ bool crossover<T, Splits, Order, HasQ>::parameterChanged (const juce::String& na
 {
     const auto [section, setting] = this->findSetting (name);
     if (section < 0)
-        return filterbank<T, Splits>::parameterChanged (name, value);
+        return FilterBank<T, Splits>::parameterChanged (name, value);
 
     const auto lock = this->lockAudio();
     if (setting == "freq")

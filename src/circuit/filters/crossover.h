@@ -5,10 +5,10 @@
 /** Splits its input into adjacent bands, the lowest first. Each split takes the low part of what the splits below it
     left, and the last output carries the rest, so the bands always add up to the input. */
 template <typename T, int Splits, int Order, bool HasQ = false>
-class crossover final : public filterbank<T, Splits>
+class crossover final : public FilterBank<T, Splits>
 {
 public:
-    explicit crossover (const circuitSetup& setup);
+    explicit crossover (const CircuitSetup& setup);
 
     void declareParameters() override;
     void applyParameters() override;

@@ -6,7 +6,7 @@
 /** What filter chains and crossovers share: a fixed number of filter sections, each with parameters of its own, named
     like "filter_3-freq". */
 template <typename T, int N>
-class filterbank : public standard_digital<T>
+class FilterBank : public standard_digital<T>
 {
 public:
     using standard_digital<T>::standard_digital;

@@ -3,20 +3,20 @@
 #include "circuit/filters/iirfiltercircuits.h"
 
 template <typename T, int N, int Order>
-filterchain<T, N, Order>::filterchain (const circuitSetup& setup) : filterbank<T, N> (setup)
+FilterChain<T, N, Order>::FilterChain (const CircuitSetup& setup) : FilterBank<T, N> (setup)
 {
     this->nameInputs ({ "In" });
     this->nameOutputs ({ "Out" });
 }
 
 template <typename T, int N, int Order>
-juce::String filterchain<T, N, Order>::getPrefix (int section) const
+juce::String FilterChain<T, N, Order>::getPrefix (int section) const
 {
     return "filter_0" + juce::String (section) + "-";
 }
 
 template <typename T, int N, int Order>
-void filterchain<T, N, Order>::declareParameters()
+void FilterChain<T, N, Order>::declareParameters()
 {
     for (int k = 0; k < N; ++k)
     {
@@ -31,7 +31,7 @@ void filterchain<T, N, Order>::declareParameters()
 }
 
 template <typename T, int N, int Order>
-void filterchain<T, N, Order>::applyParameters()
+void FilterChain<T, N, Order>::applyParameters()
 {
     constexpr int longestChain = 8;
     for (int k = 0; k < longestChain; ++k)
@@ -52,7 +52,7 @@ void filterchain<T, N, Order>::applyParameters()
 
 /** Old presets hold a number in place of the type's name, and each order counted its own types. */
 template <typename T, int N, int Order>
-void filterchain<T, N, Order>::convertLegacyConfig (int section)
+void FilterChain<T, N, Order>::convertLegacyConfig (int section)
 {
     const auto path = getPrefix (section) + "config";
     const auto code = this->getParameterRaw (path);
@@ -68,12 +68,12 @@ void filterchain<T, N, Order>::convertLegacyConfig (int section)
 }
 
 template <typename T, int N, int Order>
-bool filterchain<T, N, Order>::parameterChanged (const juce::String& name, const juce::var& value)
+bool FilterChain<T, N, Order>::parameterChanged (const juce::String& name, const juce::var& value)
 {
     const auto [section, setting] = this->findSetting (name);
     const bool isSwitch = name.equalsIgnoreCase ("ENABLE");
     if (section < 0 && !isSwitch)
-        return filterbank<T, N>::parameterChanged (name, value);
+        return FilterBank<T, N>::parameterChanged (name, value);
 
     const auto lock = this->lockAudio();
     if (isSwitch)
@@ -92,15 +92,15 @@ bool filterchain<T, N, Order>::parameterChanged (const juce::String& name, const
 }
 
 template <typename T, int N, int Order>
-processRoutine filterchain<T, N, Order>::getProcessRoutine (bool mono)
+processRoutine FilterChain<T, N, Order>::getProcessRoutine (bool mono)
 {
     if ((int) this->getParameter ("ENABLE") == 1)
-        return filterbank<T, N>::getProcessRoutine (mono);
-    return processRoutine::of<&filterchain::processBypass> (this);
+        return FilterBank<T, N>::getProcessRoutine (mono);
+    return processRoutine::of<&FilterChain::processBypass> (this);
 }
 
 template <typename T, int N, int Order>
-T filterchain<T, N, Order>::runChain (T x, int channel)
+T FilterChain<T, N, Order>::runChain (T x, int channel)
 {
     for (auto& section : this->sections)
         x = Order == 1 ? section.onePoleStep (x, channel) : section.processSample (x, channel);
@@ -108,13 +108,13 @@ T filterchain<T, N, Order>::runChain (T x, int channel)
 }
 
 template <typename T, int N, int Order>
-void filterchain<T, N, Order>::processMono()
+void FilterChain<T, N, Order>::processMono()
 {
     this->out (0).set (runChain (this->in (0).left, 0));
 }
 
 template <typename T, int N, int Order>
-void filterchain<T, N, Order>::processStereo()
+void FilterChain<T, N, Order>::processStereo()
 {
     const auto input = this->in (0);
     this->out (0).set (runChain (input.left, 0), runChain (input.right, 1));
@@ -129,8 +129,8 @@ void addChain (circuitTypeRegistry& registry)
     const auto description = N == 1 ? "One " + order + " order IIR filter."
                                     : order + " order IIR filters (" + juce::String (N) + " in series).";
     registry.add (makeCircuitTypeEntry ("s_filter_" + order + "_" + juce::String (N),
-                                        createCircuitOf<filterchain<float, N, Order>>,
-                                        createCircuitOf<filterchain<double, N, Order>>,
+                                        createCircuitOf<FilterChain<float, N, Order>>,
+                                        createCircuitOf<FilterChain<double, N, Order>>,
                                         { "iir filter order", "IIR filters\nFilters", description, "140618" }));
 }
 

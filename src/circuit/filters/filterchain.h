@@ -4,10 +4,10 @@
 
 /** One to eight filters in series, of first or second order. */
 template <typename T, int N, int Order>
-class filterchain final : public filterbank<T, N>
+class FilterChain final : public FilterBank<T, N>
 {
 public:
-    explicit filterchain (const circuitSetup& setup);
+    explicit FilterChain (const CircuitSetup& setup);
 
     void declareParameters() override;
     void applyParameters() override;
@@ -25,6 +25,6 @@ private:
 };
 
 template <typename T, int N>
-using s_filter_1st = filterchain<T, N, 1>;
+using s_filter_1st = FilterChain<T, N, 1>;
 template <typename T, int N>
-using s_filter_2nd = filterchain<T, N, 2>;
+using s_filter_2nd = FilterChain<T, N, 2>;

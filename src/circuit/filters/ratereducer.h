@@ -11,12 +11,12 @@
     a low-pass at the full rate takes out what that leaves above half the lower rate. The owner designs the low-pass.
 */
 template <typename T, int Channels, class LowPassDesign>
-class rateReducer
+class RateReducer
 {
 public:
     using Frame = std::array<T, Channels>;
 
-    designedFilter<LowPassDesign, Channels> lowPass;
+    DesignedFilter<LowPassDesign, Channels> lowPass;
 
     /** How many samples make one of the lower rate: up to 128. Starts from silence. */
     void setFactor (int newFactor)
@@ -82,7 +82,7 @@ private:
 
 /** The form for one channel that the convolution and the pitch shifter use, with factors up to 8. */
 template <typename T>
-class compositeConvolutionResamplerStage : public rateReducer<T, 1, chebyshev1LowPass>
+class compositeConvolutionResamplerStage : public RateReducer<T, 1, chebyshev1LowPass>
 {
 public:
     /** Sets the low-pass to half the lower rate, whatever the rates are. */
@@ -91,7 +91,7 @@ public:
         if (newFactor > 1 && newFactor != this->getFactor())
             this->lowPass.setup (8, 1.0, 0.5 / newFactor, 1.0);
 
-        rateReducer<T, 1, chebyshev1LowPass>::setFactor (newFactor);
+        RateReducer<T, 1, chebyshev1LowPass>::setFactor (newFactor);
     }
 
     template <class Work>

@@ -9,7 +9,7 @@
 namespace
 {
 /** A thread that tells something: they are numbered as they come. */
-struct teller
+struct Teller
 {
     const juce::String name = "T = " + juce::String (count++);
     int depth = 0;
@@ -17,9 +17,9 @@ struct teller
     inline static std::atomic<int> count{ 0 };
 };
 
-teller& getTeller()
+Teller& getTeller()
 {
-    static thread_local teller thisThread;
+    static thread_local Teller thisThread;
     return thisThread;
 }
 
@@ -32,7 +32,7 @@ juce::int64 readCycles()
 #endif
 }
 
-jLogRecord makeRecord (const juce::String& text, logkind kind)
+jLogRecord makeRecord (const juce::String& text, LogKind kind)
 {
     jLogRecord record;
     record.depth = getTeller().depth;
@@ -54,10 +54,10 @@ void waitUntilSent()
         juce::Thread::yield();
 }
 
-juce::String getScopeWord (logkind kind) { return kind == logkind::majorScope ? "Major scope" : "scope"; }
+juce::String getScopeWord (LogKind kind) { return kind == LogKind::majorScope ? "Major scope" : "scope"; }
 } // namespace
 
-void jLogLine (const juce::String& text, logkind kind, const std::source_location& where)
+void jLogLine (const juce::String& text, LogKind kind, const std::source_location& where)
 {
     constexpr int longestPiece = 150;
     auto& state = getLogState();
@@ -93,12 +93,12 @@ void jLogNote (const juce::String& text)
 {
     auto& state = getLogState();
     const juce::ScopedLock lock (state.lock);
-    auto record = makeRecord (text, logkind::note);
+    auto record = makeRecord (text, LogKind::note);
     record.sequence = state.sequence++;
     state.queue.push_front (record);
 }
 
-jLogScope::jLogScope (const juce::String& scopeName, logkind scopeKind, const std::source_location& where)
+jLogScope::jLogScope (const juce::String& scopeName, LogKind scopeKind, const std::source_location& where)
     : name (scopeName), kind (scopeKind), place (where), startCycles (readCycles())
 {
     jLogLine ("-> Entering " + getScopeWord (kind) + "   [ " + name + " ]", kind, place);
@@ -112,7 +112,7 @@ jLogScope::~jLogScope()
     --getTeller().depth;
 
     auto text = "<- Leaving " + getScopeWord (kind) + "   [ " + name + " ]";
-    if (kind == logkind::majorScope)
+    if (kind == LogKind::majorScope)
         text << " Time: " << milliseconds << " ms. = " << cycles << " clock cycles.";
     jLogLine (text, kind, place);
 }

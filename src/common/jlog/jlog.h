@@ -6,7 +6,7 @@
 // What a program without a window does, told to a log window on this machine as it happens. Without one the first line
 // switches the log off for good, and from then on it costs next to nothing.
 
-enum class logkind
+enum class LogKind
 {
     line = 0,
     scope = 1,
@@ -16,7 +16,7 @@ enum class logkind
 };
 
 /** Tells a line and waits until it is sent, so that the last one before a crash arrives. Any thread. */
-void jLogLine (const juce::String& text, logkind kind = logkind::line,
+void jLogLine (const juce::String& text, LogKind kind = LogKind::line,
                const std::source_location& where = std::source_location::current());
 
 /** Tells something about the log itself, ahead of what waits. */
@@ -26,7 +26,7 @@ void jLogNote (const juce::String& text);
 class jLogScope
 {
 public:
-    explicit jLogScope (const juce::String& scopeName, logkind scopeKind = logkind::scope,
+    explicit jLogScope (const juce::String& scopeName, LogKind scopeKind = LogKind::scope,
                         const std::source_location& where = std::source_location::current());
     ~jLogScope();
     jLogScope (const jLogScope&) = delete;
@@ -34,7 +34,7 @@ public:
 
 private:
     const juce::String name;
-    const logkind kind;
+    const LogKind kind;
     const std::source_location place;
     const double startMs = juce::Time::getMillisecondCounterHiRes();
     const juce::int64 startCycles;

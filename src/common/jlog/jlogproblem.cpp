@@ -30,7 +30,7 @@ void jLogProblem (const juce::String& text, const std::source_location& where)
         return;
     }
 
-    enum answer
+    enum Answer
     {
         ignoreOnce,
         ignoreAlways,

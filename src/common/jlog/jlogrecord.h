@@ -12,7 +12,7 @@ struct jLogRecord
     juce::int32 reserved1 = 0;
     juce::int32 depth = 0; ///< of scopes in the thread
     juce::int32 line = -1; ///< of the source; -1 for none
-    logkind kind = logkind::note;
+    LogKind kind = LogKind::note;
     std::array<char, 256> text{}; ///< UTF-8, with its zero
     std::array<char, 254> file{}; ///< without a zero when it is full
     std::array<char, 2> reserved2{};

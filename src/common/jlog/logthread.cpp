@@ -38,9 +38,9 @@ juce::String getBuildDay()
 }
 } // namespace
 
-logstate& getLogState()
+LogState& getLogState()
 {
-    static logstate state;
+    static LogState state;
     return state;
 }
 

@@ -26,7 +26,7 @@ private:
 };
 
 /** What the whole program shares. */
-struct logstate
+struct LogState
 {
     juce::CriticalSection lock;
     std::deque<jLogRecord> queue;
@@ -34,4 +34,4 @@ struct logstate
     bool isDisabled = false;
     juce::WeakReference<logThread> thread;
 };
-logstate& getLogState();
+LogState& getLogState();

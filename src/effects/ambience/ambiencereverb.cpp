@@ -28,7 +28,7 @@ void reverb_ambience_a<T>::Side::placeTaps (T size)
 }
 
 template <typename T>
-reverb_ambience_a<T>::reverb_ambience_a (const circuitSetup& setup) : standard_digital<T> (setup)
+reverb_ambience_a<T>::reverb_ambience_a (const CircuitSetup& setup) : standard_digital<T> (setup)
 {
     this->nameInputs ({ "In" });
     this->nameOutputs ({ "Out" });
@@ -82,7 +82,7 @@ void reverb_ambience_a<T>::initFromParameters()
 template <typename T>
 void reverb_ambience_a<T>::drawTaps()
 {
-    auto& random = smallrandom::ofThisThread();
+    auto& random = SmallRandom::ofThisThread();
     const double softest = decibels::toGain (-24.0);
     auto &left = sides[0], &right = sides[1];
     left.tapCount = right.tapCount = 0;

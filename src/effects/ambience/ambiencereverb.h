@@ -14,7 +14,7 @@ template <typename T>
 class reverb_ambience_a final : public standard_digital<T>
 {
 public:
-    explicit reverb_ambience_a (const circuitSetup& setup);
+    explicit reverb_ambience_a (const CircuitSetup& setup);
 
     void declareParameters() override;
     void initFromParameters() override;

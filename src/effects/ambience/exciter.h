@@ -10,7 +10,7 @@ template <typename T>
 class exciter_circuit final : public standard_digital<T>
 {
 public:
-    explicit exciter_circuit (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit exciter_circuit (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });

@@ -5,7 +5,7 @@
 
 /** Runs an effect near a rate that is high enough for it, whatever the rate of the circuit. */
 template <typename T>
-class reducedRateStage : public rateReducer<T, 2, ellipticLowPass>
+class reducedRateStage : public RateReducer<T, 2, ellipticLowPass>
 {
 public:
     /** Starts from silence. Answers the rate that the effect runs at. */

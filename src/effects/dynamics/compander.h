@@ -9,7 +9,7 @@ template <typename T>
 class compander final : public standard_digital<T>
 {
 public:
-    explicit compander (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit compander (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "InAudio", "InControl" });
         this->nameOutputs ({ "Out" });

@@ -13,11 +13,11 @@
 
 /** A rectifier behind a steep low-pass: smooth, and late by a few milliseconds. */
 template <typename T>
-class envelope_follower final : public channelcircuit<T, envelope_follower<T>>
+class envelope_follower final : public ChannelCircuit<T, envelope_follower<T>>
 {
 public:
-    explicit envelope_follower (const circuitSetup& setup)
-        : channelcircuit<T, envelope_follower<T>> (setup, "In", "Out")
+    explicit envelope_follower (const CircuitSetup& setup)
+        : ChannelCircuit<T, envelope_follower<T>> (setup, "In", "Out")
     {
     }
 
@@ -47,16 +47,16 @@ public:
     }
 
 private:
-    designedFilter<butterworthLowPass, 2> lowPass;
+    DesignedFilter<butterworthLowPass, 2> lowPass;
 };
 
 /** Jumps up with every peak and falls along a low-pass. */
 template <typename T>
-class envelope_follower2 final : public channelcircuit<T, envelope_follower2<T>>
+class envelope_follower2 final : public ChannelCircuit<T, envelope_follower2<T>>
 {
 public:
-    explicit envelope_follower2 (const circuitSetup& setup)
-        : channelcircuit<T, envelope_follower2<T>> (setup, "In", "Out")
+    explicit envelope_follower2 (const CircuitSetup& setup)
+        : ChannelCircuit<T, envelope_follower2<T>> (setup, "In", "Out")
     {
     }
 
@@ -99,11 +99,11 @@ private:
 
 /** Rises and falls at paces of their own: in each attack or release time the distance to the signal halves. */
 template <typename T>
-class envelope_follower_3 final : public channelcircuit<T, envelope_follower_3<T>>
+class envelope_follower_3 final : public ChannelCircuit<T, envelope_follower_3<T>>
 {
 public:
-    explicit envelope_follower_3 (const circuitSetup& setup)
-        : channelcircuit<T, envelope_follower_3<T>> (setup, "In", "Out")
+    explicit envelope_follower_3 (const CircuitSetup& setup)
+        : ChannelCircuit<T, envelope_follower_3<T>> (setup, "In", "Out")
     {
     }
 
@@ -163,11 +163,11 @@ private:
 
 /** A rectifier behind a gentle low-pass. */
 template <typename T>
-class envelope_follower4 final : public channelcircuit<T, envelope_follower4<T>>
+class envelope_follower4 final : public ChannelCircuit<T, envelope_follower4<T>>
 {
 public:
-    explicit envelope_follower4 (const circuitSetup& setup)
-        : channelcircuit<T, envelope_follower4<T>> (setup, "In", "Out")
+    explicit envelope_follower4 (const CircuitSetup& setup)
+        : ChannelCircuit<T, envelope_follower4<T>> (setup, "In", "Out")
     {
     }
 

@@ -8,10 +8,10 @@
 
 /** Holds peaks near a threshold. The envelope jumps up with a peak and falls at its own pace. */
 template <typename T>
-class limiter final : public channelcircuit<T, limiter<T>>
+class limiter final : public ChannelCircuit<T, limiter<T>>
 {
 public:
-    explicit limiter (const circuitSetup& setup) : channelcircuit<T, limiter<T>> (setup, "In", "Out") {}
+    explicit limiter (const CircuitSetup& setup) : ChannelCircuit<T, limiter<T>> (setup, "In", "Out") {}
 
     void declareParameters() override
     {

@@ -12,10 +12,10 @@
 /** What all gates share. They don't listen to the signal: the second input tells them its level, which a follower
     measures. */
 template <typename T>
-class followedgate : public standard_digital<T>
+class FollowedGate : public standard_digital<T>
 {
 public:
-    explicit followedgate (const circuitSetup& setup, const char* levelInput) : standard_digital<T> (setup)
+    explicit FollowedGate (const CircuitSetup& setup, const char* levelInput) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In", levelInput });
         this->nameOutputs ({ "Out" });
@@ -48,7 +48,7 @@ protected:
         double left, right;
     };
 
-    Openings openings (const samplePair& level) const
+    Openings openings (const SamplePair& level) const
     {
         const double left = opening (level.left), right = opening (level.right), mean = 0.5 * (left + right);
         return isLinked ? Openings{ mean, mean } : Openings{ left, right };
@@ -60,10 +60,10 @@ protected:
 
 /** Turns the signal down. */
 template <typename T>
-class noisegate_1 final : public followedgate<T>
+class noisegate_1 final : public FollowedGate<T>
 {
 public:
-    explicit noisegate_1 (const circuitSetup& setup) : followedgate<T> (setup, "InEnvelope") {}
+    explicit noisegate_1 (const CircuitSetup& setup) : FollowedGate<T> (setup, "InEnvelope") {}
 
     void initFromParameters() override
     {
@@ -115,14 +115,14 @@ private:
 
 /** Closes from the treble down: the level moves the cutoff of a low-pass, in steps that are designed beforehand. */
 template <typename T>
-class lowpassgate : public followedgate<T>
+class LowpassGate : public FollowedGate<T>
 {
 public:
-    using followedgate<T>::followedgate;
+    using FollowedGate<T>::FollowedGate;
 
     void declareParameters() override
     {
-        followedgate<T>::declareParameters();
+        FollowedGate<T>::declareParameters();
         this->declareParameter ("iSteps", 512, false);
         this->declareParameter ("fFreqHigh", 15000.0, false);
         this->declareParameter ("fFreqLow", 1000.0, false);
@@ -212,37 +212,37 @@ private:
 };
 
 template <typename T>
-class noisegate_lp final : public lowpassgate<T>
+class noisegate_lp final : public LowpassGate<T>
 {
 public:
-    explicit noisegate_lp (const circuitSetup& setup) : lowpassgate<T> (setup, "InEnvelope") {}
+    explicit noisegate_lp (const CircuitSetup& setup) : LowpassGate<T> (setup, "InEnvelope") {}
 };
 
 /** A low-pass gate that also offers an envelope of its control signal, which rises with every movement of it. */
 template <typename T>
-class noisegate_nine final : public lowpassgate<T>
+class noisegate_nine final : public LowpassGate<T>
 {
 public:
-    explicit noisegate_nine (const circuitSetup& setup) : lowpassgate<T> (setup, "InControl")
+    explicit noisegate_nine (const CircuitSetup& setup) : LowpassGate<T> (setup, "InControl")
     {
         this->nameOutputs ({ "Out", "OutEnvelope" });
     }
 
     void declareParameters() override
     {
-        lowpassgate<T>::declareParameters();
+        LowpassGate<T>::declareParameters();
         this->declareParameter ("fDiffComponent", 1.0, false);
     }
 
     void initFromParameters() override
     {
         controlFilter.setLowPass (this->sampleRate, 100.0, 0.7);
-        lowpassgate<T>::initFromParameters();
+        LowpassGate<T>::initFromParameters();
     }
 
     void reset() override
     {
-        lowpassgate<T>::reset();
+        LowpassGate<T>::reset();
         controlFilter.clearHistory();
         lastControl = 0.0;
     }
@@ -250,19 +250,19 @@ public:
     void processMono() override
     {
         followControl();
-        lowpassgate<T>::processMono();
+        LowpassGate<T>::processMono();
     }
 
     void processStereo() override
     {
         followControl();
-        lowpassgate<T>::processStereo();
+        LowpassGate<T>::processStereo();
     }
 
 private:
     void takeSettings() override
     {
-        lowpassgate<T>::takeSettings();
+        LowpassGate<T>::takeSettings();
         movementWeight = numericSetting (*this, "fDiffComponent") * this->sampleRate;
     }
 

@@ -7,11 +7,11 @@
 /** An optical compressor that listens to its own output. The cells behind it sound different and have other defaults.
  */
 template <typename T, class Cell>
-class feedbackcompressor final : public channelcircuit<T, feedbackcompressor<T, Cell>>
+class FeedbackCompressor final : public ChannelCircuit<T, FeedbackCompressor<T, Cell>>
 {
 public:
-    explicit feedbackcompressor (const circuitSetup& setup)
-        : channelcircuit<T, feedbackcompressor<T, Cell>> (setup, "In", "Out")
+    explicit FeedbackCompressor (const CircuitSetup& setup)
+        : ChannelCircuit<T, FeedbackCompressor<T, Cell>> (setup, "In", "Out")
     {
     }
 
@@ -27,7 +27,7 @@ public:
 
     void initFromParameters() override
     {
-        const optoSettings settings{ threshold(), gainDb(), amount(), bassHz(), attackMs() };
+        const OptoSettings settings{ threshold(), gainDb(), amount(), bassHz(), attackMs() };
         const auto lock = this->lockAudio();
         cell.prepare (this->sampleRate, true, settings);
     }
@@ -63,18 +63,18 @@ private:
 };
 
 template <typename T>
-using simplified_optical_compressor = feedbackcompressor<T, simpleOptoCompressor>;
+using simplified_optical_compressor = FeedbackCompressor<T, simpleOptoCompressor>;
 template <typename T>
-using simplified_optical_compressor2 = feedbackcompressor<T, simpleOptoCompressor2>;
+using simplified_optical_compressor2 = FeedbackCompressor<T, simpleOptoCompressor2>;
 template <typename T>
-using simplified_optical_compressor3 = feedbackcompressor<T, simpleOptoCompressor3>;
+using simplified_optical_compressor3 = FeedbackCompressor<T, simpleOptoCompressor3>;
 
 /** An optical compressor without colour. Its light follows the second input, which wants a rectifier or a follower. */
 template <typename T>
 class simplified_optical_compressor4 final : public standard_digital<T>
 {
 public:
-    explicit simplified_optical_compressor4 (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit simplified_optical_compressor4 (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "InAudio", "InControl" });
         this->nameOutputs ({ "Out" });
@@ -93,7 +93,7 @@ public:
 
     void initFromParameters() override
     {
-        const flatOptoSettings settings{
+        const FlatOptoSettings settings{
             .compressor = read ("fCompressorLin01"),
             .gain = read ("fGainLin01"),
             .speed = read ("fLDRSpeedCoeff"),

@@ -5,7 +5,7 @@
 #include "spice/pottapers.h"
 
 template <typename T>
-opto_compression_circuit<T>::opto_compression_circuit (const circuitSetup& setup) : standard_digital<T> (setup)
+opto_compression_circuit<T>::opto_compression_circuit (const CircuitSetup& setup) : standard_digital<T> (setup)
 {
     this->nameInputs ({ "InAudio", "InControl" });
     this->nameOutputs ({ "OutAudio", "OutControl" });
@@ -32,8 +32,8 @@ void opto_compression_circuit<T>::initFromParameters()
     for (size_t i = 0; i < dividers.size(); ++i)
     {
         const double ohm = resistor.resistanceAt (int (i));
-        dividers[i] = photoresistor::dividerGain (ohm);
-        limiterDividers[i] = photoresistor::dividerGain (ohm + 4700.0);
+        dividers[i] = Photoresistor::dividerGain (ohm);
+        limiterDividers[i] = Photoresistor::dividerGain (ohm + 4700.0);
     }
 
     takePots();
@@ -77,7 +77,7 @@ template <typename T>
 typename opto_compression_circuit<T>::Result opto_compression_circuit<T>::processChannel (double x, double control,
                                                                                           int channel)
 {
-    const double light = controlFilter.onePoleStep (std::abs (control), channel) * photoresistor::lightPerVolt;
+    const double light = controlFilter.onePoleStep (std::abs (control), channel) * Photoresistor::lightPerVolt;
     const auto place = resistor.findPlace (channel);
     resistor.expose (channel, place, light, 3.0);
 

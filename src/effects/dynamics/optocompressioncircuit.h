@@ -13,7 +13,7 @@ template <typename T>
 class opto_compression_circuit final : public standard_digital<T>
 {
 public:
-    explicit opto_compression_circuit (const circuitSetup& setup);
+    explicit opto_compression_circuit (const CircuitSetup& setup);
 
     void declareParameters() override;
     void initFromParameters() override;
@@ -38,8 +38,8 @@ private:
     double readPot (const char* pot, const char* position);
     Result processChannel (double x, double control, int channel);
 
-    photoresistor resistor;
-    photoresistor::Table dividers{}, limiterDividers{};
+    Photoresistor resistor;
+    Photoresistor::Table dividers{}, limiterDividers{};
     genfilter<double> controlFilter, gainSmoother;
     std::array<Channel, 2> channels;
 };

@@ -3,7 +3,7 @@
 #include "circuit/temposync.h"
 
 template <typename T>
-chorus_circuit<T>::chorus_circuit (const circuitSetup& setup) : standard_digital<T> (setup)
+chorus_circuit<T>::chorus_circuit (const CircuitSetup& setup) : standard_digital<T> (setup)
 {
     this->nameInputs ({ "In", "InModulation" });
     this->nameOutputs ({ "Out" });

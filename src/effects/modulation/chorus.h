@@ -12,7 +12,7 @@ template <typename T>
 class chorus_circuit final : public standard_digital<T>
 {
 public:
-    explicit chorus_circuit (const circuitSetup& setup);
+    explicit chorus_circuit (const CircuitSetup& setup);
 
     void declareParameters() override;
     void initFromParameters() override;
@@ -45,7 +45,7 @@ private:
     static double speedFactor (float control);
     T processChannel (T x, int channel);
 
-    glidingdelay<T> line;
+    GlidingDelay<T> line;
     glide<double> amplitude, centre; ///< of the swing, in samples
     double phase = 0, increment = 0, phaseOfRight = 0, highestHz = 0;
     double speed = 1;

@@ -6,10 +6,10 @@
 
 /** A plain delay: no feedback and no mix, which are other circuits. */
 template <typename T>
-class delay_circuit final : public channelcircuit<T, delay_circuit<T>>
+class delay_circuit final : public ChannelCircuit<T, delay_circuit<T>>
 {
 public:
-    explicit delay_circuit (const circuitSetup& setup) : channelcircuit<T, delay_circuit<T>> (setup, "In", "Out") {}
+    explicit delay_circuit (const CircuitSetup& setup) : ChannelCircuit<T, delay_circuit<T>> (setup, "In", "Out") {}
 
     void declareParameters() override
     {
@@ -69,7 +69,7 @@ private:
 
     void takePolarity() { polarity = wholeSetting (*this, "iPhaseInvert") != 0 ? T (-1) : T (1); }
 
-    glidingdelay<T> line;
+    GlidingDelay<T> line;
     double time = 1; ///< in whole samples
     T polarity = 1;
 };

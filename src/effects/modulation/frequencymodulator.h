@@ -9,7 +9,7 @@ template <typename T>
 class frequencymodulator final : public standard_digital<T>
 {
 public:
-    explicit frequencymodulator (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit frequencymodulator (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });

@@ -8,7 +8,7 @@
 /** A delay line for two channels whose reading heads walk to a new delay, like those of a tape machine: a changed time
     bends the pitch for a moment and never clicks. A delay of 0 is heard one sample late. */
 template <typename T>
-class glidingdelay
+class GlidingDelay
 {
 public:
     double longestStep = 0.15; ///< of a head, in samples for each sample

@@ -3,7 +3,7 @@
 #include "circuit/numericsetting.h"
 
 template <typename T>
-super_pan<T>::super_pan (const circuitSetup& setup) : standard_digital<T> (setup)
+super_pan<T>::super_pan (const CircuitSetup& setup) : standard_digital<T> (setup)
 {
     this->nameInputs ({ "In" });
     this->nameOutputs ({ "Out" });

@@ -12,7 +12,7 @@ template <typename T>
 class super_pan final : public standard_digital<T>
 {
 public:
-    explicit super_pan (const circuitSetup& setup);
+    explicit super_pan (const CircuitSetup& setup);
 
     void declareParameters() override;
     void initFromParameters() override;
@@ -37,7 +37,7 @@ private:
     T processSide (T x, int side);
 
     std::array<Side, 2> sides;
-    glidingdelay<T> line;
+    GlidingDelay<T> line;
     T polarity = 1;
 };
 

@@ -9,7 +9,7 @@ template <typename T>
 class true_bypass final : public standard_digital<T>
 {
 public:
-    explicit true_bypass (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit true_bypass (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "InDry", "InEffect" });
         this->nameOutputs ({ "Out" });

@@ -6,21 +6,21 @@
 namespace
 {
 // Measured along the travel of the pedal, from the heel at 0 to the toe at 1.
-constexpr breakpoint topHz[]{
+constexpr Breakpoint topHz[]{
     { 0, 1573.03 }, { 0.25, 1792.314 }, { 0.5, 2122.41 }, { 0.75, 2785.485 }, { 1, 4485.106 }
 };
-constexpr breakpoint topDb[]{ { 0, -30.362 }, { 0.25, -27.009 }, { 0.5, -24.252 }, { 0.75, -19.854 }, { 1, -2.828 } };
-constexpr breakpoint topLevelDb[]{ { 0, -1.918 }, { 0.25, -1.918 }, { 0.5, -1.561 }, { 0.75, -1.164 }, { 1, -0.351 } };
-constexpr breakpoint resonanceHz[]{ { 0, 457.655 },    { 0.25, 511.428 },  { 0.5, 603.071 },
+constexpr Breakpoint topDb[]{ { 0, -30.362 }, { 0.25, -27.009 }, { 0.5, -24.252 }, { 0.75, -19.854 }, { 1, -2.828 } };
+constexpr Breakpoint topLevelDb[]{ { 0, -1.918 }, { 0.25, -1.918 }, { 0.5, -1.561 }, { 0.75, -1.164 }, { 1, -0.351 } };
+constexpr Breakpoint resonanceHz[]{ { 0, 457.655 },    { 0.25, 511.428 },  { 0.5, 603.071 },
                                     { 0.75, 801.268 }, { 0.95, 2235.451 }, { 0.98, 6000.451 } };
-constexpr breakpoint resonanceDb[]{ { 0, 24.174 },    { 0.25, 22.777 }, { 0.5, 21.509 },
+constexpr Breakpoint resonanceDb[]{ { 0, 24.174 },    { 0.25, 22.777 }, { 0.5, 21.509 },
                                     { 0.75, 19.944 }, { 0.95, 17.312 }, { 0.98, 12.312 } };
-constexpr breakpoint resonanceQ[]{ { 0, 2.004 },    { 0.25, 2.004 }, { 0.5, 2.004 },
+constexpr Breakpoint resonanceQ[]{ { 0, 2.004 },    { 0.25, 2.004 }, { 0.5, 2.004 },
                                    { 0.75, 1.763 }, { 0.95, 0.814 }, { 0.98, 0.514 } };
-constexpr breakpoint bassHz[]{ { 0, 198.713 }, { 0.25, 198.713 }, { 0.5, 198.713 }, { 0.75, 311.716 }, { 1, 700.286 } };
-constexpr breakpoint bassDb[]{ { 0, -3.759 }, { 0.25, -3.721 }, { 0.5, -3.721 }, { 0.75, -3.349 }, { 1, -3.423 } };
-constexpr breakpoint subHz[]{ { 0, 21.873 }, { 0.25, 21.873 }, { 0.5, 21.873 }, { 0.75, 25.345 }, { 1, 31.863 } };
-constexpr breakpoint subDb[]{ { 0, -7.186 }, { 0.25, -6.516 }, { 0.5, -6.516 }, { 0.75, -6.814 }, { 1, -6.59 } };
+constexpr Breakpoint bassHz[]{ { 0, 198.713 }, { 0.25, 198.713 }, { 0.5, 198.713 }, { 0.75, 311.716 }, { 1, 700.286 } };
+constexpr Breakpoint bassDb[]{ { 0, -3.759 }, { 0.25, -3.721 }, { 0.5, -3.721 }, { 0.75, -3.349 }, { 1, -3.423 } };
+constexpr Breakpoint subHz[]{ { 0, 21.873 }, { 0.25, 21.873 }, { 0.5, 21.873 }, { 0.75, 25.345 }, { 1, 31.863 } };
+constexpr Breakpoint subDb[]{ { 0, -7.186 }, { 0.25, -6.516 }, { 0.5, -6.516 }, { 0.75, -6.814 }, { 1, -6.59 } };
 
 /** The pot turns slowly at both ends of the travel and quickly in between. */
 double turnedPot (double position, double curve)
@@ -87,7 +87,7 @@ template <typename T>
 void wah_circuit<T>::design (double glideMs)
 {
     const double pot = turnedPot (numericSetting (*this, "POT_POSITION"), numericSetting (*this, "POT_CURVE", 0.0));
-    const auto at = [pot] (std::span<const breakpoint> curve) { return interpolateBreakpoints (curve, pot); };
+    const auto at = [pot] (std::span<const Breakpoint> curve) { return interpolateBreakpoints (curve, pot); };
 
     topShelf.type = "hsm";
     topShelf.sampleRate = this->sampleRate;

@@ -6,10 +6,10 @@
 /** A wah: the pedal moves a resonance with three shelves around it. Pushed down to the toe it steps on the true bypass
    of its module. */
 template <typename T>
-class wah_circuit final : public channelcircuit<T, wah_circuit<T>>
+class wah_circuit final : public ChannelCircuit<T, wah_circuit<T>>
 {
 public:
-    explicit wah_circuit (const circuitSetup& setup) : channelcircuit<T, wah_circuit<T>> (setup, "In", "Out") {}
+    explicit wah_circuit (const CircuitSetup& setup) : ChannelCircuit<T, wah_circuit<T>> (setup, "In", "Out") {}
 
     void declareParameters() override;
     void initFromParameters() override;

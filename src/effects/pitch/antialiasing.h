@@ -9,7 +9,7 @@ template <typename T>
 class anti_aliasing final : public standard_digital<T>
 {
 public:
-    explicit anti_aliasing (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit anti_aliasing (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In" });
         this->nameOutputs ({ "Out" });

@@ -11,7 +11,7 @@ template <typename T>
 class envelopematcher final : public standard_digital<T>
 {
 public:
-    explicit envelopematcher (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit envelopematcher (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "In", "InSideChain" });
         this->nameOutputs ({ "Out" });

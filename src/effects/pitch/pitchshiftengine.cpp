@@ -12,7 +12,7 @@ double wrapped (double angle) { return angle - twoPi * std::round (angle / twoPi
 } // namespace
 
 template <typename T>
-void stft_pitchshift_engine<T>::setup (double sampleRate, const pitchShiftSettings& settings)
+void stft_pitchshift_engine<T>::setup (double sampleRate, const PitchShiftSettings& settings)
 {
     length = std::clamp (settings.fftLength, 4, 65536);
     hop = std::max (1, int (length / withinLimits (settings.oversampling, 1.0, 10.0)));

@@ -6,7 +6,7 @@
 #include <memory>
 #include <vector>
 
-struct pitchShiftSettings
+struct PitchShiftSettings
 {
     int fftLength = 1024;        ///< a power of two
     double oversampling = 8.0;   ///< how many frames cover each sample
@@ -21,7 +21,7 @@ class stft_pitchshift_engine
 {
 public:
     /** Starts from silence. */
-    void setup (double sampleRate, const pitchShiftSettings&);
+    void setup (double sampleRate, const PitchShiftSettings&);
 
     /** 2 is an octave up. Applies from the next frame on. */
     void setPitchFactor (double newFactor) { pitchFactor = withinLimits (newFactor, 0.0, 1e6); }

@@ -3,7 +3,7 @@
 #include "circuit/numericsetting.h"
 
 template <typename T>
-stft_pitchshifter<T>::stft_pitchshifter (const circuitSetup& setup) : standard_digital<T> (setup)
+stft_pitchshifter<T>::stft_pitchshifter (const CircuitSetup& setup) : standard_digital<T> (setup)
 {
     this->nameInputs ({ "In" });
     this->nameOutputs ({ "Out" });

@@ -9,7 +9,7 @@ template <typename T>
 class stft_pitchshifter final : public standard_digital<T>
 {
 public:
-    explicit stft_pitchshifter (const circuitSetup& setup);
+    explicit stft_pitchshifter (const CircuitSetup& setup);
 
     void declareParameters() override;
     void initFromParameters() override;

@@ -3,7 +3,7 @@
 #include "common/numbers.h"
 #include "common/userdoor.h"
 #include "engine/core/engine.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 
 namespace
 {
@@ -40,7 +40,7 @@ jAudioProcessorGigEnabled::jAudioProcessorGigEnabled()
     equaliser[0].setLowShelf (44100.0, 60.0, 0.0, 0.7);
     equaliser[1].setPeak (44100.0, 750.0, 0.0, 0.7);
     equaliser[2].setHighShelf (44100.0, 2500.0, 0.0, 0.7);
-    leftBlock.allocate (signalpath::longestBlock);
+    leftBlock.allocate (SignalPath::longestBlock);
 }
 
 jAudioProcessorGigEnabled::~jAudioProcessorGigEnabled() { stopTimer(); }
@@ -93,9 +93,9 @@ void jAudioProcessorGigEnabled::processBlock (juce::AudioBuffer<float>& buffer, 
             getEngine().postMidi (message);
 
     const int channels = buffer.getNumChannels(), count = buffer.getNumSamples();
-    for (int start = 0; start < count && channels > 0; start += signalpath::longestBlock)
+    for (int start = 0; start < count && channels > 0; start += SignalPath::longestBlock)
         playPart (buffer.getWritePointer (0, start), channels > 1 ? buffer.getWritePointer (1, start) : nullptr,
-                  std::min (count - start, signalpath::longestBlock));
+                  std::min (count - start, SignalPath::longestBlock));
 }
 
 /** A slot that is being prepared keeps the player waiting, not the audience: until then the old one plays. */

@@ -73,12 +73,12 @@ private:
     std::array<GigSlotEngine, slotCount> slots;
     /** Changed by blocks, or under the callback lock. What was left still fades out. */
     std::atomic<GigSlotEngine*> requestedHolder{ &mainHolder }, currentHolder{ &mainHolder }, leftHolder{ nullptr };
-    blockclock clock;
+    BlockClock clock;
     juce::Component::SafePointer<juce::Component> windowRef;
     std::atomic<bool> isInGigMode{ false };
     std::atomic<bool> slotChangeUntold{ false }; ///< the audio thread can't post a command, so a timer looks for news
 
-    stagefade fade; ///< into what plays now
+    StageFade fade; ///< into what plays now
     stereobuffer leftBlock;
     std::array<genfilter<float>, 3> equaliser; ///< low shelf, peak, high shelf
     std::array<float, 2> fadeGain{};           ///< of each channel, 0 to 1

@@ -4,7 +4,7 @@
 #include <juce_core/juce_core.h>
 
 /** Lets a thread wait for something that blocks do, such as a fade, for as long as blocks are coming. */
-class blockclock
+class BlockClock
 {
 public:
     /** The audio thread, once a block. */

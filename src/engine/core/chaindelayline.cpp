@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-void chaindelayline::prepare (double sampleRate, double maximumMs, double delayMs)
+void ChainDelayLine::prepare (double sampleRate, double maximumMs, double delayMs)
 {
     rate = sampleRate;
     length = (int) ((maximumMs + 10.0) * 0.001 * rate);
@@ -16,12 +16,12 @@ void chaindelayline::prepare (double sampleRate, double maximumMs, double delayM
     setDelayMs (delayMs);
 }
 
-void chaindelayline::setDelayMs (double delayMs)
+void ChainDelayLine::setDelayMs (double delayMs)
 {
     target = (int) std::clamp (delayMs * rate * 0.001, 1.0, std::max (length - 1.0, 1.0));
 }
 
-void chaindelayline::restart()
+void ChainDelayLine::restart()
 {
     for (auto& c : channels)
     {
@@ -30,7 +30,7 @@ void chaindelayline::restart()
     }
 }
 
-void chaindelayline::process (float* samples, int count, int channel)
+void ChainDelayLine::process (float* samples, int count, int channel)
 {
     if (length < 2)
         return;

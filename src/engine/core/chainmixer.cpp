@@ -4,15 +4,15 @@
 
 static constexpr double fadeSeconds = 0.015;
 
-chainmixer::chainmixer (int longestBlock)
+ChainMixer::ChainMixer (int longestBlock)
 {
     mixedA.allocate (longestBlock);
     mixedB.allocate (longestBlock);
 }
 
-bool chainmixer::side::isPanned() const { return std::abs (pan - 0.5f) > 0.01f; }
+bool ChainMixer::Side::isPanned() const { return std::abs (pan - 0.5f) > 0.01f; }
 
-void chainmixer::prepare (double sampleRate)
+void ChainMixer::prepare (double sampleRate)
 {
     fadeLength = std::max ((int) (fadeSeconds * sampleRate), 1);
     for (auto& s : sides)
@@ -22,7 +22,7 @@ void chainmixer::prepare (double sampleRate)
     }
 }
 
-void chainmixer::settle()
+void ChainMixer::settle()
 {
     for (auto* weight : { &aloneA, &aloneB, &both })
         weight->jumpTo (weight->getTarget());
@@ -34,19 +34,19 @@ void chainmixer::settle()
     }
 }
 
-void chainmixer::setMix (float mix)
+void ChainMixer::setMix (float mix)
 {
     sides[0].level = 1.0f - mix;
     sides[1].level = mix;
 }
 
-float chainmixer::getGain (const side& s, size_t channel) const
+float ChainMixer::getGain (const Side& s, size_t channel) const
 {
     const float place = 2.0f * (channel == 0 ? 1.0f - s.pan : s.pan);
     return (invertB && &s == &sides[1] ? -1.0f : 1.0f) * s.level * place;
 }
 
-void chainmixer::setUsed (bool isAUsed, bool isBUsed)
+void ChainMixer::setUsed (bool isAUsed, bool isBUsed)
 {
     const bool wantsBoth = isAUsed && isBUsed, wantsB = isBUsed && !isAUsed;
     if ((both.getTarget() == 1.0f) == wantsBoth && (aloneB.getTarget() == 1.0f) == wantsB)
@@ -63,7 +63,7 @@ void chainmixer::setUsed (bool isAUsed, bool isBUsed)
     aloneA.glideTo (wantsBoth || wantsB ? 0.0f : 1.0f, fadeLength);
 }
 
-void chainmixer::process (stereobuffer& a, stereobuffer& b, int count)
+void ChainMixer::process (stereobuffer& a, stereobuffer& b, int count)
 {
     if (!hearsB())
         return;
@@ -88,7 +88,7 @@ void chainmixer::process (stereobuffer& a, stereobuffer& b, int count)
     }
 }
 
-void chainmixer::mix (stereobuffer& a, stereobuffer& b, int count)
+void ChainMixer::mix (stereobuffer& a, stereobuffer& b, int count)
 {
     sides[0].entry.followSound (a.getChannels().data(), count);
     sides[1].entry.followSound (b.getChannels().data(), count);

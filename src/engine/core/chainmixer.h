@@ -7,10 +7,10 @@
 
 /** Brings chain A and chain B together: each with its level, its place between left and right, and a delay that lines
    it up with the other one. A chain that plays alone passes as it is. */
-class chainmixer
+class ChainMixer
 {
 public:
-    explicit chainmixer (int longestBlock);
+    explicit ChainMixer (int longestBlock);
 
     // Under the audio lock
     void prepare (double sampleRate);
@@ -30,21 +30,21 @@ public:
     void process (stereobuffer& a, stereobuffer& b, int count);
 
 private:
-    struct side
+    struct Side
     {
         float level = 0.5f, pan = 0.5f;
         std::array<glide<float>, 2> gains{ glide<float> (0.5f), glide<float> (0.5f) };
-        chaindelayline delay;
-        gapsmoother entry; ///< into the delay
+        ChainDelayLine delay;
+        GapSmoother entry; ///< into the delay
 
         bool isPanned() const;
     };
 
     bool isMoving() const { return aloneA.isMoving() || aloneB.isMoving() || both.isMoving(); }
-    float getGain (const side& s, size_t channel) const;
+    float getGain (const Side& s, size_t channel) const;
     void mix (stereobuffer& a, stereobuffer& b, int count);
 
-    std::array<side, 2> sides;
+    std::array<Side, 2> sides;
     bool invertB = false;
     int fadeLength = 1;
     glide<float> aloneA{ 1.0f }, aloneB{ 0.0f }, both{ 0.0f }; ///< how much is heard of each way to play

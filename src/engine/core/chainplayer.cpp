@@ -1,6 +1,6 @@
 #include "engine/core/chainplayer.h"
 
-chainplayer::chainplayer (const modulechains& modulesToPlay, int longestBlock) : chains (modulesToPlay)
+ChainPlayer::ChainPlayer (const ModuleChains& modulesToPlay, int longestBlock) : chains (modulesToPlay)
 {
     for (auto* buffer : { &dry, &splitSource, &room.dry, &room.other })
         buffer->allocate (longestBlock);
@@ -8,7 +8,7 @@ chainplayer::chainplayer (const modulechains& modulesToPlay, int longestBlock) :
         branch.allocate (longestBlock);
 }
 
-void chainplayer::prepare (double sampleRate)
+void ChainPlayer::prepare (double sampleRate)
 {
     for (size_t chain = 0; chain < fades.size(); ++chain)
         for (size_t sub = 0; sub < fades[chain].size(); ++sub)
@@ -18,10 +18,10 @@ void chainplayer::prepare (double sampleRate)
         }
 }
 
-void chainplayer::play (int chain, stereobuffer& block, int count, int channels, const rules& r)
+void ChainPlayer::play (int chain, stereobuffer& block, int count, int channels, const Rules& r)
 {
-    way w{ &block, false };
-    for (int sub = 0; sub < modulechains::subChainCount; ++sub)
+    Way w{ &block, false };
+    for (int sub = 0; sub < ModuleChains::subChainCount; ++sub)
     {
         auto& fade = fades[(size_t) chain][(size_t) sub];
         const bool isOn = chains.isSwitchedOn (chain, sub);
@@ -43,8 +43,8 @@ void chainplayer::play (int chain, stereobuffer& block, int count, int channels,
     }
 }
 
-void chainplayer::playSubChain (const modulechains::subchain& modules, way& w, stereobuffer& block, int count,
-                                int channels, const rules& r)
+void ChainPlayer::playSubChain (const ModuleChains::SubChain& modules, Way& w, stereobuffer& block, int count,
+                                int channels, const Rules& r)
 {
     for (const auto& placed : modules)
     {
@@ -78,8 +78,8 @@ void chainplayer::playSubChain (const modulechains::subchain& modules, way& w, s
     }
 }
 
-void chainplayer::playModule (placedmodule& placed, bool plays, stereobuffer& block,
-                              const placedmodule::sidebuffers& sides, int count, int channels)
+void ChainPlayer::playModule (PlacedModule& placed, bool plays, stereobuffer& block,
+                              const PlacedModule::SideBuffers& sides, int count, int channels)
 {
     if (!placed.play (plays, block, sides, count, channels, room))
     {
@@ -89,7 +89,7 @@ void chainplayer::playModule (placedmodule& placed, bool plays, stereobuffer& bl
 }
 
 /** Every branch starts from what plays here. Those that no module opens stay silent, but for the first. */
-void chainplayer::openSplit (const stereobuffer& source, int count)
+void ChainPlayer::openSplit (const stereobuffer& source, int count)
 {
     splitSource.copyFrom (source, count);
     branches[0].copyFrom (source, count);
@@ -97,14 +97,14 @@ void chainplayer::openSplit (const stereobuffer& source, int count)
         branches[i].silence (count);
 }
 
-bool chainplayer::finishBlock (int count)
+bool ChainPlayer::finishBlock (int count)
 {
     bool isAnyStopped = false;
-    chains.forEachPlace ([&] (placedmodule& placed) { isAnyStopped |= placed.finishBlock (count, room); });
+    chains.forEachPlace ([&] (PlacedModule& placed) { isAnyStopped |= placed.finishBlock (count, room); });
     return isAnyStopped;
 }
 
-void chainplayer::cut()
+void ChainPlayer::cut()
 {
-    chains.forEachPlace ([] (placedmodule& placed) { placed.cut(); });
+    chains.forEachPlace ([] (PlacedModule& placed) { placed.cut(); });
 }

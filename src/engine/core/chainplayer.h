@@ -4,14 +4,14 @@
 
 /** Leads the sound through the modules of the chains, and through the branches of their splits. Whatever is switched
     there fades. */
-class chainplayer
+class ChainPlayer
 {
 public:
-    chainplayer (const modulechains& modulesToPlay, int longestBlock);
+    ChainPlayer (const ModuleChains& modulesToPlay, int longestBlock);
 
     void prepare (double sampleRate);
 
-    struct rules
+    struct Rules
     {
         const jcModule* solo = nullptr;     ///< plays alone, whether it is switched on or not
         bool isMatched = false;             ///< some modules step aside for a tone matching behind the chains
@@ -19,7 +19,7 @@ public:
     };
 
     /** In place. `channels` is the width of the rig, 1 or 2. */
-    void play (int chain, stereobuffer& block, int count, int channels, const rules& r);
+    void play (int chain, stereobuffer& block, int count, int channels, const Rules& r);
     /** Once at the end of each block, also when no chain was played. Modules that nobody hears ring out. True when one
        of them was stopped and has to be renewed. */
     bool finishBlock (int count);
@@ -30,22 +30,22 @@ public:
     bool takeCut() { return std::exchange (isCut, false); }
 
 private:
-    struct way
+    struct Way
     {
         stereobuffer* current;
         bool isSplit;
     };
 
-    void playSubChain (const modulechains::subchain& modules, way& w, stereobuffer& block, int count, int channels,
-                       const rules& r);
-    void playModule (placedmodule& placed, bool plays, stereobuffer& block, const placedmodule::sidebuffers& sides,
+    void playSubChain (const ModuleChains::SubChain& modules, Way& w, stereobuffer& block, int count, int channels,
+                       const Rules& r);
+    void playModule (PlacedModule& placed, bool plays, stereobuffer& block, const PlacedModule::SideBuffers& sides,
                      int count, int channels);
     void openSplit (const stereobuffer& source, int count);
 
-    const modulechains& chains;
-    std::array<std::array<stagefade, modulechains::subChainCount>, modulechains::chainCount> fades;
+    const ModuleChains& chains;
+    std::array<std::array<StageFade, ModuleChains::subChainCount>, ModuleChains::chainCount> fades;
     bool isCut = false;
     stereobuffer dry, splitSource;
     std::array<stereobuffer, 5> branches;
-    placedmodule::workroom room;
+    PlacedModule::Workroom room;
 };

@@ -8,7 +8,7 @@
 /** The share of its time that each block took, kept until somebody asks. Who never asks costs no memory: the oldest
     values make room. A block that finds the list in use leaves no value: whoever holds it may be waiting for the core
    that the audio thread runs on. */
-class cpuloadlist
+class CpuLoadList
 {
 public:
     // The audio thread

@@ -35,7 +35,7 @@ jcEngine::~jcEngine()
     clearChains();
 }
 
-static optoSettings readCompression (const enginesettings& settings)
+static OptoSettings readCompression (const EngineSettings& settings)
 {
     return { settings.get ("compression_threshold"), settings.get ("compression_gain_db"),
              settings.get ("compression_amount"), settings.get ("compression_bass_hz"),
@@ -49,7 +49,7 @@ void jcEngine::prepare()
         return;
 
     {
-        const engineoperation operation (locks);
+        const EngineOperation operation (locks);
         path.prepare (rate, readCompression (settings));
         chains.forEachModule ([] (jcModule& module) { module.reprepare(); });
         chains.prepare();
@@ -75,7 +75,7 @@ void jcEngine::requestRestart()
 void jcEngine::restart()
 {
     {
-        const engineoperation operation (locks);
+        const EngineOperation operation (locks);
         path.prepare (sampleRate, readCompression (settings));
         chains.forEachModule ([] (jcModule& module) { module.restart(); });
         chains.prepare();
@@ -87,7 +87,7 @@ void jcEngine::restart()
 
 void jcEngine::release()
 {
-    const engineoperation operation (locks);
+    const EngineOperation operation (locks);
     chains.forEachModule ([] (jcModule& module) { module.release(); });
 }
 
@@ -99,11 +99,11 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
     {
         const juce::ScopedLock busy (locks.busy);
         const auto at = [] (auto* channel, int offset) { return channel != nullptr ? channel + offset : nullptr; };
-        for (int offset = 0; offset < count; offset += signalpath::longestBlock)
+        for (int offset = 0; offset < count; offset += SignalPath::longestBlock)
         {
             const float* const input[] = { at (inputs[0], offset), at (inputs[1], offset) };
             float* const output[] = { at (outputs[0], offset), at (outputs[1], offset) };
-            const int length = std::min (count - offset, signalpath::longestBlock);
+            const int length = std::min (count - offset, SignalPath::longestBlock);
             if (locks.silenced)
             {
                 path.processGap (output, length);
@@ -135,8 +135,8 @@ bool jcEngine::getQualityModeIgnoreSR() const { return ::getQualityModeIgnoreSR(
 void jcEngine::setStreamingRouting (int mode)
 {
     path.routingMode = mode;
-    if (owner != nullptr && (mode == signalpath::mute || mode == signalpath::normal))
-        owner->setFadingOut (mode == signalpath::mute);
+    if (owner != nullptr && (mode == SignalPath::mute || mode == SignalPath::normal))
+        owner->setFadingOut (mode == SignalPath::mute);
 }
 
 void jcEngine::setPresetModified (bool isModified)
@@ -159,23 +159,23 @@ void jcEngine::postMidi (const juce::MidiMessageMetadata& message)
     const bool isProgramChange = kind == 0xc0, isNoteOff = kind == 0x80 || (kind == 0x90 && message.data[2] == 0);
     const bool isLearnable = kind == 0xb0 || kind == 0xe0 || (kind == 0x90 && !isNoteOff);
 
-    if (midiLearn == midilearn::off)
+    if (midiLearn == MidiLearn::off)
     {
         if (isProgramChange || isLearnable || isNoteOff)
             paramThread.postMidi (message.data, message.numBytes);
     }
-    else if (midiLearn == midilearn::waiting && isLearnable)
+    else if (midiLearn == MidiLearn::waiting && isLearnable)
     {
         std::copy_n (message.data, 3, learnedMidi.begin());
-        midiLearn = midilearn::captured;
+        midiLearn = MidiLearn::captured;
     }
 }
 
-void jcEngine::setMidiLearn (bool shouldLearn) { midiLearn = shouldLearn ? midilearn::waiting : midilearn::off; }
+void jcEngine::setMidiLearn (bool shouldLearn) { midiLearn = shouldLearn ? MidiLearn::waiting : MidiLearn::off; }
 
 std::optional<juce::MidiMessage> jcEngine::getLearnedMidi() const
 {
-    if (midiLearn != midilearn::captured)
+    if (midiLearn != MidiLearn::captured)
         return {};
     return juce::MidiMessage (learnedMidi[0], learnedMidi[1], learnedMidi[2]);
 }
@@ -298,10 +298,10 @@ void jcEngine::setSoloModule (jcModule* module)
 
 namespace
 {
-engineeditorcreator createEngineEditor;
+EngineEditorCreator createEngineEditor;
 }
 
-void setEngineEditorCreator (engineeditorcreator creator) { createEngineEditor = std::move (creator); }
+void setEngineEditorCreator (EngineEditorCreator creator) { createEngineEditor = std::move (creator); }
 
 juce::AudioProcessorEditor* jcEngine::createEditor()
 {
@@ -314,12 +314,12 @@ juce::AudioProcessorEditor* jcEngine::createEditor()
     return editor;
 }
 
-engineeditor* jcEngine::getEditor() { return dynamic_cast<engineeditor*> (editor.getComponent()); }
+EngineEditor* jcEngine::getEditor() { return dynamic_cast<EngineEditor*> (editor.getComponent()); }
 
 void jcEngine::refreshChainView (int chain, int subChain)
 {
     withEditor (
-        [chain, subChain] (engineeditor& view)
+        [chain, subChain] (EngineEditor& view)
         {
             if (subChain < 0 || view.isCurrentView (chain, subChain))
                 view.layoutChainView();
@@ -327,14 +327,14 @@ void jcEngine::refreshChainView (int chain, int subChain)
 }
 
 /** Now on the message thread, soon from any other. Without an editor nothing happens. */
-void jcEngine::withEditor (std::function<void (engineeditor&)> action)
+void jcEngine::withEditor (std::function<void (EngineEditor&)> action)
 {
     if (editor == nullptr)
         return;
 
     const auto act = [component = editor, action]
     {
-        if (auto* const view = dynamic_cast<engineeditor*> (component.getComponent()))
+        if (auto* const view = dynamic_cast<EngineEditor*> (component.getComponent()))
             action (*view);
     };
     if (juce::MessageManager::existsAndIsLockedByCurrentThread())
@@ -351,7 +351,7 @@ void jcEngine::showNotification (const juce::String& text)
     juce::MessageManager::callAsync (
         [component = editor, text]
         {
-            auto* const view = dynamic_cast<engineeditor*> (component.getComponent());
+            auto* const view = dynamic_cast<EngineEditor*> (component.getComponent());
             if (view != nullptr && component->isShowing())
                 view->showNotification (text);
             else

@@ -9,20 +9,20 @@
 #include "engine/modules/automationlistener.h"
 #include "storage/simplearchive.h"
 
-class engineeditor;
+class EngineEditor;
 class jAudioProcessor;
 
-/** One complete rig: its modules (modulechains), the way of the sound through them (signalpath), the host's hands on
-   its knobs (hostautomation), and the presets that describe it all. A processor owns one, and the standalone program
+/** One complete rig: its modules (ModuleChains), the way of the sound through them (SignalPath), the host's hands on
+   its knobs (HostAutomation), and the presets that describe it all. A processor owns one, and the standalone program
    one more for each gig slot.
 
     Everything that panels, controls and circuits want from it goes by name through setValue() and getValue(); presets
-    carry the values that are no actions. See enginelocks for who may hold what. */
-class jcEngine final : public automationlistener, public genericlistener, public modulehost, private parameterwork
+    carry the values that are no actions. See EngineLocks for who may hold what. */
+class jcEngine final : public automationlistener, public genericlistener, public ModuleHost, private ParameterWork
 {
 public:
-    static constexpr int chainCount = modulechains::chainCount;
-    static constexpr int subChainCount = modulechains::subChainCount;
+    static constexpr int chainCount = ModuleChains::chainCount;
+    static constexpr int subChainCount = ModuleChains::subChainCount;
 
     /** The processor may be null: then nothing streams, and nobody is told of automation. */
     explicit jcEngine (jAudioProcessor* owner);
@@ -65,7 +65,7 @@ public:
                             const juce::ValueTree& state = {}, const juce::MemoryBlock& circuitStates = {},
                             std::unique_ptr<jSimpleArchive> archive = nullptr);
     /** A module to insert. What is set on it in `setUp` holds before it plays. */
-    struct insertion
+    struct Insertion
     {
         juce::String uuid;
         int index = -1;
@@ -74,7 +74,7 @@ public:
     };
     /** One after the other, but heard at once: nobody hears half a split, or an amplifier without its cabinet. False
        when the first one isn't installed; others are left out. */
-    bool insertModules (const std::vector<insertion>& wanted, int chain, int subChain);
+    bool insertModules (const std::vector<Insertion>& wanted, int chain, int subChain);
     /** The marker of a split takes the other markers of its split with it. */
     void deleteModule (jcModule* module, bool refreshEditor = true);
     bool moveModuleWithinSubChain (int chain, int subChain, int from, int to);
@@ -98,7 +98,7 @@ public:
     juce::Component* createModuleGUI (int chain, int subChain, int index, juce::Component* parent);
 
     // What modules ask for
-    enginelocks& getLocks() override { return locks; }
+    EngineLocks& getLocks() override { return locks; }
     bool isAudioStreaming() const override;
     float getHostTempo() override;
     bool getQualityModeIgnoreSR() const override;
@@ -171,7 +171,7 @@ public:
 
     // The editor and the program around it
     juce::AudioProcessorEditor* createEditor();
-    engineeditor* getEditor() override;
+    EngineEditor* getEditor() override;
     jSimpleArchive& getArchive() { return skinArchive; }
     void showNotification (const juce::String& text) override;
     void requestAudioMidiSettings();
@@ -200,28 +200,28 @@ private:
     void applyAllSettings();
     void resetSetting (const juce::String& name);
     void startAudition (const juce::String& folder, const juce::String& name);
-    void toggleLearning (leveltrim& trim);
+    void toggleLearning (Leveltrim& trim);
     void setStreamingRouting (int mode);
-    enginematching* findMatching (const juce::Uuid& recordId);
-    void beginProfiling (enginematching& matching, bool followUp);
-    void finishProfiling (enginematching& matching, bool notify);
-    void computeMatch (enginematching& matching);
-    juce::var getProfilingProgress (enginematching& matching);
+    EngineMatching* findMatching (const juce::Uuid& recordId);
+    void beginProfiling (EngineMatching& matching, bool followUp);
+    void finishProfiling (EngineMatching& matching, bool notify);
+    void computeMatch (EngineMatching& matching);
+    juce::var getProfilingProgress (EngineMatching& matching);
     void loadInstrumentProfile (const juce::String& name);
     void setInstrumentName (const juce::String& name);
     void offerInstrumentProfile();
-    void withEditor (std::function<void (engineeditor&)> action);
+    void withEditor (std::function<void (EngineEditor&)> action);
 
-    struct newmodule
+    struct NewModule
     {
         std::unique_ptr<jcModule> module;
         int chain = -1, subChain = -1;
     };
-    newmodule createModule (const juce::String& uuid, int chain, int subChain, const juce::ValueTree& state,
+    NewModule createModule (const juce::String& uuid, int chain, int subChain, const juce::ValueTree& state,
                             const juce::MemoryBlock& circuitStates, std::unique_ptr<jSimpleArchive> archive = nullptr);
     bool hasPlugins() const;
     void waitForPlugins() const;
-    jcModule* placeModule (newmodule created, int index, bool replace);
+    jcModule* placeModule (NewModule created, int index, bool replace);
     void forgetModule (jcModule& module);
     std::vector<std::unique_ptr<jcModule>> removeAllModules();
     void chainsChanged (bool refreshEditor = true);
@@ -230,23 +230,23 @@ private:
     /** Hands module meta values to the modules in front: those of one module, or of all with null. */
     void propagateModuleMeta (const jcModule* module);
 
-    std::vector<presetblock> describePreset();
+    std::vector<PresetBlock> describePreset();
     void askPlugins();
     void writePresetModuleLists (const juce::String& bankId, const juce::String& presetId);
     bool loadPreset (const juce::String& bankId, const juce::String& presetId, int load);
     bool setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId, const juce::String& presetId,
                             int load);
-    bool composePreset (const std::vector<presetblock>& blocks, int load);
+    bool composePreset (const std::vector<PresetBlock>& blocks, int load);
 
-    enginelocks locks;
+    EngineLocks locks;
     jAudioProcessor* const owner;
-    enginesettings settings;
+    EngineSettings settings;
     std::atomic<float> sampleRate{ -1.0f };
     std::atomic<bool> closing{ false };
 
-    modulechains chains{ locks };
-    signalpath path{ chains, locks.audio };
-    hostautomation automation{ owner, chains, locks };
+    ModuleChains chains{ locks };
+    SignalPath path{ chains, locks.audio };
+    HostAutomation automation{ owner, chains, locks };
     std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false }, isRestartWanted{ false };
 
     // Preset
@@ -258,18 +258,18 @@ private:
     juce::String presetOrigin, tuningStandard{ "Standard: E2 A2 D3 G3 B3 E4" };
     juce::String instrumentName; ///< of the profile that was saved or loaded last
 
-    cpuloadlist cpuLoad;
-    blockclock clock;
+    CpuLoadList cpuLoad;
+    BlockClock clock;
     juce::uint32 lastRecoveryMs = 0;
     std::atomic<juce::Thread::ThreadID> audioThread{ nullptr };
 
-    enum class midilearn
+    enum class MidiLearn
     {
         off,
         waiting,
         captured
     };
-    std::atomic<midilearn> midiLearn{ midilearn::off };
+    std::atomic<MidiLearn> midiLearn{ MidiLearn::off };
     std::array<juce::uint8, 3> learnedMidi{};
 
     jSimpleArchive skinArchive;

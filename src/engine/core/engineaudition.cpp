@@ -3,14 +3,14 @@
 #include "common/decibels.h"
 #include <algorithm>
 
-void engineaudition::prepare (double sampleRate)
+void EngineAudition::prepare (double sampleRate)
 {
     stop();
     const juce::SpinLock::ScopedLockType sl (lock);
     seam.prepare (sampleRate);
 }
 
-void engineaudition::start (const juce::String& name, alignedbuffer<float>&& samples)
+void EngineAudition::start (const juce::String& name, alignedbuffer<float>&& samples)
 {
     auto next = std::make_unique<Clip>();
     next->name = name;
@@ -18,7 +18,7 @@ void engineaudition::start (const juce::String& name, alignedbuffer<float>&& sam
     exchange (std::move (next));
 }
 
-void engineaudition::exchange (std::unique_ptr<Clip> next)
+void EngineAudition::exchange (std::unique_ptr<Clip> next)
 {
     // The old clip is freed after the locks, by this thread.
     const juce::ScopedLock panels (panelLock);
@@ -27,7 +27,7 @@ void engineaudition::exchange (std::unique_ptr<Clip> next)
     clip.swap (next);
 }
 
-void engineaudition::removeFinished()
+void EngineAudition::removeFinished()
 {
     std::unique_ptr<Clip> old;
     const juce::ScopedLock panels (panelLock);
@@ -37,25 +37,25 @@ void engineaudition::removeFinished()
     clip.swap (old);
 }
 
-bool engineaudition::isPlaying() const
+bool EngineAudition::isPlaying() const
 {
     const juce::ScopedLock panels (panelLock);
     return clip != nullptr && !clip->finished;
 }
 
-bool engineaudition::isPlaying (const juce::String& name) const
+bool EngineAudition::isPlaying (const juce::String& name) const
 {
     const juce::ScopedLock panels (panelLock);
     return clip != nullptr && !clip->finished && clip->name == name;
 }
 
-void engineaudition::setGainDb (double dB)
+void EngineAudition::setGainDb (double dB)
 {
     gainDb = dB;
     gain = (float) decibels::toGain (dB);
 }
 
-void engineaudition::mixInto (float* left, float* right, int count)
+void EngineAudition::mixInto (float* left, float* right, int count)
 {
     const juce::SpinLock::ScopedTryLockType sl (lock);
     if (!sl.isLocked())

@@ -7,7 +7,7 @@
 #include <memory>
 
 /** Plays a recording over the engine's output, so that the player hears an example before choosing it. */
-class engineaudition
+class EngineAudition
 {
 public:
     // Any thread but the audio thread
@@ -48,5 +48,5 @@ private:
     juce::SpinLock lock;
     std::unique_ptr<Clip> clip;
     bool wasCut = false;
-    gapsmoother seam;
+    GapSmoother seam;
 };

@@ -18,12 +18,12 @@ jcModule* jcEngine::insertModule (const juce::String& uuid, int chain, int subCh
     return inserted;
 }
 
-bool jcEngine::insertModules (const std::vector<insertion>& wanted, int chain, int subChain)
+bool jcEngine::insertModules (const std::vector<Insertion>& wanted, int chain, int subChain)
 {
     std::vector<std::unique_ptr<jcModule>> replaced; // freed when the sound goes on
     {
         const juce::ScopedLock analysis (locks.analysis); // what the modules post waits until they have their places
-        std::vector<std::pair<const insertion*, newmodule>> created;
+        std::vector<std::pair<const Insertion*, NewModule>> created;
         for (const auto& item : wanted)
         {
             auto made = createModule (item.uuid, chain, subChain, {}, {});
@@ -36,7 +36,7 @@ bool jcEngine::insertModules (const std::vector<insertion>& wanted, int chain, i
             created.emplace_back (&item, std::move (made));
         }
 
-        const engineoperation operation (locks, engineoperation::extent::chains, engineoperation::duration::moment);
+        const EngineOperation operation (locks, EngineOperation::Extent::chains, EngineOperation::Duration::moment);
         for (auto& [item, made] : created)
             if (auto old = chains.place (std::move (made.module), chain, subChain, item->index, item->replace))
                 replaced.push_back (std::move (old));
@@ -49,7 +49,7 @@ bool jcEngine::insertModules (const std::vector<insertion>& wanted, int chain, i
 }
 
 /** Ready to play. The sound goes on meanwhile. */
-jcEngine::newmodule jcEngine::createModule (const juce::String& uuid, int chain, int subChain,
+jcEngine::NewModule jcEngine::createModule (const juce::String& uuid, int chain, int subChain,
                                             const juce::ValueTree& state, const juce::MemoryBlock& circuitStates,
                                             std::unique_ptr<jSimpleArchive> archive)
 {
@@ -69,7 +69,7 @@ jcEngine::newmodule jcEngine::createModule (const juce::String& uuid, int chain,
         chain = tree.getProperty ("iChain", -1);
     if (subChain < 0)
         subChain = tree.getProperty ("iSubChain", -1);
-    if (!modulechains::isPlace (chain, subChain))
+    if (!ModuleChains::isPlace (chain, subChain))
         return {};
 
     const auto* const entry = catalogue.findByUuid (uuid);
@@ -95,7 +95,7 @@ jcEngine::newmodule jcEngine::createModule (const juce::String& uuid, int chain,
     return { std::move (module), chain, subChain };
 }
 
-jcModule* jcEngine::placeModule (newmodule created, int index, bool replace)
+jcModule* jcEngine::placeModule (NewModule created, int index, bool replace)
 {
     auto* const module = created.module.get();
     if (module == nullptr)
@@ -103,7 +103,7 @@ jcModule* jcEngine::placeModule (newmodule created, int index, bool replace)
 
     std::unique_ptr<jcModule> replaced;
     {
-        const engineoperation operation (locks, engineoperation::extent::chains, engineoperation::duration::moment);
+        const EngineOperation operation (locks, EngineOperation::Extent::chains, EngineOperation::Duration::moment);
         replaced = chains.place (std::move (created.module), created.chain, created.subChain, index, replace);
     }
     if (replaced != nullptr)
@@ -115,7 +115,7 @@ void jcEngine::deleteModule (jcModule* module, bool refreshEditor)
 {
     std::vector<std::unique_ptr<jcModule>> removed;
     {
-        const engineoperation operation (locks, engineoperation::extent::chains, engineoperation::duration::moment);
+        const EngineOperation operation (locks, EngineOperation::Extent::chains, EngineOperation::Duration::moment);
         removed = chains.take (module);
     }
     if (removed.empty())
@@ -142,7 +142,7 @@ void jcEngine::forgetModule (jcModule& module)
 bool jcEngine::moveModuleWithinSubChain (int chain, int subChain, int from, int to)
 {
     {
-        const engineoperation operation (locks, engineoperation::extent::chains, engineoperation::duration::moment);
+        const EngineOperation operation (locks, EngineOperation::Extent::chains, EngineOperation::Duration::moment);
         chains.move (chain, subChain, from, to);
     }
     chainsChanged();
@@ -158,7 +158,7 @@ void jcEngine::clearChains()
 /** The caller forgets and frees them, when the sound goes on. */
 std::vector<std::unique_ptr<jcModule>> jcEngine::removeAllModules()
 {
-    const engineoperation operation (locks, engineoperation::extent::chains, engineoperation::duration::moment);
+    const EngineOperation operation (locks, EngineOperation::Extent::chains, EngineOperation::Duration::moment);
     return chains.takeAll();
 }
 

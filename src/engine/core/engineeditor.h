@@ -15,7 +15,7 @@ class AudioProcessorEditor;
 }
 
 /** Which skin a module's view shows. */
-enum class moduleviewkind
+enum class ModuleViewKind
 {
     automatic = -1, ///< the rack panel where the module has one, else the pedal
     pedal = 0,
@@ -25,14 +25,14 @@ enum class moduleviewkind
 
 /** The editor window of an engine, as far as the engine and its modules need to know it. The GUI implements it. Message
     thread only. */
-class engineeditor
+class EngineEditor
 {
 public:
-    virtual ~engineeditor() = default;
+    virtual ~EngineEditor() = default;
 
     virtual juce::Component& getComponent() = 0;
 
-    virtual std::unique_ptr<moduleview> createModuleView (jcModule& module, moduleviewkind kind,
+    virtual std::unique_ptr<ModuleView> createModuleView (jcModule& module, ModuleViewKind kind,
                                                           juce::Component* parent) = 0;
 
     /** Builds the module's view anew, later: its values now select another skin file. */
@@ -58,14 +58,14 @@ public:
     virtual void chooseInstrumentProfile() {}
 
     // The dialog of a circuit that works for a long time.
-    virtual void showRealtimeDialog (II_circuit& circuit, const realtimeDialogTexts& texts) = 0;
+    virtual void showRealtimeDialog (II_circuit& circuit, const RealtimeDialogTexts& texts) = 0;
     /** A range from -1 to -1 keeps the range that is shown. */
     virtual void showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from,
                                        double to, const juce::String& unit) = 0;
     virtual void showRealtimeMessage (const juce::String& id, const juce::String& text) = 0;
 };
 
-/** Makes the editor of an engine: a component that is also an engineeditor. The GUI installs it; until then hosts get a
+/** Makes the editor of an engine: a component that is also an EngineEditor. The GUI installs it; until then hosts get a
     plain list of parameters. */
-using engineeditorcreator = std::function<juce::AudioProcessorEditor*(jcEngine&, jAudioProcessor&)>;
-void setEngineEditorCreator (engineeditorcreator creator);
+using EngineEditorCreator = std::function<juce::AudioProcessorEditor*(jcEngine&, jAudioProcessor&)>;
+void setEngineEditorCreator (EngineEditorCreator creator);

@@ -14,7 +14,7 @@ int findSample (const float* left, const float* right, int count, float peak)
 }
 } // namespace
 
-void enginelimiter::process (float* left, float* right, int count, float threshold, float peak, float release)
+void EngineLimiter::process (float* left, float* right, int count, float threshold, float peak, float release)
 {
     if (!enabled || left == nullptr || count <= 0)
     {

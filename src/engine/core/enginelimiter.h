@@ -4,7 +4,7 @@
 
 /** Keeps the output below full scale: within a block it fades down to the gain that the loudest sample needs, and comes
     back slowly. */
-class enginelimiter
+class EngineLimiter
 {
 public:
     // Under the audio lock

@@ -62,11 +62,11 @@ private:
         action ("save_pickup_rms_default",
                 [] (e engine, v)
                 {
-                    if (!enginesettings::saveDefaultPickupRms (engine.getValue ("pickup_rms").toString()))
+                    if (!EngineSettings::saveDefaultPickupRms (engine.getValue ("pickup_rms").toString()))
                         engine.showNotification ("The level of your pickup could not be saved for new presets.");
                 });
         action ("load_pickup_rms_default", [] (e engine, v)
-                { engine.setValue ("pickup_rms", enginesettings::getDefaultPickupRms(), true, true); });
+                { engine.setValue ("pickup_rms", EngineSettings::getDefaultPickupRms(), true, true); });
 
         // Chains
         setting ("chain_mix", [] (e engine, v mix) { engine.path.mixer.setMix (share (mix)); });
@@ -78,7 +78,7 @@ private:
             setting (prefix + "pan", [chain] (e engine, v pan) { engine.path.mixer.setPan (chain, share (pan)); });
 
             for (int sub = 0; sub < jcEngine::subChainCount; ++sub)
-                all.push_back ({ "bEnable" + modulechains::getSubChainName (chain, sub), true, false,
+                all.push_back ({ "bEnable" + ModuleChains::getSubChainName (chain, sub), true, false,
                                  [chain, sub] (e engine, v on)
                                  { engine.setSubChainEnabled (chain, sub, isOn (on)); } });
         }
@@ -91,17 +91,17 @@ private:
 
         // Output
         setting ("outputfilter_enable", [] (e engine, v on) { engine.path.outputFilter.setEnabled (isOn (on)); });
-        for (int band = 0; band < engineoutputfilter::bandCount; ++band)
+        for (int band = 0; band < EngineOutputFilter::bandCount; ++band)
         {
             const auto prefix = "outputfilter_" + juce::String (band);
             setting (prefix + "_hz", [band] (e engine, v hz) { engine.path.outputFilter.setFrequency (band, hz); });
-            if (band > 0 && band < engineoutputfilter::bandCount - 1)
+            if (band > 0 && band < EngineOutputFilter::bandCount - 1)
                 setting (prefix + "_db", [band] (e engine, v dB) { engine.path.outputFilter.setGain (band, dB); });
         }
         action ("outputfilter_reset",
                 [] (e engine, v)
                 {
-                    for (const auto& s : enginesettings::getDefaults())
+                    for (const auto& s : EngineSettings::getDefaults())
                         if (juce::String (s.name).matchesWildcard ("outputfilter_?_??", true))
                             engine.resetSetting (s.name);
                 });
@@ -113,13 +113,13 @@ private:
         setting ("compression_attack_ms", [] (e engine, v ms) { engine.path.compressor.setAttackMs (ms); });
 
         // Tone matching. The preset keeps a correction in a record of its own.
-        for (const auto matching : { &signalpath::presetMatching, &signalpath::instrumentMatching })
+        for (const auto matching : { &SignalPath::presetMatching, &SignalPath::instrumentMatching })
         {
-            const auto prefix = juce::String (matching == &signalpath::presetMatching ? "profile" : "pickupprofile");
+            const auto prefix = juce::String (matching == &SignalPath::presetMatching ? "profile" : "pickupprofile");
             action (prefix + "now",
                     [matching] (e engine, v followUp) {
                         engine.beginProfiling (engine.path.*matching,
-                                               matching == &signalpath::presetMatching || isOn (followUp));
+                                               matching == &SignalPath::presetMatching || isOn (followUp));
                     });
             action (prefix + "nowquick",
                     [matching] (e engine, v)
@@ -147,10 +147,10 @@ private:
             action (prefix + "filename", [matching] (e engine, v path)
                     { (engine.path.*matching).setTargetPath (path.toString(), engine.sampleRate); });
 
-            const auto where = matching == &signalpath::presetMatching ? enginematching::place::preset
-                                                                       : enginematching::place::instrument;
-            for (size_t band = 0; band < enginematching::getBands (where).size(); ++band)
-                setting (enginematching::getBands (where)[band],
+            const auto where = matching == &SignalPath::presetMatching ? EngineMatching::Place::preset
+                                                                       : EngineMatching::Place::instrument;
+            for (size_t band = 0; band < EngineMatching::getBands (where).size(); ++band)
+                setting (EngineMatching::getBands (where)[band],
                          [matching, band] (e engine, v value) { (engine.path.*matching).setBand (band, value); });
         }
         action ("deactivate_act",
@@ -177,11 +177,11 @@ private:
         action ("global_streaming_routing", [] (e engine, v mode) { engine.setStreamingRouting (mode); });
         action ("global_streaming_routing_mute_toggle",
                 [] (e engine, v) {
-                    engine.setStreamingRouting (engine.path.routingMode == signalpath::mute ? signalpath::normal
-                                                                                            : signalpath::mute);
+                    engine.setStreamingRouting (engine.path.routingMode == SignalPath::mute ? SignalPath::normal
+                                                                                            : SignalPath::mute);
                 });
         action ("globalclean", [] (e engine, v on)
-                { engine.setStreamingRouting (isOn (on) ? signalpath::clean : signalpath::normal); });
+                { engine.setStreamingRouting (isOn (on) ? SignalPath::clean : SignalPath::normal); });
 
         // Tuner and audition
         action ("tuner_sound", [] (e, v) {});
@@ -208,7 +208,7 @@ private:
 
 bool jcEngine::setValue (const juce::String& givenName, const juce::var& value, bool store, bool overwrite)
 {
-    const auto name = enginematching::getSettingName (givenName);
+    const auto name = EngineMatching::getSettingName (givenName);
     if (name.isEmpty())
         return false;
     if (name.equalsIgnoreCase ("user_profile_dropdown_delete"))
@@ -264,7 +264,7 @@ void jcEngine::resetSetting (const juce::String& name)
     setValue (name, getValue (name), true, false);
 }
 
-void jcEngine::toggleLearning (leveltrim& trim)
+void jcEngine::toggleLearning (Leveltrim& trim)
 {
     const juce::ScopedLock audio (locks.audio);
     if (trim.isLearning() || !isAudioStreaming() || sampleRate <= 0.0f)

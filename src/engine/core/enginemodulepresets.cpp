@@ -16,13 +16,13 @@ juce::File getCustomImage (const juce::String& name)
 
 bool jcEngine::saveModulePreset (jcModule* module, const juce::File& file)
 {
-    std::vector<presetblock> blocks;
+    std::vector<PresetBlock> blocks;
     juce::StringArray images;
     {
         const juce::ScopedLock analysis (locks.analysis);
         if (!containsModule (module))
             return false;
-        presetblock state{ juce::Uuid (module->getUuid()),
+        PresetBlock state{ juce::Uuid (module->getUuid()),
                            module->getStateTree (file.getFileNameWithoutExtension()),
                            {} };
         state.tree.setProperty ("ChannelsInUse", module->getChannelsInUse(), nullptr);
@@ -35,7 +35,7 @@ bool jcEngine::saveModulePreset (jcModule* module, const juce::File& file)
 
     for (const auto& name : images)
     {
-        presetblock image{ customImageRecord, { "CustomImage", { { "name", name } } }, {} };
+        PresetBlock image{ customImageRecord, { "CustomImage", { { "name", name } } }, {} };
         if (getCustomImage (name).loadFileAsData (image.data))
             blocks.push_back (std::move (image));
     }
@@ -62,16 +62,16 @@ bool jcEngine::loadModulePreset (jcModule* module, const juce::File& file)
     if (!file.loadFileAsData (data) || data.isEmpty())
         return refuse ("Could not read module preset file.");
 
-    std::vector<presetblock> blocks;
+    std::vector<PresetBlock> blocks;
     const auto fault = readPresetBlocks (data, blocks);
     if (blocks.empty())
         switch (fault)
         {
-            case presetfault::foreign:
+            case PresetFault::foreign:
                 return refuse ("Incorrect module preset version.");
-            case presetfault::damagedTree:
+            case PresetFault::damagedTree:
                 return refuse ("Bad payload in module preset.");
-            case presetfault::damagedData:
+            case PresetFault::damagedData:
                 return refuse ("Bad optional payload in module preset.");
             default:
                 return refuse ("Corrupt module preset file.");

@@ -4,13 +4,13 @@
 #include "dsp/breakpoints.h"
 #include <algorithm>
 
-void enginenoisegate::configure (double a, double sampleRate)
+void EngineNoiseGate::configure (double a, double sampleRate)
 {
     enabled = sampleRate > 0.0 && a >= 0.005;
     if (!enabled) // it fades out as it is
         return;
 
-    static constexpr breakpoint closedDb[] = {
+    static constexpr Breakpoint closedDb[] = {
         { 1.0, -80.0 }, { 0.44, -24.0 }, { 0.24, -12.0 }, { 0.045, -6.0 }, { 0.0, 0.0 }
     };
     threshold = (float) decibels::toGain ((1.0 - a) * -64.0 - 92.0);
@@ -23,13 +23,13 @@ void enginenoisegate::configure (double a, double sampleRate)
     detectorLowPass.setLowPass (sampleRate, 2000.0, 0.5);
 }
 
-void enginenoisegate::reset()
+void EngineNoiseGate::reset()
 {
     followers = {};
     shownGain = 1.0f;
 }
 
-void enginenoisegate::process (float* samples, int count, int channel)
+void EngineNoiseGate::process (float* samples, int count, int channel)
 {
     if (samples == nullptr)
         return;

@@ -6,7 +6,7 @@
 
 /** Turns the input down while nobody plays. It listens to how fast the low and middle range moves, so that hiss and
     hum don't hold it open. */
-class enginenoisegate
+class EngineNoiseGate
 {
 public:
     // Under the audio lock

@@ -9,7 +9,7 @@ struct Band
     bool firstOrder;
 };
 
-constexpr Band bandKinds[engineoutputfilter::bandCount] = {
+constexpr Band bandKinds[EngineOutputFilter::bandCount] = {
     { "hp", 0.5, true },   { "lsm", 0.5, true }, { "eq", 0.33, false }, { "eq", 0.33, false },
     { "eq", 0.33, false }, { "hsm", 0.5, true }, { "lp", 0.7f, false },
 };
@@ -17,7 +17,7 @@ constexpr Band bandKinds[engineoutputfilter::bandCount] = {
 constexpr int runOrder[] = { 0, 6, 1, 5, 2, 3, 4 };
 } // namespace
 
-engineoutputfilter::engineoutputfilter()
+EngineOutputFilter::EngineOutputFilter()
 {
     for (size_t i = 0; i < bands.size(); ++i)
     {
@@ -26,7 +26,7 @@ engineoutputfilter::engineoutputfilter()
     }
 }
 
-void engineoutputfilter::setSampleRate (double sampleRate)
+void EngineOutputFilter::setSampleRate (double sampleRate)
 {
     for (auto& band : bands)
     {
@@ -36,7 +36,7 @@ void engineoutputfilter::setSampleRate (double sampleRate)
     }
 }
 
-void engineoutputfilter::setFrequency (int index, double hz)
+void EngineOutputFilter::setFrequency (int index, double hz)
 {
     auto& band = bands[(size_t) index];
     if (band.frequency != hz)
@@ -46,7 +46,7 @@ void engineoutputfilter::setFrequency (int index, double hz)
     }
 }
 
-void engineoutputfilter::setGain (int index, double dB)
+void EngineOutputFilter::setGain (int index, double dB)
 {
     auto& band = bands[(size_t) index];
     if (band.gainDb != dB)
@@ -56,7 +56,7 @@ void engineoutputfilter::setGain (int index, double dB)
     }
 }
 
-void engineoutputfilter::process (stereobuffer& block, int count)
+void EngineOutputFilter::process (stereobuffer& block, int count)
 {
     for (int channel = 0; channel < block.channelsInUse; ++channel)
     {

@@ -5,12 +5,12 @@
 #include <atomic>
 
 /** The equaliser behind the chains: a high-pass, two shelves, three bells and a low-pass. */
-class engineoutputfilter
+class EngineOutputFilter
 {
 public:
     static constexpr int bandCount = 7;
 
-    engineoutputfilter();
+    EngineOutputFilter();
 
     // Under the audio lock
     void setEnabled (bool shouldFilter) { enabled = shouldFilter; }

@@ -2,7 +2,7 @@
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
 #include "engine/core/engineeditor.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 
 // Presets by identifier. The store works on files, so it is asked before the engine falls silent.
 

@@ -35,15 +35,15 @@ private:
 
         answer ("global_streaming_routing", [] (e engine) { return engine.path.routingMode.load(); });
         answer ("global_streaming_routing_mute",
-                [] (e engine) { return int (engine.path.routingMode == signalpath::mute); });
+                [] (e engine) { return int (engine.path.routingMode == SignalPath::mute); });
         answer ("global_streaming_routing_mute_notification", [] (e engine)
-                { return engine.path.routingMode == signalpath::mute ? "Global mute is currently active." : ""; });
-        answer ("globalclean", [] (e engine) { return int (engine.path.routingMode == signalpath::clean); });
+                { return engine.path.routingMode == SignalPath::mute ? "Global mute is currently active." : ""; });
+        answer ("globalclean", [] (e engine) { return int (engine.path.routingMode == SignalPath::clean); });
 
         for (int chain = 0; chain < jcEngine::chainCount; ++chain)
             for (int sub = 0; sub < jcEngine::subChainCount; ++sub)
             {
-                const auto name = modulechains::getSubChainName (chain, sub);
+                const auto name = ModuleChains::getSubChainName (chain, sub);
                 answer ("i" + name, [chain, sub] (e engine) { return engine.getModuleCount (chain, sub); });
                 answer ("b" + name + "_any",
                         [chain, sub] (e engine) { return int (engine.getModuleCount (chain, sub) > 0); });
@@ -76,15 +76,15 @@ private:
                     return engine.tuningStandard;
                 });
         whileTuning (
-            "tuner_cents", [] (const enginetuner& tuner) { return tuner.getCents(); }, 0.0);
+            "tuner_cents", [] (const EngineTuner& tuner) { return tuner.getCents(); }, 0.0);
         whileTuning (
-            "tuner_note", [] (const enginetuner& tuner) { return tuner.getNoteName(); }, "...");
+            "tuner_note", [] (const EngineTuner& tuner) { return tuner.getNoteName(); }, "...");
         whileTuning (
-            "tuner_frequency", [] (const enginetuner& tuner) { return tuner.getFrequency(); }, 1.0);
+            "tuner_frequency", [] (const EngineTuner& tuner) { return tuner.getFrequency(); }, 1.0);
         whileTuning (
-            "tuner_lock", [] (const enginetuner& tuner) { return tuner.getLock(); }, 0.0);
+            "tuner_lock", [] (const EngineTuner& tuner) { return tuner.getLock(); }, 0.0);
         whileTuning (
-            "tuner_cents_visibility", [] (const enginetuner& tuner) { return tuner.getLock(); }, 0.0);
+            "tuner_cents_visibility", [] (const EngineTuner& tuner) { return tuner.getLock(); }, 0.0);
 
         answer ("input_learn", [] (e engine) { return int (engine.path.inputTrim.isLearning()); });
         answer ("output_learn", [] (e engine) { return int (engine.path.outputTrim.isLearning()); });
@@ -108,19 +108,19 @@ private:
                 {
                     if (!engine.settings.contains ("pickup_rms"))
                     {
-                        engine.path.pickup.rms = enginesettings::getDefaultPickupRms();
+                        engine.path.pickup.rms = EngineSettings::getDefaultPickupRms();
                         engine.settings.set ("pickup_rms", engine.path.pickup.rms.load());
                     }
                     return engine.settings.get ("pickup_rms");
                 });
 
-        for (const auto matching : { &signalpath::presetMatching, &signalpath::instrumentMatching })
+        for (const auto matching : { &SignalPath::presetMatching, &SignalPath::instrumentMatching })
         {
-            const auto prefix = juce::String (matching == &signalpath::presetMatching ? "profile" : "pickupprofile");
+            const auto prefix = juce::String (matching == &SignalPath::presetMatching ? "profile" : "pickupprofile");
             const auto ask = [&] (const char* name, auto get) {
                 answer (prefix + name, [matching, get] (e engine) -> juce::var { return get (engine.path.*matching); });
             };
-            using m = enginematching&;
+            using m = EngineMatching&;
 
             answer (prefix + "progress",
                     [matching] (e engine) { return engine.getProfilingProgress (engine.path.*matching); });
@@ -157,7 +157,7 @@ private:
 
 juce::var jcEngine::getValue (const juce::String& givenName)
 {
-    const auto name = enginematching::getSettingName (givenName);
+    const auto name = EngineMatching::getSettingName (givenName);
     if (const auto* const answer = querytable::find (name))
         return (*answer) (*this);
     return name.isNotEmpty() ? settings.get (name) : juce::var();

@@ -4,9 +4,9 @@
 
 static constexpr auto pickupRmsOption = "default_pickup_rms";
 
-const std::vector<enginesetting>& enginesettings::getDefaults()
+const std::vector<EngineSetting>& EngineSettings::getDefaults()
 {
-    static const std::vector<enginesetting> defaults{
+    static const std::vector<EngineSetting> defaults{
         { "bEnableStompsA", 1 },
         { "bEnableStompsB", 1 },
         { "bEnableAmpsA", 1 },
@@ -55,7 +55,7 @@ const std::vector<enginesetting>& enginesettings::getDefaults()
     return defaults;
 }
 
-juce::Identifier enginesettings::findStored (const juce::String& name) const
+juce::Identifier EngineSettings::findStored (const juce::String& name) const
 {
     for (int i = 0; i < tree.getNumProperties(); ++i)
         if (tree.getPropertyName (i).toString().equalsIgnoreCase (name))
@@ -63,7 +63,7 @@ juce::Identifier enginesettings::findStored (const juce::String& name) const
     return {};
 }
 
-juce::var enginesettings::get (const juce::String& name) const
+juce::var EngineSettings::get (const juce::String& name) const
 {
     {
         const juce::ScopedLock sl (lock);
@@ -76,37 +76,37 @@ juce::var enginesettings::get (const juce::String& name) const
     return {};
 }
 
-bool enginesettings::contains (const juce::String& name) const
+bool EngineSettings::contains (const juce::String& name) const
 {
     const juce::ScopedLock sl (lock);
     return findStored (name).isValid();
 }
 
-void enginesettings::set (const juce::String& name, const juce::var& value)
+void EngineSettings::set (const juce::String& name, const juce::var& value)
 {
     const juce::ScopedLock sl (lock);
     const auto stored = findStored (name);
     tree.setProperty (stored.isValid() ? stored : juce::Identifier (name), value, nullptr);
 }
 
-void enginesettings::remove (const juce::String& name)
+void EngineSettings::remove (const juce::String& name)
 {
     const juce::ScopedLock sl (lock);
     if (const auto stored = findStored (name); stored.isValid())
         tree.removeProperty (stored, nullptr);
 }
 
-double enginesettings::getDefaultPickupRms() { return readOptionNumber (pickupRmsOption, standardPickupRms); }
+double EngineSettings::getDefaultPickupRms() { return readOptionNumber (pickupRmsOption, standardPickupRms); }
 
-bool enginesettings::saveDefaultPickupRms (const juce::String& rms) { return writeOptionString (pickupRmsOption, rms); }
+bool EngineSettings::saveDefaultPickupRms (const juce::String& rms) { return writeOptionString (pickupRmsOption, rms); }
 
-juce::ValueTree enginesettings::getTree() const
+juce::ValueTree EngineSettings::getTree() const
 {
     const juce::ScopedLock sl (lock);
     return tree.createCopy();
 }
 
-void enginesettings::setTree (const juce::ValueTree& newTree)
+void EngineSettings::setTree (const juce::ValueTree& newTree)
 {
     const juce::ScopedLock sl (lock);
     tree = newTree.createCopy();

@@ -6,18 +6,18 @@
 inline constexpr double standardPickupRms = 1.0000515;
 
 /** A setting that every preset holds. */
-struct enginesetting
+struct EngineSetting
 {
     const char* name;
     juce::var defaultValue;
 };
 
 /** The engine-wide settings of a preset: a tree of named values, safe to use from any thread but the audio thread. */
-class enginesettings
+class EngineSettings
 {
 public:
     /** What every preset holds, in the order in which a new one is filled. */
-    static const std::vector<enginesetting>& getDefaults();
+    static const std::vector<EngineSetting>& getDefaults();
 
     /** The stored value, else the default of that name, else void. Names compare without regard to case. */
     juce::var get (const juce::String& name) const;

@@ -6,14 +6,14 @@ namespace
 const juce::Uuid engineRecord{ "0f1c7a52c2f84b0e9d53a1be6f2d8e01" };
 } // namespace
 
-std::vector<presetblock> jcEngine::describePreset()
+std::vector<PresetBlock> jcEngine::describePreset()
 {
     if (hasPlugins() && !juce::MessageManager::existsAndIsLockedByCurrentThread())
         runOnMessageThread ([this] { askPlugins(); });
 
     // Modules guard their own state, so the sound goes on while a host saves.
     const juce::ScopedLock analysis (locks.analysis);
-    std::vector<presetblock> blocks{ { engineRecord, settings.getTree(), {} } };
+    std::vector<PresetBlock> blocks{ { engineRecord, settings.getTree(), {} } };
     for (const auto* matching : { &path.presetMatching, &path.instrumentMatching })
         if (auto block = matching->describe(); block.tree.isValid())
             blocks.push_back (std::move (block));
@@ -50,12 +50,12 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
 bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId,
                                   const juce::String& presetId, int load)
 {
-    std::vector<presetblock> blocks;
+    std::vector<PresetBlock> blocks;
     switch (readPresetBlocks (preset, blocks))
     {
-        case presetfault::none:
+        case PresetFault::none:
             break;
-        case presetfault::foreign:
+        case PresetFault::foreign:
             showNotification ("Incorrect preset version.");
             return false;
         default:
@@ -86,7 +86,7 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
 }
 
 /** What was measured belongs to the preset that goes. */
-static void forgetMeasurements (signalpath& path)
+static void forgetMeasurements (SignalPath& path)
 {
     path.inputTrim.stopLearning();
     path.outputTrim.stopLearning();
@@ -95,7 +95,7 @@ static void forgetMeasurements (signalpath& path)
 }
 
 /** Puts the preset in the place of what plays, unless another one took it that was asked for later. */
-bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
+bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load)
 {
     const bool isWorker = juce::Thread::getCurrentThread() == &paramThread;
     const juce::ScopedLock analysis (locks.analysis);
@@ -104,8 +104,8 @@ bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
     automation.drop();
     if (!isWorker)
         paramThread.dropMidi();
-    std::vector<std::pair<const presetblock*, newmodule>> modules;
-    std::vector<std::pair<const presetblock*, std::shared_ptr<matchingfilter>>> corrections;
+    std::vector<std::pair<const PresetBlock*, NewModule>> modules;
+    std::vector<std::pair<const PresetBlock*, std::shared_ptr<matchingfilter>>> corrections;
     for (const auto& block : blocks)
         if (const auto* const matching = findMatching (block.id))
             corrections.emplace_back (&block, matching->load (block, sampleRate));
@@ -113,7 +113,7 @@ bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
             modules.emplace_back (&block, createModule (block.id.toString(), -1, -1, block.tree, block.data));
 
     std::vector<std::unique_ptr<jcModule>> old; // freed when the sound and the views go on
-    std::optional<messagethreadhold> views;
+    std::optional<MessageThreadHold> views;
     if (isWorker) // any other thread that loads while views are open is the message thread itself
     {
         const juce::ScopedUnlock noLock (locks.analysis);
@@ -133,9 +133,9 @@ bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
         if (block.id == engineRecord && block.tree.isValid())
             tree = block.tree.createCopy();
     if (!tree.hasProperty ("pickup_rms"))
-        tree.setProperty ("pickup_rms", enginesettings::getDefaultPickupRms(), nullptr);
+        tree.setProperty ("pickup_rms", EngineSettings::getDefaultPickupRms(), nullptr);
     {
-        const engineoperation operation (locks, engineoperation::extent::settings, engineoperation::duration::moment);
+        const EngineOperation operation (locks, EngineOperation::Extent::settings, EngineOperation::Duration::moment);
         presetApplying = true;
         old = removeAllModules();
         forgetMeasurements (path);
@@ -158,11 +158,11 @@ bool jcEngine::composePreset (const std::vector<presetblock>& blocks, int load)
 void jcEngine::resetPresetParameters()
 {
     juce::ValueTree tree ("preset", { { "version", 402 } });
-    for (const auto& setting : enginesettings::getDefaults())
+    for (const auto& setting : EngineSettings::getDefaults())
         tree.setProperty (setting.name, setting.defaultValue, nullptr);
-    tree.setProperty ("pickup_rms", enginesettings::getDefaultPickupRms(), nullptr);
+    tree.setProperty ("pickup_rms", EngineSettings::getDefaultPickupRms(), nullptr);
     {
-        const engineoperation operation (locks, engineoperation::extent::settings, engineoperation::duration::moment);
+        const EngineOperation operation (locks, EngineOperation::Extent::settings, EngineOperation::Duration::moment);
         path.audition.stop();
         path.audition.setGainDb (0.0);
         forgetMeasurements (path);

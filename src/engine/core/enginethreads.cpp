@@ -10,13 +10,13 @@ bool runOnMessageThread (const std::function<void()>& action)
         return true;
     }
 
-    struct errand
+    struct Errand
     {
         juce::CriticalSection lock;
         bool isDropped = false;
         juce::WaitableEvent isDone;
     };
-    const auto sent = std::make_shared<errand>();
+    const auto sent = std::make_shared<Errand>();
     const bool isPosted = juce::MessageManager::callAsync (
         [sent, &action]
         {
@@ -38,7 +38,7 @@ bool runOnMessageThread (const std::function<void()>& action)
     return sent->isDone.wait (0);
 }
 
-jParamThread::jParamThread (parameterwork& workToDo, enginelocks& engineLocks)
+jParamThread::jParamThread (ParameterWork& workToDo, EngineLocks& engineLocks)
     : juce::Thread ("jParamThread"), work (workToDo), locks (engineLocks)
 {
 }
@@ -158,7 +158,7 @@ void jParamThread::deliverMessages()
     }
 }
 
-jFreeRunningSamplePumpThread::jFreeRunningSamplePumpThread (enginelocks& engineLocks)
+jFreeRunningSamplePumpThread::jFreeRunningSamplePumpThread (EngineLocks& engineLocks)
     : juce::Thread ("jFreeRunningSamplePumpThread"), locks (engineLocks)
 {
     scratch.left.allocate (blockLength);
@@ -207,7 +207,7 @@ void jFreeRunningSamplePumpThread::run()
 
         for (auto* module : listed)
         {
-            const engineoperation operation (locks);
+            const EngineOperation operation (locks);
 
             // It may be deleted while this thread waits for the locks. Several blocks at a time, since on a busy
             // machine each pause between them may take longer than they do.

@@ -11,10 +11,10 @@ class jcModule;
 
 /** Lets the message thread stand still while the views follow a change. The message thread itself passes at once; a
     worker that is asked to end stops waiting. No lock of the engine is held meanwhile. */
-class messagethreadhold
+class MessageThreadHold
 {
 public:
-    messagethreadhold()
+    MessageThreadHold()
     {
         if (juce::MessageManager::getInstanceWithoutCreating() != nullptr)
             lock.emplace (juce::Thread::getCurrentThread());
@@ -27,14 +27,15 @@ private:
 };
 
 /** Has the message thread do something and waits for it, under no lock of the engine. A host may hold that thread until
-    we return: then, or when this thread is asked to end, the action is dropped after a while, and the answer is false. */
+    we return: then, or when this thread is asked to end, the action is dropped after a while, and the answer is false.
+ */
 bool runOnMessageThread (const std::function<void()>& action);
 
 /** What the parameter thread does for its engine. */
-class parameterwork
+class ParameterWork
 {
 public:
-    virtual ~parameterwork() = default;
+    virtual ~ParameterWork() = default;
     virtual void deliverPendingChanges() = 0;
     virtual void deliverMidi (const juce::MidiMessage& message) = 0;
     virtual void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value,
@@ -46,7 +47,7 @@ public:
 class jParamThread : public juce::Thread
 {
 public:
-    jParamThread (parameterwork& workToDo, enginelocks& engineLocks);
+    jParamThread (ParameterWork& workToDo, EngineLocks& engineLocks);
 
     /** Queues a message, or replaces the value of the one that waits for the same module and name. */
     void postMessage (jcModule* module, const juce::String& name, const juce::var& value, bool refreshView);
@@ -76,8 +77,8 @@ private:
     void deliverMidi();
     void deliverMessages();
 
-    parameterwork& work;
-    enginelocks& locks;
+    ParameterWork& work;
+    EngineLocks& locks;
 
     juce::CriticalSection queueLock;
     std::deque<Message> queue;
@@ -95,7 +96,7 @@ private:
 class jFreeRunningSamplePumpThread : public juce::Thread
 {
 public:
-    explicit jFreeRunningSamplePumpThread (enginelocks& engineLocks);
+    explicit jFreeRunningSamplePumpThread (EngineLocks& engineLocks);
 
     void add (jcModule* module);
     void remove (jcModule* module);
@@ -109,7 +110,7 @@ private:
     std::vector<jcModule*> getModules() const;
     bool isListed (const jcModule* module) const;
 
-    enginelocks& locks;
+    EngineLocks& locks;
     juce::CriticalSection listLock;
     std::vector<jcModule*> modules;
     stereobuffer scratch;

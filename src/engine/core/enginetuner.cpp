@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-enginetuner::enginetuner()
+EngineTuner::EngineTuner()
     : hann ((size_t) windowLength), window ((size_t) windowLength), spectrum ((size_t) windowLength)
 {
     for (int i = 0; i < windowLength; ++i)
@@ -11,7 +11,7 @@ enginetuner::enginetuner()
     setReference (440.0);
 }
 
-void enginetuner::setReference (double newReferenceHz)
+void EngineTuner::setReference (double newReferenceHz)
 {
     referenceHz = newReferenceHz;
     for (int n = 0; n < 96; ++n)
@@ -20,7 +20,7 @@ void enginetuner::setReference (double newReferenceHz)
     noteFrequencies[97] = 60.0;
 }
 
-juce::String enginetuner::getNoteName (int index)
+juce::String EngineTuner::getNoteName (int index)
 {
     static const char* const names[] = { "C ", "C# ", "D ", "D# ", "E ", "F ", "F# ", "G ", "G# ", "A ", "A# ", "B " };
     if (index >= 96)
@@ -28,7 +28,7 @@ juce::String enginetuner::getNoteName (int index)
     return names[index % 12] + juce::String (index / 12);
 }
 
-void enginetuner::prepare (double newSampleRate)
+void EngineTuner::prepare (double newSampleRate)
 {
     sampleRate = newSampleRate;
     lowPass.setup (4, sampleRate, 600.0, 0.25);
@@ -49,7 +49,7 @@ void enginetuner::prepare (double newSampleRate)
     note = 0;
 }
 
-void enginetuner::tuneBandPass (double hz)
+void EngineTuner::tuneBandPass (double hz)
 {
     if (bandPass.type != "bp")
         bandPass.setType ("bp");
@@ -59,7 +59,7 @@ void enginetuner::tuneBandPass (double hz)
     bandPass.updateCoefficients();
 }
 
-void enginetuner::process (const float* left, const float* right, int count)
+void EngineTuner::process (const float* left, const float* right, int count)
 {
     if (!active || left == nullptr)
         return;
@@ -98,7 +98,7 @@ void enginetuner::process (const float* left, const float* right, int count)
     lock = steadinessCount > 0 ? std::min (sum / (float) steadinessCount, 1.0f) : 0.0f;
 }
 
-void enginetuner::crossed (double time)
+void EngineTuner::crossed (double time)
 {
     const double measured = sampleRate / std::max (time - lastCrossing, 1.0);
     lastCrossing = time;
@@ -126,7 +126,7 @@ void enginetuner::crossed (double time)
     findNote();
 }
 
-void enginetuner::findNote()
+void EngineTuner::findNote()
 {
     for (int hum : { 96, 97 })
         if (std::abs (frequency - noteFrequencies[(size_t) hum]) <= 0.3)
@@ -147,7 +147,7 @@ void enginetuner::findNote()
 
 /** Looks for the strongest bin, with high ones counting less. When there is no more than a trace of sound an octave
     below it, it is the fundamental; else the search goes on lower down, over what the last one left. */
-void enginetuner::estimatePitch()
+void EngineTuner::estimatePitch()
 {
     for (int i = 0; i < windowLength; ++i)
         window[(size_t) i] *= hann[(size_t) i];

@@ -7,12 +7,12 @@
 
 /** Finds the note that a string sounds. A spectrum over a third of a second finds the fundamental and tunes a narrow
     filter to it; the time between the zero crossings behind that filter gives the pitch to a fraction of a cent. */
-class enginetuner
+class EngineTuner
 {
 public:
     static constexpr int noteCount = 98; ///< 96 notes, then the hum of the mains at 50 and 60 Hz
 
-    enginetuner();
+    EngineTuner();
 
     // Under the audio lock
     void prepare (double sampleRate);
@@ -47,8 +47,8 @@ private:
     std::array<double, noteCount> noteFrequencies{};
     double sampleRate = 44100.0;
 
-    designedFilter<chebyshev1LowPass, 1> lowPass;
-    designedFilter<chebyshev1HighPass, 1> highPass;
+    DesignedFilter<chebyshev1LowPass, 1> lowPass;
+    DesignedFilter<chebyshev1HighPass, 1> highPass;
     genfilter<float> bandPass;
 
     ffft::FFTReal<float> fft{ windowLength };

@@ -5,7 +5,7 @@
 
 /** Joins two pieces of sound that have nothing to do with each other: what played last dies away while the next one
    comes in, so that nothing clicks. Channels may be null. */
-class gapsmoother
+class GapSmoother
 {
 public:
     /** Nothing has played yet, and what comes first begins at once. */

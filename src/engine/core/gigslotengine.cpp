@@ -2,7 +2,7 @@
 
 #include "engine/core/engine.h"
 
-void enginedeleter::operator() (jcEngine* engine) const { deleteEngine (engine); }
+void EngineDeleter::operator() (jcEngine* engine) const { deleteEngine (engine); }
 
 bool GigSlotEngine::load (jAudioProcessor& processor, double sampleRate, const juce::String& bankId,
                           const juce::String& presetId)

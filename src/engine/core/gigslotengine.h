@@ -6,7 +6,7 @@
 class jAudioProcessor;
 class jcEngine;
 
-struct enginedeleter
+struct EngineDeleter
 {
     void operator() (jcEngine* engine) const;
 };
@@ -29,7 +29,7 @@ public:
 
     void swapWith (GigSlotEngine& other);
 
-    std::unique_ptr<jcEngine, enginedeleter> engine;
+    std::unique_ptr<jcEngine, EngineDeleter> engine;
     juce::Component::SafePointer<juce::Component> editorRef;
     juce::String presetUuid, bankUuid;
 };

@@ -3,12 +3,12 @@
 #include "engine/core/audioprocessor.h"
 #include "engine/modules/automationtypes.h"
 
-juce::AudioProcessorParameter* hostautomation::findHostParameter (int slot) const
+juce::AudioProcessorParameter* HostAutomation::findHostParameter (int slot) const
 {
     return owner != nullptr ? owner->getParameters()[slot] : nullptr;
 }
 
-void hostautomation::beginGesture (int slot)
+void HostAutomation::beginGesture (int slot)
 {
     if (auto* const parameter = findHostParameter (slot))
     {
@@ -17,7 +17,7 @@ void hostautomation::beginGesture (int slot)
     }
 }
 
-void hostautomation::valueChanged (int slot, float value)
+void HostAutomation::valueChanged (int slot, float value)
 {
     if (auto* const parameter = findHostParameter (slot))
     {
@@ -28,7 +28,7 @@ void hostautomation::valueChanged (int slot, float value)
     }
 }
 
-void hostautomation::endGesture (int slot)
+void HostAutomation::endGesture (int slot)
 {
     if (auto* const parameter = findHostParameter (slot))
     {
@@ -37,7 +37,7 @@ void hostautomation::endGesture (int slot)
     }
 }
 
-bool hostautomation::setValue (int slot, float value)
+bool HostAutomation::setValue (int slot, float value)
 {
     auto& s = slots[(size_t) slot];
     if (s.gestureOpen)
@@ -47,7 +47,7 @@ bool hostautomation::setValue (int slot, float value)
     return true;
 }
 
-void hostautomation::deliver()
+void HostAutomation::deliver()
 {
     for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
     {
@@ -67,14 +67,14 @@ void hostautomation::deliver()
     }
 }
 
-void hostautomation::drop()
+void HostAutomation::drop()
 {
     const juce::ScopedLock analysis (locks.analysis);
     for (auto& s : slots)
         s.delivered = s.written.load();
 }
 
-void hostautomation::refresh()
+void HostAutomation::refresh()
 {
     const juce::ScopedLock analysis (locks.analysis);
     for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
@@ -83,7 +83,7 @@ void hostautomation::refresh()
 }
 
 /** The first module that knows the slot answers. Its circuits may take the audio lock for it, so no list is locked. */
-float hostautomation::askModules (int slot) const
+float HostAutomation::askModules (int slot) const
 {
     float value = 0.0f;
     for (auto* module : chains.getPlayingModules())

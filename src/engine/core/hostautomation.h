@@ -6,11 +6,11 @@
 class jAudioProcessor;
 
 /** The slots through which a host turns the knobs of a rig. Which knob a slot turns is up to the modules that play. */
-class hostautomation
+class HostAutomation
 {
 public:
     /** The processor may be null: then nobody is told of anything. */
-    hostautomation (jAudioProcessor* processor, const modulechains& rig, enginelocks& engineLocks)
+    HostAutomation (jAudioProcessor* processor, const ModuleChains& rig, EngineLocks& engineLocks)
         : owner (processor), chains (rig), locks (engineLocks)
     {
     }
@@ -39,10 +39,10 @@ private:
     float askModules (int slot) const;
 
     jAudioProcessor* const owner;
-    const modulechains& chains;
-    enginelocks& locks;
+    const ModuleChains& chains;
+    EngineLocks& locks;
 
-    struct automationslot
+    struct AutomationSlot
     {
         std::atomic<float> shown{ 0.0f }, wanted{ 0.0f };
         std::atomic<juce::uint32> written{ 0 }, delivered{ 0 }; ///< changes of `wanted`
@@ -50,5 +50,5 @@ private:
 
         bool isWaiting() const { return written != delivered; }
     };
-    std::array<automationslot, 128> slots;
+    std::array<AutomationSlot, 128> slots;
 };

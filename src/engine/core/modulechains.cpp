@@ -2,12 +2,12 @@
 
 #include "engine/modules/modulecatalogue.h"
 
-bool modulechains::isPlace (int chain, int subChain)
+bool ModuleChains::isPlace (int chain, int subChain)
 {
     return chain >= 0 && chain < chainCount && subChain >= 0 && subChain < subChainCount;
 }
 
-juce::String modulechains::getSubChainName (int chain, int subChain)
+juce::String ModuleChains::getSubChainName (int chain, int subChain)
 {
     static const char* const kinds[] = { "Stomps", "Amps", "Effects" };
     return juce::String (kinds[subChain]) + "AB"[chain];
@@ -15,10 +15,10 @@ juce::String modulechains::getSubChainName (int chain, int subChain)
 
 // Changes
 
-std::unique_ptr<jcModule> modulechains::place (std::unique_ptr<jcModule> module, int chain, int subChain, int index,
+std::unique_ptr<jcModule> ModuleChains::place (std::unique_ptr<jcModule> module, int chain, int subChain, int index,
                                                bool replace)
 {
-    auto placed = std::make_unique<placedmodule> (std::move (module));
+    auto placed = std::make_unique<PlacedModule> (std::move (module));
     const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
     auto& list = getList (chain, subChain);
     const auto position = index < 0 ? list.size() : std::min ((size_t) index, list.size());
@@ -31,7 +31,7 @@ std::unique_ptr<jcModule> modulechains::place (std::unique_ptr<jcModule> module,
     return isReplaced ? placed->release() : nullptr;
 }
 
-std::vector<std::unique_ptr<jcModule>> modulechains::take (const jcModule* module)
+std::vector<std::unique_ptr<jcModule>> ModuleChains::take (const jcModule* module)
 {
     std::vector<std::unique_ptr<jcModule>> taken;
     const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
@@ -56,7 +56,7 @@ std::vector<std::unique_ptr<jcModule>> modulechains::take (const jcModule* modul
     return taken;
 }
 
-std::vector<std::unique_ptr<jcModule>> modulechains::takeAll()
+std::vector<std::unique_ptr<jcModule>> ModuleChains::takeAll()
 {
     std::vector<std::unique_ptr<jcModule>> taken;
     const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
@@ -69,7 +69,7 @@ std::vector<std::unique_ptr<jcModule>> modulechains::takeAll()
     return taken;
 }
 
-void modulechains::move (int chain, int subChain, int from, int to)
+void ModuleChains::move (int chain, int subChain, int from, int to)
 {
     const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
     auto& list = getList (chain, subChain);
@@ -83,7 +83,7 @@ void modulechains::move (int chain, int subChain, int from, int to)
     changed();
 }
 
-bool modulechains::setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled)
+bool ModuleChains::setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled)
 {
     const juce::ScopedLock audio (locks.audio), chainsLock (locks.chains);
     if (std::exchange (enabled[(size_t) chain][(size_t) subChain], shouldBeEnabled) == shouldBeEnabled)
@@ -93,7 +93,7 @@ bool modulechains::setSubChainEnabled (int chain, int subChain, bool shouldBeEna
 }
 
 /** Works out what blocks want to know. */
-void modulechains::changed()
+void ModuleChains::changed()
 {
     anyModuleTakesChainInput = false;
     for (size_t chain = 0; chain < chainCount; ++chain)
@@ -113,7 +113,7 @@ void modulechains::changed()
     }
 }
 
-void modulechains::assignSplitBranches()
+void ModuleChains::assignSplitBranches()
 {
     const juce::ScopedLock chainsLock (locks.chains);
     int context = 0, group = -1;
@@ -133,7 +133,7 @@ void modulechains::assignSplitBranches()
 
 // Questions
 
-jcModule* modulechains::getModule (int chain, int subChain, int index) const
+jcModule* ModuleChains::getModule (int chain, int subChain, int index) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
     return index >= 0 && index < getModuleCount (chain, subChain)
@@ -141,13 +141,13 @@ jcModule* modulechains::getModule (int chain, int subChain, int index) const
                : nullptr;
 }
 
-int modulechains::getModuleCount (int chain, int subChain) const
+int ModuleChains::getModuleCount (int chain, int subChain) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
     return isPlace (chain, subChain) ? (int) getSubChain (chain, subChain).size() : 0;
 }
 
-bool modulechains::findModule (const jcModule* module, int& chain, int& subChain, int& index) const
+bool ModuleChains::findModule (const jcModule* module, int& chain, int& subChain, int& index) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
     for (chain = 0; chain < chainCount; ++chain)
@@ -159,13 +159,13 @@ bool modulechains::findModule (const jcModule* module, int& chain, int& subChain
     return false;
 }
 
-bool modulechains::containsModule (const jcModule* module) const
+bool ModuleChains::containsModule (const jcModule* module) const
 {
     int chain, subChain, index;
     return findModule (module, chain, subChain, index);
 }
 
-bool modulechains::hasSpeakerModule (int chain, int subChain) const
+bool ModuleChains::hasSpeakerModule (int chain, int subChain) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
     if (!isPlace (chain, subChain))
@@ -176,26 +176,26 @@ bool modulechains::hasSpeakerModule (int chain, int subChain) const
                         { return moduleCatalogue::getInstance().hasCategory (placed->get().getUuid(), "Speakers"); });
 }
 
-bool modulechains::isSplitBranchStart (int chain, int subChain, int index) const
+bool ModuleChains::isSplitBranchStart (int chain, int subChain, int index) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
     const auto* const module = getModule (chain, subChain, index);
     return module == nullptr || module->splitPlace.context == 0 || module->getSplitRole() == 2;
 }
 
-bool modulechains::isSubChainEnabled (int chain, int subChain) const
+bool ModuleChains::isSubChainEnabled (int chain, int subChain) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
     return enabled[(size_t) chain][(size_t) subChain];
 }
 
-bool modulechains::areBothChainsUsed() const
+bool ModuleChains::areBothChainsUsed() const
 {
     const juce::ScopedLock chainsLock (locks.chains);
     return isChainUsed (0) && isChainUsed (1);
 }
 
-bool modulechains::isChainUsed (int chain) const
+bool ModuleChains::isChainUsed (int chain) const
 {
     for (int sub = 0; sub < subChainCount; ++sub)
         if (isSwitchedOn (chain, sub) && !getSubChain (chain, sub).empty())
@@ -203,7 +203,7 @@ bool modulechains::isChainUsed (int chain) const
     return false;
 }
 
-std::vector<jcModule*> modulechains::getPlayingModules() const
+std::vector<jcModule*> ModuleChains::getPlayingModules() const
 {
     std::vector<jcModule*> modules;
     const juce::ScopedLock chainsLock (locks.chains);
@@ -215,21 +215,21 @@ std::vector<jcModule*> modulechains::getPlayingModules() const
     return modules;
 }
 
-placedmodule* modulechains::findPlace (const jcModule* module) const
+PlacedModule* ModuleChains::findPlace (const jcModule* module) const
 {
-    placedmodule* found = nullptr;
+    PlacedModule* found = nullptr;
     const juce::ScopedLock chainsLock (locks.chains);
-    forEachPlace ([&] (placedmodule& placed) { found = &placed.get() == module ? &placed : found; });
+    forEachPlace ([&] (PlacedModule& placed) { found = &placed.get() == module ? &placed : found; });
     return found;
 }
 
-void modulechains::wakeAll()
+void ModuleChains::wakeAll()
 {
     const juce::ScopedLock chainsLock (locks.chains);
     forEachModule ([] (jcModule& module) { module.wake(); });
 }
 
-std::vector<std::pair<jcModule*, jcModule*>> modulechains::getNeighbours (const jcModule* wanted) const
+std::vector<std::pair<jcModule*, jcModule*>> ModuleChains::getNeighbours (const jcModule* wanted) const
 {
     std::vector<std::pair<jcModule*, jcModule*>> pairs;
     const juce::ScopedLock chainsLock (locks.chains);
@@ -247,19 +247,19 @@ std::vector<std::pair<jcModule*, jcModule*>> modulechains::getNeighbours (const 
 
 // Playing
 
-void modulechains::prepare()
+void ModuleChains::prepare()
 {
     const juce::ScopedLock audio (locks.audio);
-    forEachPlace ([] (placedmodule& placed) { placed.prepare(); });
+    forEachPlace ([] (PlacedModule& placed) { placed.prepare(); });
 }
 
-void modulechains::renewStoppedModules()
+void ModuleChains::renewStoppedModules()
 {
     const juce::ScopedLock analysis (locks.analysis);
-    std::vector<placedmodule*> places;
+    std::vector<PlacedModule*> places;
     {
         const juce::ScopedLock chainsLock (locks.chains);
-        forEachPlace ([&] (placedmodule& placed) { places.push_back (&placed); });
+        forEachPlace ([&] (PlacedModule& placed) { places.push_back (&placed); });
     }
     for (auto* placed : places)
         placed->renew();
@@ -269,14 +269,14 @@ void modulechains::renewStoppedModules()
 
 namespace
 {
-bool isPlaceOf (const presetblock& record, int chain, int subChain)
+bool isPlaceOf (const PresetBlock& record, int chain, int subChain)
 {
     return (int) record.tree["iChain"] == chain && (int) record.tree["iSubChain"] == subChain;
 }
 
-presetblock describeModule (jcModule& module, int chain, int subChain)
+PresetBlock describeModule (jcModule& module, int chain, int subChain)
 {
-    presetblock block{ juce::Uuid (module.getUuid()), module.getStateTree ({}), {} };
+    PresetBlock block{ juce::Uuid (module.getUuid()), module.getStateTree ({}), {} };
     module.saveCircuitStates (block.data);
     block.tree.setProperty ("iChain", chain, nullptr);
     block.tree.setProperty ("iSubChain", subChain, nullptr);
@@ -287,7 +287,7 @@ presetblock describeModule (jcModule& module, int chain, int subChain)
 }
 } // namespace
 
-std::vector<presetblock> modulechains::describe() const
+std::vector<PresetBlock> ModuleChains::describe() const
 {
     std::array<std::array<std::vector<jcModule*>, subChainCount>, chainCount> lists;
     {
@@ -299,11 +299,11 @@ std::vector<presetblock> modulechains::describe() const
     }
 
     // Circuits may need the audio lock to tell their state, which comes before that of the chains.
-    std::vector<presetblock> blocks;
+    std::vector<PresetBlock> blocks;
     for (int chain = 0; chain < chainCount; ++chain)
         for (int sub = 0; sub < subChainCount; ++sub)
         {
-            std::vector<presetblock> modules;
+            std::vector<PresetBlock> modules;
             for (auto* module : lists[(size_t) chain][(size_t) sub])
                 modules.push_back (describeModule (*module, chain, sub));
             for (const auto& absent : absentModules)
@@ -314,7 +314,7 @@ std::vector<presetblock> modulechains::describe() const
     return blocks;
 }
 
-void modulechains::keepAbsentModule (const presetblock& record)
+void ModuleChains::keepAbsentModule (const PresetBlock& record)
 {
     int index = getModuleCount (record.tree.getProperty ("iChain", -1), record.tree.getProperty ("iSubChain", -1));
     for (const auto& absent : absentModules)

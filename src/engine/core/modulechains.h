@@ -7,16 +7,16 @@
 /** The modules of a rig: two parallel chains, A and B, each of stomps, amps and effects. It owns them in the order in
     which they play, and keeps the place of those that aren't installed here.
 
-    Whoever changes something holds the engine (see engineoperation); questions may come from any thread but the audio
+    Whoever changes something holds the engine (see EngineOperation); questions may come from any thread but the audio
     thread, which has its own. */
-class modulechains
+class ModuleChains
 {
 public:
     static constexpr int chainCount = 2;    ///< A, B
     static constexpr int subChainCount = 3; ///< stomps, amps, effects
-    using subchain = std::vector<std::unique_ptr<placedmodule>>;
+    using SubChain = std::vector<std::unique_ptr<PlacedModule>>;
 
-    explicit modulechains (enginelocks& engineLocks) : locks (engineLocks) {}
+    explicit ModuleChains (EngineLocks& engineLocks) : locks (engineLocks) {}
 
     static bool isPlace (int chain, int subChain);
     /** As settings and panels call it: "StompsA" to "EffectsB". */
@@ -49,7 +49,7 @@ public:
     bool areBothChainsUsed() const;
     /** Those of the sub-chains that are switched on, in order. */
     std::vector<jcModule*> getPlayingModules() const;
-    placedmodule* findPlace (const jcModule* module) const; ///< null when it is in no chain
+    PlacedModule* findPlace (const jcModule* module) const; ///< null when it is in no chain
     /** Lets every module play its next block, however quiet it is. */
     void wakeAll();
     /** Pairs of neighbours in a sub-chain; the last of a list has none behind it. With a module only the pair that ends
@@ -66,9 +66,9 @@ public:
 
     // Presets
     /** Every module as a preset keeps it, with those that aren't installed in their places. */
-    std::vector<presetblock> describe() const;
+    std::vector<PresetBlock> describe() const;
     /** They play no part, but whoever saves must not lose them. */
-    void keepAbsentModule (const presetblock& record);
+    void keepAbsentModule (const PresetBlock& record);
     bool hasAbsentModules() const { return !absentModules.empty(); }
 
     // Playing
@@ -78,7 +78,7 @@ public:
     void renewStoppedModules();
 
     // The audio thread, and whoever holds the audio lock
-    const subchain& getSubChain (int chain, int subChain) const { return subChains[(size_t) chain][(size_t) subChain]; }
+    const SubChain& getSubChain (int chain, int subChain) const { return subChains[(size_t) chain][(size_t) subChain]; }
     bool isSwitchedOn (int chain, int subChain) const { return enabled[(size_t) chain][(size_t) subChain]; }
     /** True when a split begins or ends here that doesn't do both here. */
     bool isSplitCut (int chain, int subChain) const { return cutSplits[(size_t) chain][(size_t) subChain]; }
@@ -96,18 +96,18 @@ public:
 
 private:
     /** A module of the preset that isn't installed here, with its place in its sub-chain. */
-    struct absentmodule
+    struct AbsentModule
     {
-        presetblock record;
+        PresetBlock record;
         int index;
     };
 
-    subchain& getList (int chain, int subChain) { return subChains[(size_t) chain][(size_t) subChain]; }
+    SubChain& getList (int chain, int subChain) { return subChains[(size_t) chain][(size_t) subChain]; }
     void changed();
 
-    enginelocks& locks;
-    std::array<std::array<subchain, subChainCount>, chainCount> subChains;
+    EngineLocks& locks;
+    std::array<std::array<SubChain, subChainCount>, chainCount> subChains;
     std::array<std::array<bool, subChainCount>, chainCount> enabled{}, cutSplits{};
     bool anyModuleTakesChainInput = false;
-    std::vector<absentmodule> absentModules;
+    std::vector<AbsentModule> absentModules;
 };

@@ -1,8 +1,8 @@
 #include "engine/core/placedmodule.h"
 
-placedmodule::placedmodule (std::unique_ptr<jcModule> moduleToPlay) : module (std::move (moduleToPlay)) { prepare(); }
+PlacedModule::PlacedModule (std::unique_ptr<jcModule> moduleToPlay) : module (std::move (moduleToPlay)) { prepare(); }
 
-void placedmodule::prepare()
+void PlacedModule::prepare()
 {
     sampleRate = module->getSampleRate();
     fade.prepare (sampleRate);
@@ -14,8 +14,8 @@ void placedmodule::prepare()
     isStopped = false;
 }
 
-bool placedmodule::play (bool isOn, stereobuffer& block, const sidebuffers& sides, int count, int channels,
-                         workroom& room)
+bool PlacedModule::play (bool isOn, stereobuffer& block, const SideBuffers& sides, int count, int channels,
+                         Workroom& room)
 {
     fade.set (isOn && !isStopped);
     if (fade.isOff())
@@ -35,7 +35,7 @@ bool placedmodule::play (bool isOn, stereobuffer& block, const sidebuffers& side
     return before == 0 || before == channels;
 }
 
-void placedmodule::run (stereobuffer& block, const sidebuffers& sides, int count, int channels, workroom& room)
+void PlacedModule::run (stereobuffer& block, const SideBuffers& sides, int count, int channels, Workroom& room)
 {
     const auto process = [&] (jcModule& m, stereobuffer& b)
     { m.processBlock (b, sides[0], sides[1], sides[2], sides[3], count, channels, false); };
@@ -56,7 +56,7 @@ void placedmodule::run (stereobuffer& block, const sidebuffers& sides, int count
     }
 }
 
-bool placedmodule::finishBlock (int count, workroom& room)
+bool PlacedModule::finishBlock (int count, Workroom& room)
 {
     if (std::exchange (wasPlayed, false))
         return false;
@@ -75,7 +75,7 @@ bool placedmodule::finishBlock (int count, workroom& room)
     return false;
 }
 
-void placedmodule::renew()
+void PlacedModule::renew()
 {
     if (!isStopped)
         return;
@@ -83,20 +83,20 @@ void placedmodule::renew()
     isStopped = false;
 }
 
-void placedmodule::setStandIn (std::unique_ptr<jcModule> other)
+void PlacedModule::setStandIn (std::unique_ptr<jcModule> other)
 {
     standIn = std::move (other);
     exchanged = false;
     standInPlays = true;
 }
 
-void placedmodule::endStandIn()
+void PlacedModule::endStandIn()
 {
     exchanged = false;
     standInPlays = false;
 }
 
-std::unique_ptr<jcModule> placedmodule::takeStandIn()
+std::unique_ptr<jcModule> PlacedModule::takeStandIn()
 {
     exchange.jumpTo (false);
     return std::move (standIn);

@@ -6,10 +6,10 @@
 
 /** A module in its place in a chain, where it can be switched. What is switched off rings out unheard until it is
    silent, then it costs nothing. What never falls silent is stopped, and starts from silence before it plays again. */
-class placedmodule
+class PlacedModule
 {
 public:
-    explicit placedmodule (std::unique_ptr<jcModule> moduleToPlay);
+    explicit PlacedModule (std::unique_ptr<jcModule> moduleToPlay);
 
     jcModule& get() const { return *module; }
     std::unique_ptr<jcModule> release() { return std::move (module); }
@@ -18,19 +18,19 @@ public:
 
     // The audio thread
     /** The other inputs of a module that merges branches or listens to the chain's input. */
-    using sidebuffers = std::array<stereobuffer*, 4>;
+    using SideBuffers = std::array<stereobuffer*, 4>;
     /** Room for a block, for whoever fades. */
-    struct workroom
+    struct Workroom
     {
         stereobuffer dry, other;
     };
 
     /** In place. Switched off, the block passes as it is. False when what comes out doesn't continue what came before:
        a module may turn from mono to stereo. */
-    bool play (bool isOn, stereobuffer& block, const sidebuffers& sides, int count, int channels, workroom& room);
+    bool play (bool isOn, stereobuffer& block, const SideBuffers& sides, int count, int channels, Workroom& room);
     /** Once at the end of each block, so that a module rings out whatever kept it from playing. True when it was
        stopped and has to be renewed. */
-    bool finishBlock (int count, workroom& room);
+    bool finishBlock (int count, Workroom& room);
     /** What the module hears next doesn't continue what it heard last. */
     void cut() { seam.cut(); }
 
@@ -47,19 +47,19 @@ public:
     std::unique_ptr<jcModule> takeStandIn(); ///< under the audio lock
 
 private:
-    void run (stereobuffer& block, const sidebuffers& sides, int count, int channels, workroom& room);
+    void run (stereobuffer& block, const SideBuffers& sides, int count, int channels, Workroom& room);
 
     static constexpr double longestRingSeconds = 10.0;
 
     std::unique_ptr<jcModule> module, standIn;
     float sampleRate = 0.0f;
-    stagefade fade;
-    gapsmoother seam;
+    StageFade fade;
+    GapSmoother seam;
     bool wasPlayed = false;
     int lastChannels = 0; ///< 0 before the first block
     int ringing = 0;      ///< samples since it was switched off
     std::atomic<bool> isStopped{ false };
 
-    stagefade exchange; ///< on: the stand-in
+    StageFade exchange; ///< on: the stand-in
     std::atomic<bool> standInPlays{ false }, exchanged{ false };
 };

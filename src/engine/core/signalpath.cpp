@@ -16,16 +16,16 @@ bool isSound (const float* samples, int count)
 void follow (std::atomic<float>& meter, float level) { meter = 0.9f * meter + 0.1f * level; }
 } // namespace
 
-signalpath::signalpath (const modulechains& rig, juce::CriticalSection& audioLock)
-    : instrumentMatching (enginematching::place::instrument, audioLock),
-      presetMatching (enginematching::place::preset, audioLock), chains (rig), player (rig, longestBlock)
+SignalPath::SignalPath (const ModuleChains& rig, juce::CriticalSection& audioLock)
+    : instrumentMatching (EngineMatching::Place::instrument, audioLock),
+      presetMatching (EngineMatching::Place::preset, audioLock), chains (rig), player (rig, longestBlock)
 {
     for (auto* buffer : { &input, &chainB, &chainInput, &rigDry, &stageDry })
         buffer->allocate (longestBlock);
     mixer.prepare (44100.0);
 }
 
-void signalpath::prepare (double newSampleRate, const optoSettings& compression)
+void SignalPath::prepare (double newSampleRate, const OptoSettings& compression)
 {
     sampleRate = newSampleRate;
     fadeLength = (int) (0.015 * sampleRate);
@@ -42,7 +42,7 @@ void signalpath::prepare (double newSampleRate, const optoSettings& compression)
         gaps.prepare (sampleRate);
 }
 
-void signalpath::settle()
+void SignalPath::settle()
 {
     inputTrim.settle();
     outputTrim.settle();
@@ -56,18 +56,18 @@ void signalpath::settle()
     pickupGain.gain.jumpTo (getPickupGain());
 }
 
-float signalpath::getPickupGain() const
+float SignalPath::getPickupGain() const
 {
     return pickup.enabled && !instrumentMatching.isRecording() ? (float) (pickup.rms / 0.707) : 1.0f;
 }
 
-void signalpath::cut()
+void SignalPath::cut()
 {
     gaps.cut();
     player.cut();
 }
 
-void signalpath::processGap (float* const* outputs, int count)
+void SignalPath::processGap (float* const* outputs, int count)
 {
     if (!std::exchange (isInGap, true))
         gaps.cut();
@@ -75,7 +75,7 @@ void signalpath::processGap (float* const* outputs, int count)
     audition.mixInto (outputs[0], outputs[1], count);
 }
 
-void signalpath::process (const float* const* inputs, float* const* outputs, int count)
+void SignalPath::process (const float* const* inputs, float* const* outputs, int count)
 {
     isInGap = false;
     int channels = 0;
@@ -101,7 +101,7 @@ void signalpath::process (const float* const* inputs, float* const* outputs, int
             std::copy_n (played[i], count, outputs[i]);
 }
 
-void signalpath::processRig (int count, int channels)
+void SignalPath::processRig (int count, int channels)
 {
     float* const left = input.left.data();
     float* const right = channels == 2 ? input.right.data() : nullptr;
@@ -141,7 +141,7 @@ void signalpath::processRig (int count, int channels)
     outputGain.process (mode == mute ? 0.0f : 1.0f, left, right, count, fadeLength);
 }
 
-void signalpath::adjustInput (float* left, float* right, int count)
+void SignalPath::adjustInput (float* left, float* right, int count)
 {
     if (const float share = monoize ? 1.0f : 0.0f; monoShare.getTarget() != share)
         monoShare.glideTo (share, fadeLength);
@@ -163,7 +163,7 @@ void signalpath::adjustInput (float* left, float* right, int count)
     meters.lastInput = adjusted;
 }
 
-void signalpath::runInputStages (int mode, int count)
+void SignalPath::runInputStages (int mode, int count)
 {
     const auto [left, right] = main.getChannels();
     const bool isRecording = instrumentMatching.isRecording();
@@ -183,7 +183,7 @@ void signalpath::runInputStages (int mode, int count)
     profilingGain.process (mode == pickupProfiling ? audition.getGain() : 1.0f, left, right, count, fadeLength);
 }
 
-void signalpath::playChains (int count, int channels)
+void SignalPath::playChains (int count, int channels)
 {
     if (chains.takesAnyChainInput())
     {
@@ -192,7 +192,7 @@ void signalpath::playChains (int count, int channels)
         chainInput.setChannels (2, count);
     }
 
-    const chainplayer::rules rules{ soloModule,
+    const ChainPlayer::Rules rules{ soloModule,
                                     presetMatching.isRecording() || presetMatching.getMatcher().isMatchingActive(),
                                     &chainInput };
     mixer.setUsed (chains.isChainUsed (0), chains.isChainUsed (1));
@@ -206,7 +206,7 @@ void signalpath::playChains (int count, int channels)
 }
 
 /** What isn't heard rings out. */
-void signalpath::runOutputStages (bool isHeard, bool isSolo, int count, int channels)
+void SignalPath::runOutputStages (bool isHeard, bool isSolo, int count, int channels)
 {
     if (!isHeard)
         for (auto* stage : { &presetSwitch, &filterSwitch, &compressorSwitch })
@@ -230,7 +230,7 @@ void signalpath::runOutputStages (bool isHeard, bool isSolo, int count, int chan
     compressionDb = plays && isCompressorOn ? compressor.getGainReductionDb() : 0.0;
 }
 
-void signalpath::adjustOutput (float* left, float* right, int count)
+void SignalPath::adjustOutput (float* left, float* right, int count)
 {
     const bool isSolo = soloModule != nullptr;
     if (!isSolo)
@@ -243,7 +243,7 @@ void signalpath::adjustOutput (float* left, float* right, int count)
         limiter.process (left, right, count, 0.75f, peak, std::pow (0.99f, (float) (count / 64 + 1)));
 }
 
-void signalpath::smoothgain::process (float target, float* left, float* right, int count, int fadeLength)
+void SignalPath::SmoothGain::process (float target, float* left, float* right, int count, int fadeLength)
 {
     if (gain.getTarget() != target)
         gain.glideTo (target, fadeLength);

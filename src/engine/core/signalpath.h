@@ -16,10 +16,10 @@
 
 /** The way of the sound through a rig: input trim, tuner, gate, the two chains and their mix, equaliser, compressor,
     output trim and limiter. It needs no thread and no processor: whoever has the audio lock plays a block. */
-class signalpath
+class SignalPath
 {
 public:
-    enum routing
+    enum Routing
     {
         normal = 0,
         clean = 1, ///< past the chains
@@ -28,10 +28,10 @@ public:
     };
 
     /** The chains outlive the path. */
-    signalpath (const modulechains& rig, juce::CriticalSection& audioLock);
+    SignalPath (const ModuleChains& rig, juce::CriticalSection& audioLock);
 
     /** Starts from silence. The settings of the parts follow, then settle(). */
-    void prepare (double newSampleRate, const optoSettings& compression);
+    void prepare (double newSampleRate, const OptoSettings& compression);
     /** Ends whatever glides or fades. */
     void settle();
     /** What plays next doesn't continue what played last. */
@@ -59,24 +59,24 @@ public:
 
     std::atomic<bool> monoize{ true };
     /** Brings the player's pickup to the level that the modules are made for. */
-    struct pickuplevel
+    struct PickupLevel
     {
         std::atomic<bool> enabled{ false };
         std::atomic<double> rms{ standardPickupRms };
     } pickup;
-    leveltrim inputTrim{ 0.0 }, outputTrim{ 3.0 };
-    enginetuner tuner;
-    enginenoisegate noiseGate;
-    enginematching instrumentMatching, presetMatching;
-    chainmixer mixer{ longestBlock };
-    engineoutputfilter outputFilter;
+    Leveltrim inputTrim{ 0.0 }, outputTrim{ 3.0 };
+    EngineTuner tuner;
+    EngineNoiseGate noiseGate;
+    EngineMatching instrumentMatching, presetMatching;
+    ChainMixer mixer{ longestBlock };
+    EngineOutputFilter outputFilter;
     simpleOptoCompressor compressor;
     std::atomic<bool> isCompressorOn{ false };
     std::atomic<double> compressionDb{ 0.0 };
-    enginelimiter limiter;
-    engineaudition audition;
+    EngineLimiter limiter;
+    EngineAudition audition;
 
-    struct levels
+    struct Levels
     {
         std::atomic<float> rawInput{ 0.0f }, input{ 0.0f }, lastInput{ 0.0f }, output{ 0.0f };
     } meters;
@@ -85,7 +85,7 @@ public:
 
 private:
     /** A gain for the whole sound that is reached within a moment. */
-    struct smoothgain
+    struct SmoothGain
     {
         void process (float target, float* left, float* right, int count, int fadeLength);
         glide<float> gain{ 1.0f };
@@ -99,17 +99,17 @@ private:
     void runOutputStages (bool isHeard, bool isSolo, int count, int channels);
     void adjustOutput (float* left, float* right, int count);
 
-    const modulechains& chains;
+    const ModuleChains& chains;
     double sampleRate = 0.0;
     int fadeLength = 1;
     bool hasNews = false, isInGap = false;
     std::atomic<bool> areModulesStopped{ false };
 
-    chainplayer player;
-    stagefade rigFade;
-    stageswitch gateSwitch, instrumentSwitch, presetSwitch, filterSwitch, compressorSwitch;
+    ChainPlayer player;
+    StageFade rigFade;
+    StageSwitch gateSwitch, instrumentSwitch, presetSwitch, filterSwitch, compressorSwitch;
     glide<float> monoShare{ 1.0f };
-    smoothgain pickupGain, profilingGain, outputGain;
-    gapsmoother gaps;
+    SmoothGain pickupGain, profilingGain, outputGain;
+    GapSmoother gaps;
     stereobuffer input, main, chainB, chainInput, rigDry, stageDry;
 };

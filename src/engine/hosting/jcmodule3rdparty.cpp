@@ -10,12 +10,12 @@ bool isGain (const juce::String& name)
 }
 } // namespace
 
-jcModule3rdParty::jcModule3rdParty (modulehost& host, std::unique_ptr<jSimpleArchive> archive, juce::ValueTree state,
+jcModule3rdParty::jcModule3rdParty (ModuleHost& host, std::unique_ptr<jSimpleArchive> archive, juce::ValueTree state,
                                     const juce::MemoryBlock& pluginState, const juce::String& id,
                                     int cataloguePreference, int subChainIndex, bool stepsAsideForOutputAct)
     : jcModule (host, std::move (archive), std::move (state), {}, id, cataloguePreference, subChainIndex,
                 stepsAsideForOutputAct, false),
-      pluginHolder (pluginholder::create ([this] { refreshGUI(); }))
+      pluginHolder (PluginHolder::create ([this] { refreshGUI(); }))
 {
     for (const char* gain : { "INPUTDB", "OUTPUTDB" })
         setGain (gain, getStateProperty (gain, 0.0), 0.0f);
@@ -39,7 +39,7 @@ void jcModule3rdParty::prepare (bool rebuildAtRate, bool initialise)
         pluginHolder->prepare (getSampleRate(), chooseResampleMode (false), initialise);
 }
 
-void jcModule3rdParty::release() { pluginHolder->prepare (0.0f, resamplemode::none, true); }
+void jcModule3rdParty::release() { pluginHolder->prepare (0.0f, ResampleMode::none, true); }
 
 juce::var jcModule3rdParty::getParameter (const juce::String& name)
 {

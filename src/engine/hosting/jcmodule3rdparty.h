@@ -12,7 +12,7 @@ public:
 
     /** Loads the plug-in that the state names, with the settings that saveCircuitStates() wrote. On another thread than
         the message thread it comes as soon as that one has time. Under no lock of the engine. */
-    jcModule3rdParty (modulehost& engine, std::unique_ptr<jSimpleArchive> moduleArchive, juce::ValueTree moduleState,
+    jcModule3rdParty (ModuleHost& engine, std::unique_ptr<jSimpleArchive> moduleArchive, juce::ValueTree moduleState,
                       const juce::MemoryBlock& pluginState, const juce::String& moduleUuid,
                       int defaultResamplePreference, int subChain, bool disableWhenOutputAct);
     ~jcModule3rdParty() override;
@@ -44,5 +44,5 @@ private:
     bool setGain (const juce::String& name, const juce::var& dB, float engineRate);
     void paramToCoreInternal (const juce::String& name, const juce::var& value);
 
-    const std::shared_ptr<pluginholder> pluginHolder;
+    const std::shared_ptr<PluginHolder> pluginHolder;
 };

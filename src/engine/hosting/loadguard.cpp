@@ -2,12 +2,12 @@
 
 #include "storage/sharedfolder.h"
 
-juce::File loadguard::getNote (const juce::String& identifier)
+juce::File LoadGuard::getNote (const juce::String& identifier)
 {
     return getSharedFile ("VST_loading_" + juce::String::toHexString (identifier.hashCode64()) + ".txt");
 }
 
-loadguard::loadguard (const juce::String& identifier, bool isPlayersWish) : note (getNote (identifier))
+LoadGuard::LoadGuard (const juce::String& identifier, bool isPlayersWish) : note (getNote (identifier))
 {
     const bool wasLeft = note.existsAsFile();
     if (!wasLeft)
@@ -15,7 +15,7 @@ loadguard::loadguard (const juce::String& identifier, bool isPlayersWish) : note
     safe = !(lock.tryToOwn (note) && wasLeft) || isPlayersWish;
 }
 
-loadguard::~loadguard()
+LoadGuard::~LoadGuard()
 {
     if (safe)
         note.deleteFile();

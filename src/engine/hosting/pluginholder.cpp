@@ -9,9 +9,9 @@ namespace
 bool isMessageThread() { return juce::MessageManager::existsAndIsCurrentThread(); }
 } // namespace
 
-std::shared_ptr<pluginholder> pluginholder::create (std::function<void()> whenReplaced)
+std::shared_ptr<PluginHolder> PluginHolder::create (std::function<void()> whenReplaced)
 {
-    return { new pluginholder (std::move (whenReplaced)), [] (pluginholder* holder)
+    return { new PluginHolder (std::move (whenReplaced)), [] (PluginHolder* holder)
              {
                  if (holder->plugin == nullptr || isMessageThread())
                      delete holder;
@@ -20,9 +20,9 @@ std::shared_ptr<pluginholder> pluginholder::create (std::function<void()> whenRe
              } };
 }
 
-pluginholder::~pluginholder() { delete editor.getComponent(); }
+PluginHolder::~PluginHolder() { delete editor.getComponent(); }
 
-void pluginholder::forgetListener()
+void PluginHolder::forgetListener()
 {
     const juce::ScopedLock lock (wordLock);
     whenReplaced = nullptr;
@@ -30,7 +30,7 @@ void pluginholder::forgetListener()
 
 // Word for the message thread
 
-void pluginholder::load (const juce::String& identifier)
+void PluginHolder::load (const juce::String& identifier)
 {
     {
         const juce::ScopedLock lock (wordLock);
@@ -42,7 +42,7 @@ void pluginholder::load (const juce::String& identifier)
     follow();
 }
 
-void pluginholder::load (const juce::String& identifier, const juce::MemoryBlock& savedSettings)
+void PluginHolder::load (const juce::String& identifier, const juce::MemoryBlock& savedSettings)
 {
     {
         const juce::ScopedLock lock (wordLock);
@@ -52,7 +52,7 @@ void pluginholder::load (const juce::String& identifier, const juce::MemoryBlock
     follow();
 }
 
-void pluginholder::askFor (const juce::String& identifier, bool isPlayersWish)
+void PluginHolder::askFor (const juce::String& identifier, bool isPlayersWish)
 {
     wanted.identifier = identifier;
     wanted.isPlayersWish = isPlayersWish;
@@ -60,7 +60,7 @@ void pluginholder::askFor (const juce::String& identifier, bool isPlayersWish)
     isCurrent = false;
 }
 
-void pluginholder::prepare (float engineRate, resamplemode mode, bool fromSilence)
+void PluginHolder::prepare (float engineRate, ResampleMode mode, bool fromSilence)
 {
     if (fromSilence)
         stopPlaying();
@@ -72,7 +72,7 @@ void pluginholder::prepare (float engineRate, resamplemode mode, bool fromSilenc
     follow();
 }
 
-void pluginholder::restart()
+void PluginHolder::restart()
 {
     stopPlaying();
     {
@@ -83,7 +83,7 @@ void pluginholder::restart()
 }
 
 /** No block plays it at the moment, and none will until the message thread has made it silent. */
-void pluginholder::stopPlaying()
+void PluginHolder::stopPlaying()
 {
     bool isRinging;
     {
@@ -97,7 +97,7 @@ void pluginholder::stopPlaying()
     wanted.restarts = wanted.restarts || isRinging;
 }
 
-void pluginholder::follow()
+void PluginHolder::follow()
 {
     if (isMessageThread())
         return catchUp();
@@ -111,7 +111,7 @@ void pluginholder::follow()
 
 // The message thread
 
-void pluginholder::catchUp()
+void PluginHolder::catchUp()
 {
     // A plug-in may ask the player something while it is loaded. He goes on working meanwhile: he may choose another
     // one, or remove the module.
@@ -121,7 +121,7 @@ void pluginholder::catchUp()
     const juce::ScopedValueSetter<bool> busy (isFollowing, true);
     for (;;)
     {
-        word todo;
+        Word todo;
         {
             const juce::ScopedLock lock (wordLock);
             todo = wanted;
@@ -139,12 +139,12 @@ void pluginholder::catchUp()
     }
 }
 
-void pluginholder::load (const word& todo)
+void PluginHolder::load (const Word& todo)
 {
     if (todo.identifier.isEmpty())
         return replace (nullptr);
 
-    const loadguard guard (todo.identifier, todo.isPlayersWish);
+    const LoadGuard guard (todo.identifier, todo.isPlayersWish);
     std::unique_ptr<juce::AudioPluginInstance> next;
     if (guard.isSafe())
         next = loadPluginByIdentifier (todo.identifier, todo.shape.rate > 0.0f ? todo.shape.getPluginRate() : 44100.0);
@@ -165,9 +165,9 @@ void pluginholder::load (const word& todo)
     replace (std::move (next));
 }
 
-void pluginholder::replace (std::unique_ptr<juce::AudioPluginInstance> next)
+void PluginHolder::replace (std::unique_ptr<juce::AudioPluginInstance> next)
 {
-    preparation shape;
+    Preparation shape;
     {
         const juce::ScopedLock lock (wordLock);
         shape = wanted.shape;
@@ -192,7 +192,7 @@ void pluginholder::replace (std::unique_ptr<juce::AudioPluginInstance> next)
         next->releaseResources();
 }
 
-void pluginholder::prepare (const word& todo)
+void PluginHolder::prepare (const Word& todo)
 {
     if (plugin == nullptr)
     {
@@ -211,16 +211,16 @@ void pluginholder::prepare (const word& todo)
     bringIn();
 }
 
-void pluginholder::prepare (juce::AudioPluginInstance& instance, const preparation& shape)
+void PluginHolder::prepare (juce::AudioPluginInstance& instance, const Preparation& shape)
 {
     if (shape.rate > 0.0f)
-        instance.prepareToPlay (shape.getPluginRate(), pluginplayer::longestSlice);
+        instance.prepareToPlay (shape.getPluginRate(), PluginPlayer::longestSlice);
     else
         instance.releaseResources();
 }
 
 /** Blocks do the fade, so this waits for them, unless none are coming. */
-void pluginholder::takeOut()
+void PluginHolder::takeOut()
 {
     {
         const juce::ScopedLock lock (playLock);
@@ -239,7 +239,7 @@ void pluginholder::takeOut()
     fade.jumpTo (false);
 }
 
-void pluginholder::bringIn()
+void PluginHolder::bringIn()
 {
     {
         const juce::ScopedLock lock (wordLock);
@@ -261,7 +261,7 @@ void pluginholder::bringIn()
         fade.jumpTo (true);
 }
 
-juce::Component* pluginholder::createEditor()
+juce::Component* PluginHolder::createEditor()
 {
     if (plugin == nullptr)
         return nullptr;
@@ -274,13 +274,13 @@ juce::Component* pluginholder::createEditor()
 
 // What others may know
 
-juce::String pluginholder::getName() const
+juce::String PluginHolder::getName() const
 {
     const juce::ScopedLock lock (wordLock);
     return pluginName;
 }
 
-juce::MemoryBlock pluginholder::getSettings()
+juce::MemoryBlock PluginHolder::getSettings()
 {
     const auto isAskable = [this] { return isMessageThread() && isCurrent; };
     juce::MemoryBlock told;
@@ -299,7 +299,7 @@ juce::MemoryBlock pluginholder::getSettings()
 
 // The audio thread
 
-void pluginholder::process (stereobuffer& block, int count, int channelCount)
+void PluginHolder::process (stereobuffer& block, int count, int channelCount)
 {
     clock.tick();
     const juce::ScopedLock lock (playLock);
@@ -309,7 +309,7 @@ void pluginholder::process (stereobuffer& block, int count, int channelCount)
 
     // What broke in front of the plug-in goes past it: the engine notices it at the end, and the plug-in never has to
     // forget it.
-    const moduleresampler::channels samples{ block.left.data(), channelCount == 1 ? nullptr : block.right.data() };
+    const ModuleResampler::Channels samples{ block.left.data(), channelCount == 1 ? nullptr : block.right.data() };
     const auto areAll = [&] (auto&& isSo)
     {
         return std::all_of (samples.begin(), samples.end(),
@@ -335,7 +335,7 @@ void pluginholder::process (stereobuffer& block, int count, int channelCount)
         fade.end (block, dry, count);
 }
 
-bool pluginholder::isSilent() const
+bool PluginHolder::isSilent() const
 {
     const juce::ScopedLock lock (playLock);
     return playing == nullptr || quietSamples >= ringLength;

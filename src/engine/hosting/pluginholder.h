@@ -11,16 +11,16 @@
     Plug-ins are made, prepared, asked for their settings and freed on the message thread alone, and no lock of the
    engine is needed for it. That thread may be busy, or wait for a lock that the caller holds: so everybody else leaves
    word and goes on. Until the plug-in has followed, the sound passes as it is. */
-class pluginholder : public std::enable_shared_from_this<pluginholder>
+class PluginHolder : public std::enable_shared_from_this<PluginHolder>
 {
 public:
     /** Whoever lets go of it last, it is freed on the message thread. The callback tells of another plug-in. */
-    static std::shared_ptr<pluginholder> create (std::function<void()> whenReplaced);
+    static std::shared_ptr<PluginHolder> create (std::function<void()> whenReplaced);
     /** The callback won't come any more. */
     void forgetListener();
 
-    pluginholder (const pluginholder&) = delete;
-    pluginholder& operator= (const pluginholder&) = delete;
+    PluginHolder (const PluginHolder&) = delete;
+    PluginHolder& operator= (const PluginHolder&) = delete;
 
     // Any thread
     /** Plays the plug-in of that identifier, or none. */
@@ -29,13 +29,13 @@ public:
     void load (const juce::String& identifier, const juce::MemoryBlock& savedSettings);
     /** Gets the plug-in ready for the engine's rate, or with a rate of 0 lets it drop what it holds for playing. From
         silence means that no block plays it at the moment. */
-    void prepare (float engineRate, resamplemode mode, bool fromSilence);
+    void prepare (float engineRate, ResampleMode mode, bool fromSilence);
     /** Starts from silence as it is prepared. */
     void restart();
     juce::String getName() const; ///< empty without a plug-in
     /** As the plug-in tells them now, when the message thread asks; else as it told them last. */
     juce::MemoryBlock getSettings();
-    pluginplayer& getPlayer() { return player; }
+    PluginPlayer& getPlayer() { return player; }
 
     // The message thread
     /** Fades from the plug-in that plays to another one, or to none. */
@@ -50,41 +50,41 @@ public:
 
 private:
     /** For what the plug-in is prepared. */
-    struct preparation
+    struct Preparation
     {
-        bool operator== (const preparation&) const = default;
-        double getPluginRate() const { return moduleresampler::getInternalRate (rate, mode); }
+        bool operator== (const Preparation&) const = default;
+        double getPluginRate() const { return ModuleResampler::getInternalRate (rate, mode); }
 
         float rate = 0.0f;
-        resamplemode mode = resamplemode::none;
+        ResampleMode mode = ResampleMode::none;
     };
 
-    struct word
+    struct Word
     {
         juce::String identifier;
         bool isPlayersWish = false; ///< and not a preset's
-        preparation shape;
+        Preparation shape;
         bool isNew = false;    ///< another plug-in
         bool isDue = false;    ///< another preparation
         bool restarts = false; ///< from silence
     };
 
-    explicit pluginholder (std::function<void()> callback) : whenReplaced (std::move (callback)) {}
-    ~pluginholder();
+    explicit PluginHolder (std::function<void()> callback) : whenReplaced (std::move (callback)) {}
+    ~PluginHolder();
 
     void askFor (const juce::String& identifier, bool isPlayersWish);
     void follow();
     void catchUp();
-    void load (const word& todo);
-    void prepare (const word& todo);
-    static void prepare (juce::AudioPluginInstance& instance, const preparation& shape);
+    void load (const Word& todo);
+    void prepare (const Word& todo);
+    static void prepare (juce::AudioPluginInstance& instance, const Preparation& shape);
     void takeOut();
     void bringIn();
     void stopPlaying();
 
     // What was asked for, and what others may know
     mutable juce::CriticalSection wordLock;
-    word wanted;
+    Word wanted;
     bool isCurrent = false; ///< what was asked for last is there
     juce::String pluginName;
     juce::MemoryBlock settings;
@@ -92,17 +92,17 @@ private:
 
     // The message thread's own
     std::unique_ptr<juce::AudioPluginInstance> plugin;
-    preparation prepared;
+    Preparation prepared;
     juce::Component::SafePointer<juce::Component> editor;
     bool isFollowing = false;
 
     /** Held for a block, and by others for a moment. The last lock of all. */
     mutable juce::CriticalSection playLock;
     juce::AudioPluginInstance* playing = nullptr; ///< null while the sound passes as it is
-    stagefade fade;
+    StageFade fade;
     stereobuffer dry;
-    pluginplayer player;
+    PluginPlayer player;
     bool hasPlayed = false; ///< since it started from silence
     int quietSamples = 0, ringLength = 0;
-    blockclock clock;
+    BlockClock clock;
 };

@@ -2,21 +2,21 @@
 
 #include "common/decibels.h"
 
-pluginplayer::pluginplayer() { pluginMidiBuffer.ensureSize (4096); } // some plug-ins write notes of their own
+PluginPlayer::PluginPlayer() { pluginMidiBuffer.ensureSize (4096); } // some plug-ins write notes of their own
 
-void pluginplayer::level::set (double dB, float engineRate)
+void PluginPlayer::Level::set (double dB, float engineRate)
 {
     length = engineRate > 0.0f ? (int) (engineRate / 20.0f) : 0;
     wanted = (float) decibels::toGain (std::min (dB, 64.0));
 }
 
-void pluginplayer::level::follow()
+void PluginPlayer::Level::follow()
 {
     if (const float target = wanted; gain.getTarget() != target)
         gain.glideTo (target, length);
 }
 
-void pluginplayer::process (juce::AudioPluginInstance& plugin, const moduleresampler::channels& block, int count)
+void PluginPlayer::process (juce::AudioPluginInstance& plugin, const ModuleResampler::Channels& block, int count)
 {
     inputGain.follow();
     outputGain.follow();
@@ -30,7 +30,7 @@ void pluginplayer::process (juce::AudioPluginInstance& plugin, const moduleresam
     resampler.resampleBlockOut (internal, block, internalCount, count, channelCount);
 }
 
-void pluginplayer::processSlice (juce::AudioPluginInstance& plugin, const moduleresampler::channels& samples, int count)
+void PluginPlayer::processSlice (juce::AudioPluginInstance& plugin, const ModuleResampler::Channels& samples, int count)
 {
     const int inputs = plugin.getTotalNumInputChannels(), outputs = plugin.getTotalNumOutputChannels();
     pluginBuffer.setSize (std::max (inputs, outputs), count, false, false, true);
@@ -42,7 +42,7 @@ void pluginplayer::processSlice (juce::AudioPluginInstance& plugin, const module
     fetch (samples, outputs, count);
 }
 
-void pluginplayer::feed (const moduleresampler::channels& samples, int inputs, int count)
+void PluginPlayer::feed (const ModuleResampler::Channels& samples, int inputs, int count)
 {
     const float* const left = samples[0];
     const float* const right = samples[1] != nullptr ? samples[1] : left;
@@ -58,7 +58,7 @@ void pluginplayer::feed (const moduleresampler::channels& samples, int inputs, i
     }
 }
 
-void pluginplayer::fetch (const moduleresampler::channels& samples, int outputs, int count)
+void PluginPlayer::fetch (const ModuleResampler::Channels& samples, int outputs, int count)
 {
     float* const left = samples[0];
     float* const right = samples[1];

@@ -7,26 +7,26 @@
 
 /** Leads sound through a plug-in of another maker, in pieces of the length that it was prepared for, with a gain on
     either side. */
-class pluginplayer
+class PluginPlayer
 {
 public:
     /** Longer blocks are cut. */
     static constexpr int longestSlice = 256;
 
-    pluginplayer();
+    PluginPlayer();
 
     // Any thread. In decibels; a new gain is reached within 50 ms, without an engine rate at once.
     void setInputDb (double dB, float engineRate) { inputGain.set (dB, engineRate); }
     void setOutputDb (double dB, float engineRate) { outputGain.set (dB, engineRate); }
 
     // The audio thread, and whoever keeps it from playing
-    void setMode (resamplemode mode) { resampler.setMode (mode); }
+    void setMode (ResampleMode mode) { resampler.setMode (mode); }
     /** In place; the second channel is null in mono. The plug-in is prepared for the rate of the mode. */
-    void process (juce::AudioPluginInstance& plugin, const moduleresampler::channels& block, int count);
+    void process (juce::AudioPluginInstance& plugin, const ModuleResampler::Channels& block, int count);
 
 private:
     /** A gain that another thread may change at any moment. */
-    class level
+    class Level
     {
     public:
         void set (double dB, float engineRate);
@@ -40,12 +40,12 @@ private:
         glide<float> gain{ 1.0f };
     };
 
-    void processSlice (juce::AudioPluginInstance& plugin, const moduleresampler::channels& samples, int count);
-    void feed (const moduleresampler::channels& samples, int inputs, int count);
-    void fetch (const moduleresampler::channels& samples, int outputs, int count);
+    void processSlice (juce::AudioPluginInstance& plugin, const ModuleResampler::Channels& samples, int count);
+    void feed (const ModuleResampler::Channels& samples, int inputs, int count);
+    void fetch (const ModuleResampler::Channels& samples, int outputs, int count);
 
-    level inputGain, outputGain;
-    moduleresampler resampler;
+    Level inputGain, outputGain;
+    ModuleResampler resampler;
     juce::AudioBuffer<float> pluginBuffer{ 2, 16384 };
     juce::MidiBuffer pluginMidiBuffer; ///< stays empty
 };

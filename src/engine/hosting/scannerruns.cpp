@@ -9,7 +9,7 @@ constexpr int mostRuns = 100;
 constexpr juce::uint32 patienceMs = 3000;
 } // namespace
 
-juce::Result scannerruns::run (const choice& chosen, const std::function<void (const juce::String&)>& show)
+juce::Result ScannerRuns::run (const Choice& chosen, const std::function<void (const juce::String&)>& show)
 {
     marker.deleteFile(); // of an earlier scan
     const juce::ScopeGuard tidyUp{ [this] { marker.deleteFile(); } };
@@ -30,7 +30,7 @@ juce::Result scannerruns::run (const choice& chosen, const std::function<void (c
     };
     for (int i = 0; i < mostRuns; ++i)
     {
-        childprocess process;
+        ChildProcess process;
         if (const auto started = process.start (words); started.failed())
             return juce::Result::fail ("The plug-in scanner could not be started.\n" + started.getErrorMessage());
         follow (process, hear);
@@ -43,7 +43,7 @@ juce::Result scannerruns::run (const choice& chosen, const std::function<void (c
 }
 
 /** Until the scanner ends. It also writes a "|" now and then, which only says that it lives. */
-void scannerruns::follow (childprocess& process, const std::function<void (const juce::String&)>& show)
+void ScannerRuns::follow (ChildProcess& process, const std::function<void (const juce::String&)>& show)
 {
     std::string line;
     juce::uint32 stoppedAt = 0;

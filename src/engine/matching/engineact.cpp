@@ -3,7 +3,7 @@
 
 // Tone matching, as panels and presets use it. No lock is held while a match is computed.
 
-enginematching* jcEngine::findMatching (const juce::Uuid& recordId)
+EngineMatching* jcEngine::findMatching (const juce::Uuid& recordId)
 {
     for (auto* matching : { &path.presetMatching, &path.instrumentMatching })
         if (matching->getRecordId() == recordId)
@@ -11,24 +11,24 @@ enginematching* jcEngine::findMatching (const juce::Uuid& recordId)
     return nullptr;
 }
 
-void jcEngine::beginProfiling (enginematching& matching, bool followUp)
+void jcEngine::beginProfiling (EngineMatching& matching, bool followUp)
 {
     if (sampleRate <= 0.0f)
         return;
     matching.startRecording (sampleRate, followUp);
-    withEditor ([isInstrument = matching.isInstrument()] (engineeditor& view)
+    withEditor ([isInstrument = matching.isInstrument()] (EngineEditor& view)
                 { view.showProfilingProgress (isInstrument); });
 }
 
-void jcEngine::finishProfiling (enginematching& matching, bool notify)
+void jcEngine::finishProfiling (EngineMatching& matching, bool notify)
 {
     matching.stopRecording();
     if (matching.takeFollowUp() && notify)
-        withEditor ([isInstrument = matching.isInstrument()] (engineeditor& view)
+        withEditor ([isInstrument = matching.isInstrument()] (EngineEditor& view)
                     { view.profilingFinished (isInstrument); });
 }
 
-void jcEngine::computeMatch (enginematching& matching)
+void jcEngine::computeMatch (EngineMatching& matching)
 {
     matching.stopRecording();
     matching.computeMatch (sampleRate);
@@ -37,7 +37,7 @@ void jcEngine::computeMatch (enginematching& matching)
 }
 
 /** 2 once the recording is long enough; then the match is there too. */
-juce::var jcEngine::getProfilingProgress (enginematching& matching)
+juce::var jcEngine::getProfilingProgress (EngineMatching& matching)
 {
     if (sampleRate <= 0.0f)
         return 1.0;
@@ -76,7 +76,7 @@ void jcEngine::offerInstrumentProfile()
 
     const auto source = path.instrumentMatching.getTargetPath();
     if (frequencymatcher::profileExists (source))
-        withEditor ([] (engineeditor& view) { view.chooseInstrumentProfile(); });
+        withEditor ([] (EngineEditor& view) { view.chooseInstrumentProfile(); });
     else if (editor != nullptr)
         showNotification ("This preset requires your instrument to use Input ACT profile:\n" + source +
                           "\nbut it couldn't be found.\nThe original authors guitar profile will be used instead.");

@@ -1,7 +1,7 @@
 #include "engine/matching/enginematching.h"
 
 /** A filter behind the correction, and what it takes of its band's value. */
-struct enginematching::Tone
+struct EngineMatching::Tone
 {
     size_t band;
     const char* type;
@@ -9,23 +9,23 @@ struct enginematching::Tone
     bool firstOrder;
 };
 
-const std::vector<const char*>& enginematching::getBands (place where)
+const std::vector<const char*>& EngineMatching::getBands (Place where)
 {
     static const std::vector<const char*> instrument{ "IM_LOW", "IM_MID", "IM_HIGH", "IM_LPF" };
     static const std::vector<const char*> preset{ "OM_LOW", "OM_MID", "OM_HIGH" };
-    return where == place::instrument ? instrument : preset;
+    return where == Place::instrument ? instrument : preset;
 }
 
-juce::String enginematching::getSettingName (const juce::String& name)
+juce::String EngineMatching::getSettingName (const juce::String& name)
 {
-    for (const auto where : { place::instrument, place::preset })
+    for (const auto where : { Place::instrument, Place::preset })
         for (const char* band : getBands (where))
             if (name.endsWithIgnoreCase (band))
                 return band;
     return name;
 }
 
-const std::vector<enginematching::Tone>& enginematching::getTones() const
+const std::vector<EngineMatching::Tone>& EngineMatching::getTones() const
 {
     static const std::vector<Tone> instrument{
         { 0, "ls", 80.0, 0.5, 0.66, true },  { 0, "ls", 300.0, 0.5, 0.33, true }, { 1, "eq", 1200.0, 0.2, 0.5, false },
@@ -38,7 +38,7 @@ const std::vector<enginematching::Tone>& enginematching::getTones() const
     return isInstrument() ? instrument : preset;
 }
 
-enginematching::enginematching (place p, juce::CriticalSection& lock)
+EngineMatching::EngineMatching (Place p, juce::CriticalSection& lock)
     : where (p), audioLock (lock), matcher (isInstrument() ? "input_options" : "output_options"),
       tones (getTones().size())
 {
@@ -50,7 +50,7 @@ enginematching::enginematching (place p, juce::CriticalSection& lock)
     }
 }
 
-void enginematching::startRecording (double sampleRate, bool shouldFollowUp)
+void EngineMatching::startRecording (double sampleRate, bool shouldFollowUp)
 {
     constexpr double seconds = 10.0, thresholdDb = -36.0;
     matcher.beginRecordedProfile (sampleRate, seconds, thresholdDb);
@@ -58,25 +58,25 @@ void enginematching::startRecording (double sampleRate, bool shouldFollowUp)
     recording = true;
 }
 
-bool enginematching::stopRecording()
+bool EngineMatching::stopRecording()
 {
     // No block that still records may be on its way.
     const juce::ScopedLock audio (audioLock);
     return recording.exchange (false);
 }
 
-void enginematching::computeMatch (double sampleRate)
+void EngineMatching::computeMatch (double sampleRate)
 {
     if (sampleRate > 0.0)
         matcher.computeMatch (amount, 0.0, sampleRate, &audioLock, true);
 }
 
-void enginematching::setTargetPath (const juce::String& path, double sampleRate)
+void EngineMatching::setTargetPath (const juce::String& path, double sampleRate)
 {
     matcher.beginLoadedProfile (sampleRate > 0.0 ? sampleRate : 44100.0, path);
 }
 
-juce::String enginematching::getTargetPath() const
+juce::String EngineMatching::getTargetPath() const
 {
     if (const auto filter = matcher.getMatchingFilter())
         return filter->getTargetPath();
@@ -84,7 +84,7 @@ juce::String enginematching::getTargetPath() const
     return loaded != nullptr ? loaded->getPath() : juce::String();
 }
 
-void enginematching::setBand (size_t band, double value)
+void EngineMatching::setBand (size_t band, double value)
 {
     for (size_t i = 0; i < tones.size(); ++i)
     {
@@ -98,14 +98,14 @@ void enginematching::setBand (size_t band, double value)
     }
 }
 
-void enginematching::prepare (double sampleRate)
+void EngineMatching::prepare (double sampleRate)
 {
     matcher.resampleMatchingFilter (sampleRate, &audioLock);
     for (auto& tone : tones)
         tone.prepare (sampleRate);
 }
 
-void enginematching::reset()
+void EngineMatching::reset()
 {
     stopRecording();
     followUp = false;
@@ -113,12 +113,12 @@ void enginematching::reset()
     matcher.reset (&audioLock);
 }
 
-juce::Uuid enginematching::getRecordId() const
+juce::Uuid EngineMatching::getRecordId() const
 {
     return juce::Uuid (isInstrument() ? "5b0d3ef1a7764c62b1c94b2f60d7a302" : "5b0d3ef1a7764c62b1c94b2f60d7a303");
 }
 
-presetblock enginematching::describe() const
+PresetBlock EngineMatching::describe() const
 {
     const auto filter = matcher.getMatchingFilter();
     if (filter == nullptr || !matcher.isMatchingActive())
@@ -131,7 +131,7 @@ presetblock enginematching::describe() const
     return { getRecordId(), tree, filter->getStoredImpulse() };
 }
 
-std::shared_ptr<matchingfilter> enginematching::load (const presetblock& block, double sampleRate) const
+std::shared_ptr<matchingfilter> EngineMatching::load (const PresetBlock& block, double sampleRate) const
 {
     const double storedRate = block.tree["sr"];
     if (!(storedRate >= 1000.0 && storedRate <= 1000000.0))
@@ -142,7 +142,7 @@ std::shared_ptr<matchingfilter> enginematching::load (const presetblock& block, 
     return sampleRate > 0.0 && sampleRate != storedRate ? filter->resampled (sampleRate) : filter;
 }
 
-void enginematching::restore (const presetblock& block, std::shared_ptr<matchingfilter> loaded)
+void EngineMatching::restore (const PresetBlock& block, std::shared_ptr<matchingfilter> loaded)
 {
     if (loaded == nullptr)
         return;
@@ -150,7 +150,7 @@ void enginematching::restore (const presetblock& block, std::shared_ptr<matching
     setEnabled (block.tree[isInstrument() ? "pickupprofileenable" : "profileenable"]);
 }
 
-void enginematching::process (stereobuffer& block, int count)
+void EngineMatching::process (stereobuffer& block, int count)
 {
     for (int channel = 0; channel < block.channelsInUse; ++channel)
     {

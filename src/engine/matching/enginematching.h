@@ -8,21 +8,21 @@
 /** One of the two places where the engine makes a sound like another: behind its input, where it gives the player's
     instrument another character, and behind the chains, for the preset as a whole. Both record what they hear to learn
     it, and have a few tone controls for the result. */
-class enginematching
+class EngineMatching
 {
 public:
-    enum class place
+    enum class Place
     {
         instrument,
         preset
     };
 
     /** `lock` is the audio lock of the engine. */
-    enginematching (place where, juce::CriticalSection& lock);
+    EngineMatching (Place where, juce::CriticalSection& lock);
 
     // Any thread but the audio thread
     frequencymatcher& getMatcher() { return matcher; }
-    bool isInstrument() const { return where == place::instrument; }
+    bool isInstrument() const { return where == Place::instrument; }
 
     /** Takes ten seconds of whatever plays. With `followUp` the editor goes on with the result. */
     void startRecording (double sampleRate, bool followUp);
@@ -42,7 +42,7 @@ public:
     juce::String getTargetPath() const;
 
     /** The engine's settings for the tone controls. */
-    static const std::vector<const char*>& getBands (place where);
+    static const std::vector<const char*>& getBands (Place where);
     /** Panels may put something in front of a band's name. */
     static juce::String getSettingName (const juce::String& name);
     /** A gain in dB, or the frequency of the low-pass. Under the audio lock. */
@@ -53,10 +53,10 @@ public:
 
     // What a preset keeps
     juce::Uuid getRecordId() const;
-    presetblock describe() const;
+    PresetBlock describe() const;
     /** Takes a while, so it is done before the correction is needed. Null for a damaged record. */
-    std::shared_ptr<matchingfilter> load (const presetblock& block, double sampleRate) const;
-    void restore (const presetblock& block, std::shared_ptr<matchingfilter> loaded);
+    std::shared_ptr<matchingfilter> load (const PresetBlock& block, double sampleRate) const;
+    void restore (const PresetBlock& block, std::shared_ptr<matchingfilter> loaded);
 
     // The audio thread
     /** Takes what plays while it is recorded. `right` may be null. */
@@ -68,7 +68,7 @@ private:
     struct Tone;
     const std::vector<Tone>& getTones() const;
 
-    const place where;
+    const Place where;
     juce::CriticalSection& audioLock;
     frequencymatcher matcher;
     std::vector<genfilter<float>> tones; ///< as in getTones()

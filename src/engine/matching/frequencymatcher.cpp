@@ -11,14 +11,14 @@
 namespace
 {
 /** A minute of recording takes a moment to analyse. */
-struct waitcursor
+struct WaitCursor
 {
-    waitcursor()
+    WaitCursor()
     {
         if (shown)
             juce::MouseCursor::showWaitCursor();
     }
-    ~waitcursor()
+    ~WaitCursor()
     {
         if (shown)
             juce::MouseCursor::hideWaitCursor();
@@ -78,14 +78,14 @@ void frequencymatcher::computeMatch (double amount, double smoothing, double sam
     if (source == nullptr || target == nullptr)
         return install (nullptr, audioLock, match);
 
-    const waitcursor cursor;
+    const WaitCursor cursor;
     source->loadFromFile (1.0, showMessages);
     target->loadFromFile (1.0, showMessages);
     if (const auto other = getThirdProfile())
         other->loadFromFile (0.0, showMessages);
 
     const int size = std::max (source->getFftSize(), target->getFftSize());
-    const auto align = [&] (const profile& p)
+    const auto align = [&] (const Profile& p)
     {
         // An incomplete profile stays one, which makes the correction flat.
         const bool fits = !p->isComplete() || (p->getFftSize() == size && p->getSampleRate() == sampleRate);
@@ -103,7 +103,7 @@ void frequencymatcher::setMatchingFilter (std::shared_ptr<matchingfilter> newFil
 void frequencymatcher::install (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock, int match)
 {
     std::shared_ptr<matchingfilter> old; // freed after the locks
-    const optionallock audio (audioLock);
+    const OptionalLock audio (audioLock);
     const juce::ScopedLock sl (lock);
     if (match != lastMatch)
         return;
@@ -121,7 +121,7 @@ void frequencymatcher::resampleMatchingFilter (double sampleRate, juce::Critical
 void frequencymatcher::setEnabled (bool shouldMatch, juce::CriticalSection* audioLock)
 {
     std::shared_ptr<matchingfilter> old;
-    const optionallock audio (audioLock);
+    const OptionalLock audio (audioLock);
     const juce::ScopedLock sl (lock);
     if (enabled.exchange (shouldMatch) == shouldMatch)
         return;
@@ -163,7 +163,7 @@ juce::File frequencymatcher::getProfileFile (const juce::String& profileName) co
                                                              : juce::File();
 }
 
-void frequencymatcher::saveProfileToFile (profile toSave, const juce::String& profileName,
+void frequencymatcher::saveProfileToFile (Profile toSave, const juce::String& profileName,
                                           const juce::File& explicitFile, std::function<void (bool)> whenDone)
 {
     const auto file = explicitFile != juce::File() ? explicitFile : getProfileFile (profileName);
@@ -193,7 +193,7 @@ void frequencymatcher::saveProfileToFile (profile toSave, const juce::String& pr
              });
 }
 
-frequencymatcher::profile frequencymatcher::loadProfileByName (const juce::String& profileName, bool showMessages)
+frequencymatcher::Profile frequencymatcher::loadProfileByName (const juce::String& profileName, bool showMessages)
 {
     const auto file = getProfileFile (profileName);
     if (!file.existsAsFile())

@@ -18,21 +18,21 @@ public:
     juce::File getProfileFolder() const;
 
     // Profiles. Any thread but the audio thread.
-    using profile = std::shared_ptr<frequencyprofile>;
+    using Profile = std::shared_ptr<frequencyprofile>;
 
     /** An empty name is the matcher's. */
     void beginRecordedProfile (double sampleRate, double requiredSeconds, double thresholdDb,
                                const juce::String& profileName = {});
     /** The file is read by the next match. */
     void beginLoadedProfile (double sampleRate, const juce::String& path, const juce::String& profileName = {});
-    void setRecordedProfile (profile newProfile) { exchange (recorded, std::move (newProfile)); }
-    void setLoadedProfile (profile newProfile) { exchange (loaded, std::move (newProfile)); }
-    void setThirdProfile (profile newProfile) { exchange (third, std::move (newProfile)); }
+    void setRecordedProfile (Profile newProfile) { exchange (recorded, std::move (newProfile)); }
+    void setLoadedProfile (Profile newProfile) { exchange (loaded, std::move (newProfile)); }
+    void setThirdProfile (Profile newProfile) { exchange (third, std::move (newProfile)); }
     void discardLoadedProfile() { setLoadedProfile (nullptr); }
-    profile getRecordedProfile() const { return get (recorded); }
-    profile getLoadedProfile() const { return get (loaded); }
+    Profile getRecordedProfile() const { return get (recorded); }
+    Profile getLoadedProfile() const { return get (loaded); }
     /** For those who need one more, such as the noise of a recording. It is completed with the others. */
-    profile getThirdProfile() const { return get (third); }
+    Profile getThirdProfile() const { return get (third); }
     bool hasRecordedProfile() const { return getRecordedProfile() != nullptr; }
     bool hasLoadedProfile() const { return getLoadedProfile() != nullptr; }
     /** Of the recorded profile: 1 and more when it is long enough. */
@@ -80,10 +80,10 @@ public:
 
     // Files in the folder of the profiles
     /** Asks before it replaces one, so the answer may come later. With an explicit file the name isn't used. */
-    void saveProfileToFile (profile toSave, const juce::String& profileName, const juce::File& explicitFile = {},
+    void saveProfileToFile (Profile toSave, const juce::String& profileName, const juce::File& explicitFile = {},
                             std::function<void (bool wasSaved)> whenDone = {});
     /** Null, and the player hears why, when there is none or it can't be read. */
-    profile loadProfileByName (const juce::String& profileName, bool showMessages);
+    Profile loadProfileByName (const juce::String& profileName, bool showMessages);
     bool deleteProfile (const juce::String& profileName);
     /** For the paths that presets keep. */
     static bool profileExists (const juce::String& path);
@@ -111,7 +111,7 @@ private:
 
     const juce::String name;
     juce::CriticalSection lock;
-    profile recorded, loaded, third;
+    Profile recorded, loaded, third;
     std::shared_ptr<matchingfilter> filter;
     std::atomic<int> lastMatch{ 0 }; ///< an older one that takes longer has no say any more
     std::atomic<bool> enabled{ false }, heard{ false };

@@ -217,7 +217,7 @@ void frequencyprofile::smoothChunk (alignedbuffer<double>& magnitudes) const
 {
     const int size = chunkSize, bins = magnitudes.length();
     const double widthAtDc = spectrumtools::findBin (settings.smoothingDcHz, size, sampleRate);
-    const breakpoint widths[] = { { settings.lowerSmoothingHz * size / sampleRate, (double) settings.smoothingWidth },
+    const Breakpoint widths[] = { { settings.lowerSmoothingHz * size / sampleRate, (double) settings.smoothingWidth },
                                   { settings.upperSmoothingHz * size / sampleRate,
                                     (double) settings.upperSmoothingWidth } };
     alignedbuffer<double> kernel (size);

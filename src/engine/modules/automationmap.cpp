@@ -5,7 +5,7 @@ automationMapEntry automationMapEntry::fromTree (const juce::ValueTree& tree)
     automationMapEntry entry;
     entry.automation_type = tree.getProperty ("automation_type", 0);
     entry.param_map = tree.getProperty ("param_map", "").toString();
-    entry.target = mappingtarget::fromTree (tree);
+    entry.target = MappingTarget::fromTree (tree);
     return entry;
 }
 
@@ -20,7 +20,7 @@ juce::ValueTree automationMapEntry::toTree() const
 
 void automationMapEntry::setNormalisedValue (float x)
 {
-    normalisedValue = target.iTargetType == controltype::positions ? target.normalise (target.positionAt (x)) : x;
+    normalisedValue = target.iTargetType == ControlType::positions ? target.normalise (target.positionAt (x)) : x;
     needsRefresh = false;
 }
 
@@ -28,15 +28,15 @@ juce::var automationMapEntry::getParameterValue() const
 {
     switch (target.iTargetType)
     {
-        case controltype::continuous:
+        case ControlType::continuous:
             return (double) target.valueAt (normalisedValue);
-        case controltype::positions:
+        case ControlType::positions:
             return target.positionAt (normalisedValue);
-        case controltype::toggle:
+        case ControlType::toggle:
             return normalisedValue >= 0.5f ? 1 : 0;
-        case controltype::momentary:
+        case ControlType::momentary:
             return normalisedValue >= 0.5f ? juce::var (1) : juce::var();
-        case controltype::unmappable:
+        case ControlType::unmappable:
             break;
     }
     return {};

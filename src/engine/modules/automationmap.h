@@ -7,7 +7,7 @@ struct automationMapEntry
 {
     juce::String param_map;  ///< the name that the parameter's control uses
     int automation_type = 0; ///< the slot
-    mappingtarget target;
+    MappingTarget target;
 
     bool needsRefresh = true;   ///< the value has to be read from the parameter before the host may see it
     float normalisedValue = -1; ///< the last host value

@@ -10,7 +10,7 @@
     A tone matcher's lock comes after `audio`. The locks of a module, of a worker's queue and of the circuit simulator
     come last of all: whoever holds one of them takes none of these. No lock is held while a question, menu or file
     chooser is open, or while waiting for another thread to end. */
-struct enginelocks
+struct EngineLocks
 {
     /** Held while a module is prepared, takes a parameter from the parameter thread, or is deleted: no two threads
         rebuild or free the same circuits. The audio thread never takes it. */
@@ -40,31 +40,31 @@ struct enginelocks
 
 /** Silences an engine and holds its locks, in their order, for as long as it lives: the scope of every change to the
     chains, the preset or the preparation. Scopes nest, and the outermost one decides whether there is silence. */
-class engineoperation
+class EngineOperation
 {
 public:
-    enum class extent
+    enum class Extent
     {
         settings,
         chains
     };
-    enum class duration
+    enum class Duration
     {
         any,
         moment ///< so short that the audio thread rather waits: a whole block of silence would be heard
     };
 
-    explicit engineoperation (enginelocks& l, extent reach = extent::chains, duration time = duration::any)
-        : locks (l), analysis (l.analysis), silences (locks.operations++ == 0 && time == duration::any)
+    explicit EngineOperation (EngineLocks& l, Extent reach = Extent::chains, Duration time = Duration::any)
+        : locks (l), analysis (l.analysis), silences (locks.operations++ == 0 && time == Duration::any)
     {
         if (silences)
             setSilenced (true);
         audio.emplace (locks.audio);
-        if (reach == extent::chains)
+        if (reach == Extent::chains)
             chains.emplace (locks.chains);
     }
 
-    ~engineoperation()
+    ~EngineOperation()
     {
         --locks.operations;
         chains.reset();
@@ -75,8 +75,8 @@ public:
             setSilenced (false);
     }
 
-    engineoperation (const engineoperation&) = delete;
-    engineoperation& operator= (const engineoperation&) = delete;
+    EngineOperation (const EngineOperation&) = delete;
+    EngineOperation& operator= (const EngineOperation&) = delete;
 
 private:
     void setSilenced (bool isSilenced)
@@ -86,7 +86,7 @@ private:
         locks.interrupted = true;
     }
 
-    enginelocks& locks;
+    EngineLocks& locks;
     const juce::ScopedLock analysis;
     const bool silences;
     std::optional<juce::ScopedLock> audio, chains;

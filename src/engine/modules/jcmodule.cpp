@@ -5,7 +5,7 @@
 #include "engine/modules/enginelocks.h"
 #include "storage/sharedfolder.h"
 
-jcModule::jcModule (modulehost& host, std::unique_ptr<jSimpleArchive> archive, juce::ValueTree state,
+jcModule::jcModule (ModuleHost& host, std::unique_ptr<jSimpleArchive> archive, juce::ValueTree state,
                     const juce::MemoryBlock& circuitStates, const juce::String& uuid, int cataloguePreference,
                     int subChainIndex, bool stepsAsideForOutputAct, bool hasCircuits)
     : engine (host), moduleArchive (std::move (archive)), moduleUuid (uuid), subChain (subChainIndex),
@@ -213,7 +213,7 @@ juce::StringArray jcModule::getMetaSubscriptions() const
             return std::any_of (circuits.begin(), circuits.end(),
                                 [&] (const auto& circuit)
                                 {
-                                    const auto* const knower = dynamic_cast<const metaknower*> (circuit.get());
+                                    const auto* const knower = dynamic_cast<const MetaKnower*> (circuit.get());
                                     return knower != nullptr && knower->knowsModuleMeta (name);
                                 });
         });
@@ -228,7 +228,7 @@ juce::CriticalSection* jcModule::getEngineAudioLock() { return &engine.getLocks(
 
 void jcModule::holdEngine()
 {
-    auto hold = std::make_unique<preparation> (*this);
+    auto hold = std::make_unique<Preparation> (*this);
     holds.push_back (std::move (hold));
 }
 

@@ -19,14 +19,14 @@ class jcModule : public II_module
 {
 public:
     /** The circuit states are what saveCircuitStates() wrote. A module without circuits keeps states of its own. */
-    jcModule (modulehost& engine, std::unique_ptr<jSimpleArchive> moduleArchive, juce::ValueTree moduleState,
+    jcModule (ModuleHost& engine, std::unique_ptr<jSimpleArchive> moduleArchive, juce::ValueTree moduleState,
               const juce::MemoryBlock& circuitStates, const juce::String& moduleUuid, int defaultResamplePreference,
               int subChain, bool disableWhenOutputAct, bool hasCircuits = true);
     ~jcModule() override;
     jcModule (const jcModule&) = delete;
     jcModule& operator= (const jcModule&) = delete;
 
-    modulehost& getEngine() const { return engine; }
+    ModuleHost& getEngine() const { return engine; }
     const juce::String& getUuid() const { return moduleUuid; }
     /** Where the module's circuits, pictures and view layouts come from. */
     jSimpleArchive& getArchive() const { return *moduleArchive; }
@@ -75,11 +75,11 @@ public:
 
     /** Where the engine found the module when it walked the splits: the role of the last split module up to here, and
         the number of the split (-1 for none). */
-    struct splitplace
+    struct SplitPlace
     {
         int context = 0, group = -1;
     };
-    splitplace splitPlace;
+    SplitPlace splitPlace;
 
     // Circuits
     std::vector<II_circuit*> getCircuits() const; ///< in the order of their creation
@@ -184,7 +184,7 @@ public:
     void customiseBackground (int index) override;
     void customiseControls (int index) override;
     void customiseSkin (int index) override;
-    void showRealtimeDialog (II_circuit& circuit, const realtimeDialogTexts& texts) override;
+    void showRealtimeDialog (II_circuit& circuit, const RealtimeDialogTexts& texts) override;
     void showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from, double to,
                                const juce::String& unit) override;
     void showRealtimeMessage (const juce::String& id, const juce::String& text) override;
@@ -194,13 +194,13 @@ protected:
     /** Keeps a value as it is; void removes it. */
     void keepStateProperty (const juce::String& name, const juce::var& value);
     /** What the player prefers, as far as the engine's rate allows it. */
-    resamplemode chooseResampleMode (bool upsamplesAtAnyRate) const;
+    ResampleMode chooseResampleMode (bool upsamplesAtAnyRate) const;
 
 private:
     /** Makes the view's controls ask again when another thread has changed something. */
-    struct viewrefresher : juce::Timer
+    struct ViewRefresher : juce::Timer
     {
-        explicit viewrefresher (jcModule& m) : module (m) {}
+        explicit ViewRefresher (jcModule& m) : module (m) {}
         void timerCallback() override;
 
         jcModule& module;
@@ -227,18 +227,18 @@ private:
     void takeMapsOutOfState();
 
     // Playing
-    struct preparation
+    struct Preparation
     {
-        explicit preparation (jcModule& module);
+        explicit Preparation (jcModule& module);
 
         const juce::ScopedLock analysis;
-        std::optional<engineoperation> operation;
+        std::optional<EngineOperation> operation;
     };
     void enterPhase (int phase);
     static void initialiseCircuit (II_circuit& circuit);
     void rebuildOrderWhenNeeded();
     void followTempo();
-    void bindBuffers (const moduleresampler::channels& block, std::initializer_list<stereobuffer*> sides, bool mono);
+    void bindBuffers (const ModuleResampler::Channels& block, std::initializer_list<stereobuffer*> sides, bool mono);
     void trackEnvelope (const stereobuffer& block, int count, int channelCount, float& envelope) const;
     bool isQuiet() const;
     int getEchoLength() const;
@@ -246,12 +246,12 @@ private:
 
     // Parameters
     bool setModuleValue (const juce::String& name, const juce::var& value);
-    std::optional<mappingtarget> findMappingTarget (const juce::String& name) const;
+    std::optional<MappingTarget> findMappingTarget (const juce::String& name) const;
     std::optional<automationMapEntry> readAutomationSlot (int slot);
     void chooseUserImpulses();
-    void tellEditor (std::function<void (engineeditor&)> message);
+    void tellEditor (std::function<void (EngineEditor&)> message);
 
-    modulehost& engine;
+    ModuleHost& engine;
     const std::unique_ptr<jSimpleArchive> moduleArchive;
     const juce::String moduleUuid;
     juce::String moduleName;
@@ -270,7 +270,7 @@ private:
     juce::StringArray metaSubscriptions;
 
     std::vector<std::unique_ptr<II_circuit>> circuits;
-    processingorder order;
+    ProcessingOrder order;
     bool tempoSynced = false;
     int splitRole = 0;
 
@@ -282,7 +282,7 @@ private:
     std::atomic<bool> notifyAlways{ false };
     std::atomic<int> channelsInUse{ 1 };
 
-    moduleresampler resampler;
+    ModuleResampler resampler;
     float lastTempo = 0;
     float inputEnvelope = 0, outputEnvelope = 0;
     float envelopeDecay = 0; ///< a sample
@@ -291,10 +291,10 @@ private:
     std::atomic<bool> setAside{ false };
 
     std::vector<probeEntry> probes;
-    std::vector<std::unique_ptr<preparation>> holds; ///< of circuits that change what they play
+    std::vector<std::unique_ptr<Preparation>> holds; ///< of circuits that change what they play
 
-    std::unique_ptr<moduleview> moduleGui;
-    viewrefresher refresher{ *this };
-    windowowner<juce::FileChooser> impulseChooser;
+    std::unique_ptr<ModuleView> moduleGui;
+    ViewRefresher refresher{ *this };
+    WindowOwner<juce::FileChooser> impulseChooser;
     const std::shared_ptr<jcModule*> self = std::make_shared<jcModule*> (this); ///< for messages that may come too late
 };

@@ -77,7 +77,7 @@ void jcModule::deleteCircuits()
 std::unique_ptr<II_circuit> jcModule::createCircuit (const juce::XmlElement& element,
                                                      const juce::ValueTree& defaultPreset)
 {
-    circuitSetup setup;
+    CircuitSetup setup;
     setup.typeName = element.getStringAttribute ("stockname");
     setup.instanceIndex = element.getIntAttribute ("SUID");
     setup.parameters = getCircuitState (setup.typeName, setup.instanceIndex, defaultPreset);

@@ -84,7 +84,7 @@ bool jcModule::setModuleValue (const juce::String& name, const juce::var& value)
         return false;
     keepStateProperty ("MODULE_SPECIALIZED_VIEW", value);
     tellEditor (
-        [this] (engineeditor& editor)
+        [this] (EngineEditor& editor)
         {
             if (moduleGui != nullptr && moduleGui->needsReload())
                 editor.queueModuleGuiUpdate (*this);
@@ -136,11 +136,11 @@ void jcModule::setPreferedResampling (int preference)
 
 // Host automation
 
-std::optional<mappingtarget> jcModule::findMappingTarget (const juce::String& name) const
+std::optional<MappingTarget> jcModule::findMappingTarget (const juce::String& name) const
 {
     if (moduleGui != nullptr)
         if (const auto control = moduleGui->findControl (name))
-            return mappingtarget::forControl (*control);
+            return MappingTarget::forControl (*control);
     return {};
 }
 
@@ -183,7 +183,7 @@ void jcModule::setAutomationMapping (const juce::String& name, int slot, const j
             entry.target.fLog = 0.0f;
             entry.setNormalisedValue (isEnabled() ? 1.0f : 0.0f);
         }
-        else if (entry.target.iTargetType != controltype::unmappable)
+        else if (entry.target.iTargetType != ControlType::unmappable)
             entry.setNormalisedValue (entry.target.normalise (currentValue));
         automationMap.push_back (entry);
     }

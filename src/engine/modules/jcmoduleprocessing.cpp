@@ -16,18 +16,18 @@ void removeDenormals (float* samples, int count)
 
 // Preparing
 
-resamplemode jcModule::chooseResampleMode (bool upsamplesAtAnyRate) const
+ResampleMode jcModule::chooseResampleMode (bool upsamplesAtAnyRate) const
 {
     // Side buffers come at the engine's rate.
     if (getInputCount() > 1)
-        return resamplemode::none;
+        return ResampleMode::none;
 
     const float rate = getSampleRate();
     if (resamplePreference == 1 && (upsamplesAtAnyRate || rate < 88000.0f))
-        return resamplemode::twice;
+        return ResampleMode::twice;
     if (resamplePreference == 2 && rate > 23000.0f)
-        return resamplemode::half;
-    return resamplemode::none;
+        return ResampleMode::half;
+    return ResampleMode::none;
 }
 
 void jcModule::enterPhase (int phase)
@@ -37,15 +37,15 @@ void jcModule::enterPhase (int phase)
 }
 
 /** Silences the engine, unless the module doesn't play yet: then the sound goes on while its circuits are analysed. */
-jcModule::preparation::preparation (jcModule& module) : analysis (module.engine.getLocks().analysis)
+jcModule::Preparation::Preparation (jcModule& module) : analysis (module.engine.getLocks().analysis)
 {
     if (!module.setAside && module.getIndexInSubChain() >= 0)
-        operation.emplace (module.engine.getLocks(), engineoperation::extent::settings);
+        operation.emplace (module.engine.getLocks(), EngineOperation::Extent::settings);
 }
 
 void jcModule::prepare (bool rebuildAtRate, bool initialise)
 {
-    const preparation quiet (*this);
+    const Preparation quiet (*this);
 
     // Supplies ask the circuits behind them for their loads, and so on: each phase ends before the next one begins.
     enterPhase (1);
@@ -96,7 +96,7 @@ void jcModule::initialiseCircuit (II_circuit& circuit)
 
 void jcModule::reprepare()
 {
-    const preparation quiet (*this);
+    const Preparation quiet (*this);
     prepare (true, true);
 
     startSilent();
@@ -158,7 +158,7 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
     if (!wasWoken && !keepRunning && side1 == nullptr && isSilent())
         return silence();
 
-    const moduleresampler::channels host{ block.left.data(), mono ? nullptr : block.right.data() };
+    const ModuleResampler::Channels host{ block.left.data(), mono ? nullptr : block.right.data() };
     auto internal = host;
     const int internalCount = resampler.resampleBlockIn (internal, sampleCount, channelCount);
 
@@ -215,7 +215,7 @@ void jcModule::followTempo()
 
 /** Every input and output gets its place in this block, or none: one that kept its last place would run into memory
    that is long gone. */
-void jcModule::bindBuffers (const moduleresampler::channels& block, std::initializer_list<stereobuffer*> sides,
+void jcModule::bindBuffers (const ModuleResampler::Channels& block, std::initializer_list<stereobuffer*> sides,
                             bool mono)
 {
     const auto bind = [mono] (II_circuit& circuit, stereobuffer* side)

@@ -10,7 +10,7 @@ juce::Component* jcModule::createGUI (juce::Component* parent, bool automaticKin
     if (moduleGui == nullptr && editor != nullptr)
     {
         moduleGui = editor->createModuleView (
-            *this, automaticKind ? moduleviewkind::automatic : (moduleviewkind) subChain, parent);
+            *this, automaticKind ? ModuleViewKind::automatic : (ModuleViewKind) subChain, parent);
         moduleGui->getComponent().sendLookAndFeelChange();
         moduleGui->refreshControls();
         refresher.startTimerHz (30);
@@ -38,7 +38,7 @@ juce::Component* jcModule::getGuiParentComponent()
 /** Circuits ask for it on whatever thread a change reaches them. */
 void jcModule::refreshGUI() { refresher.isDue = true; }
 
-void jcModule::viewrefresher::timerCallback()
+void jcModule::ViewRefresher::timerCallback()
 {
     if (isDue.exchange (false) && module.moduleGui != nullptr)
         module.moduleGui->refreshControls();
@@ -63,7 +63,7 @@ void jcModule::customiseSkin (int index)
 }
 
 /** Circuits speak to the editor from every thread; the editor listens on the message thread. */
-void jcModule::tellEditor (std::function<void (engineeditor&)> message)
+void jcModule::tellEditor (std::function<void (EngineEditor&)> message)
 {
     juce::MessageManager::callAsync (
         [module = std::weak_ptr<jcModule*> (self), message = std::move (message)]
@@ -74,26 +74,26 @@ void jcModule::tellEditor (std::function<void (engineeditor&)> message)
         });
 }
 
-void jcModule::showRealtimeDialog (II_circuit& circuit, const realtimeDialogTexts& texts)
+void jcModule::showRealtimeDialog (II_circuit& circuit, const RealtimeDialogTexts& texts)
 {
-    tellEditor ([&circuit, texts] (engineeditor& editor) { editor.showRealtimeDialog (circuit, texts); });
+    tellEditor ([&circuit, texts] (EngineEditor& editor) { editor.showRealtimeDialog (circuit, texts); });
 }
 
 void jcModule::showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from,
                                      double to, const juce::String& unit)
 {
-    tellEditor ([=] (engineeditor& editor) { editor.showRealtimeProgress (id, header, value, from, to, unit); });
+    tellEditor ([=] (EngineEditor& editor) { editor.showRealtimeProgress (id, header, value, from, to, unit); });
 }
 
 void jcModule::showRealtimeMessage (const juce::String& id, const juce::String& text)
 {
-    tellEditor ([=] (engineeditor& editor) { editor.showRealtimeMessage (id, text); });
+    tellEditor ([=] (EngineEditor& editor) { editor.showRealtimeMessage (id, text); });
 }
 
 void jcModule::chooseUserImpulses()
 {
     tellEditor (
-        [this] (engineeditor& editor)
+        [this] (EngineEditor& editor)
         {
             impulseChooser.reset (
                 new juce::FileChooser ("Select IRs to Import (*.wav, *.ogg, *.opus)",

@@ -9,12 +9,12 @@ float logTaper (float x, float factor)
     return juce::jlimit (0.0f, 1.0f, (std::exp (x * factor) - 1.0f) / (std::exp (factor) - 1.0f));
 }
 
-mappingtarget mappingtarget::forControl (const controlrange& control)
+MappingTarget MappingTarget::forControl (const ControlRange& control)
 {
-    mappingtarget target;
+    MappingTarget target;
     target.iTargetType = control.type;
 
-    if (control.type == controltype::continuous)
+    if (control.type == ControlType::continuous)
     {
         const bool showsAnotherRange = control.fTipMin != control.fTipMax;
         target.fMin = (float) control.fMin;
@@ -23,7 +23,7 @@ mappingtarget mappingtarget::forControl (const controlrange& control)
         target.fTipMax = showsAnotherRange ? (float) control.fTipMax : target.fMax;
         target.fLog = control.isInteger ? -1.0f : (float) control.fLog;
     }
-    else if (control.type == controltype::positions)
+    else if (control.type == ControlType::positions)
     {
         target.iMin = control.iMin;
         target.iMax = control.iMax;
@@ -31,12 +31,12 @@ mappingtarget mappingtarget::forControl (const controlrange& control)
     return target;
 }
 
-mappingtarget mappingtarget::fromTree (const juce::ValueTree& tree)
+MappingTarget MappingTarget::fromTree (const juce::ValueTree& tree)
 {
-    mappingtarget target;
-    target.iTargetType = (controltype) juce::jlimit (0, 4, (int) tree.getProperty ("iTargetType", 0));
+    MappingTarget target;
+    target.iTargetType = (ControlType) juce::jlimit (0, 4, (int) tree.getProperty ("iTargetType", 0));
 
-    if (target.iTargetType == controltype::continuous)
+    if (target.iTargetType == ControlType::continuous)
     {
         target.fMin = (float) (double) tree.getProperty ("fMin", 0.0);
         target.fMax = (float) (double) tree.getProperty ("fMax", 0.0);
@@ -44,7 +44,7 @@ mappingtarget mappingtarget::fromTree (const juce::ValueTree& tree)
         target.fTipMin = (float) (double) tree.getProperty ("fTipMin", target.fMin);
         target.fLog = (float) (double) tree.getProperty ("fLog", -1.0);
     }
-    else if (target.iTargetType == controltype::positions)
+    else if (target.iTargetType == ControlType::positions)
     {
         target.iMin = tree.getProperty ("iMin", 0);
         target.iMax = tree.getProperty ("iMax", 0);
@@ -52,11 +52,11 @@ mappingtarget mappingtarget::fromTree (const juce::ValueTree& tree)
     return target;
 }
 
-void mappingtarget::writeTo (juce::ValueTree& tree) const
+void MappingTarget::writeTo (juce::ValueTree& tree) const
 {
     tree.setProperty ("iTargetType", (int) iTargetType, nullptr);
 
-    if (iTargetType == controltype::continuous)
+    if (iTargetType == ControlType::continuous)
     {
         tree.setProperty ("fMin", (double) fMin, nullptr);
         tree.setProperty ("fMax", (double) fMax, nullptr);
@@ -64,14 +64,14 @@ void mappingtarget::writeTo (juce::ValueTree& tree) const
         tree.setProperty ("fTipMin", (double) fTipMin, nullptr);
         tree.setProperty ("fLog", (double) fLog, nullptr);
     }
-    else if (iTargetType == controltype::positions)
+    else if (iTargetType == ControlType::positions)
     {
         tree.setProperty ("iMin", iMin, nullptr);
         tree.setProperty ("iMax", iMax, nullptr);
     }
 }
 
-int mappingtarget::positionAt (float x) const
+int MappingTarget::positionAt (float x) const
 {
     // The 0.01 absorbs the rounding of values that were themselves made from a position.
     const float bands = (float) iMax + 1.0f - (float) iMin;
@@ -79,24 +79,24 @@ int mappingtarget::positionAt (float x) const
     return position >= (float) iMax ? iMax : position <= (float) iMin ? iMin : (int) position;
 }
 
-float mappingtarget::normalise (const juce::var& value) const
+float MappingTarget::normalise (const juce::var& value) const
 {
     switch (iTargetType)
     {
-        case controltype::continuous:
+        case ControlType::continuous:
             return fMax == fMin ? 0.0f : ((float) (double) value - fMin) / (fMax - fMin);
 
-        case controltype::positions:
+        case ControlType::positions:
         {
             const float bands = (float) iMax + 1.0f - (float) iMin;
             return bands <= 0.0f ? 0.0f : juce::jlimit (0.0f, 1.0f, ((float) (int) value - (float) iMin) / bands);
         }
 
-        case controltype::toggle:
+        case ControlType::toggle:
             return (int) value == 0 ? 0.0f : 1.0f;
 
-        case controltype::momentary:
-        case controltype::unmappable:
+        case ControlType::momentary:
+        case ControlType::unmappable:
             break;
     }
     return 0.0f;

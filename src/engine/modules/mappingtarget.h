@@ -9,16 +9,16 @@ float logTaper (float x, float factor);
 
 /** What a host-automation or MIDI mapping drives: the range that the parameter's control had when the player made the
     mapping. Saved with it, so that it works without the view. */
-struct mappingtarget
+struct MappingTarget
 {
-    controltype iTargetType = controltype::continuous;
+    ControlType iTargetType = ControlType::continuous;
     float fMin = 0, fMax = 0;       ///< parameter values at the ends of a continuous control
     float fTipMin = 0, fTipMax = 0; ///< what the control showed there
     float fLog = -1;
     int iMin = 0, iMax = 0; ///< first and last position
 
-    static mappingtarget forControl (const controlrange& control);
-    static mappingtarget fromTree (const juce::ValueTree& tree);
+    static MappingTarget forControl (const ControlRange& control);
+    static MappingTarget fromTree (const juce::ValueTree& tree);
     void writeTo (juce::ValueTree& tree) const;
 
     float valueAt (float x) const { return fMin + (fMax - fMin) * x; }

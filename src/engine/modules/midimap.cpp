@@ -21,7 +21,7 @@ midiMapEntry midiMapEntry::fromTree (const juce::ValueTree& tree)
     entry.bIsPitchWheel = tree.getProperty ("bIsPitchWheel", false);
     entry.iWhichNoteOrCC = tree.getProperty ("iWhichNoteOrCC", 0);
     entry.param_map = tree.getProperty ("param_map", "").toString();
-    entry.target = mappingtarget::fromTree (tree);
+    entry.target = MappingTarget::fromTree (tree);
     return entry;
 }
 
@@ -53,11 +53,11 @@ juce::var midiMapEntry::getParameterValue (const juce::MidiMessage& message,
 
     if (message.isNoteOn())
     {
-        if (type == controltype::momentary)
+        if (type == ControlType::momentary)
             return 1;
-        if (type == controltype::toggle)
+        if (type == ControlType::toggle)
             return getCurrentValue() == 0 ? 1 : 0;
-        if (type == controltype::positions)
+        if (type == ControlType::positions)
         {
             const int current = getCurrentValue();
             return current < target.iMax ? current + 1 : target.iMin;
@@ -67,13 +67,13 @@ juce::var midiMapEntry::getParameterValue (const juce::MidiMessage& message,
 
     const float x = message.isController() ? (float) message.getControllerValue() / 127.0f
                                            : (float) message.getPitchWheelValue() / 16383.0f;
-    if (type == controltype::continuous)
+    if (type == ControlType::continuous)
         return (double) target.valueAt (logTaper (x, target.fLog));
-    if (type == controltype::positions)
+    if (type == ControlType::positions)
         return target.positionAt (x);
-    if (message.isController() && type == controltype::momentary)
+    if (message.isController() && type == ControlType::momentary)
         return 1;
-    if (message.isController() && type == controltype::toggle)
+    if (message.isController() && type == ControlType::toggle)
         return x >= 0.5f ? 1 : 0;
     return {};
 }

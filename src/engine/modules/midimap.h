@@ -9,7 +9,7 @@ struct midiMapEntry
     juce::String param_map; ///< the name that the parameter's control uses
     bool bIsCC = false, bIsNote = false, bIsPitchWheel = false;
     int iWhichNoteOrCC = 0;
-    mappingtarget target;
+    MappingTarget target;
 
     static midiMapEntry forMessage (const juce::MidiMessage& learned);
     static midiMapEntry fromTree (const juce::ValueTree& tree);

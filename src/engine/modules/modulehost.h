@@ -3,18 +3,18 @@
 #include "circuit/genericlistener.h"
 #include <juce_data_structures/juce_data_structures.h>
 
-class engineeditor;
+class EngineEditor;
 class jcModule;
-struct enginelocks;
+struct EngineLocks;
 
 /** What a module needs of the engine that it plays in. The engine implements it; a test brings a small one of its own.
  */
-class modulehost
+class ModuleHost
 {
 public:
-    virtual ~modulehost() = default;
+    virtual ~ModuleHost() = default;
 
-    virtual enginelocks& getLocks() = 0;
+    virtual EngineLocks& getLocks() = 0;
 
     virtual float getSampleRate() const = 0;
     virtual bool isAudioStreaming() const = 0;
@@ -37,7 +37,7 @@ public:
     virtual void showNotification (const juce::String& text) = 0;
 
     /** Null while no editor is open. Message thread only. */
-    virtual engineeditor* getEditor() = 0;
+    virtual EngineEditor* getEditor() = 0;
 
     // The parameter thread: changes that take too long for the thread that asks for them.
 

@@ -1,6 +1,6 @@
 #include "engine/modules/moduleresampler.h"
 
-moduleresampler::moduleresampler()
+ModuleResampler::ModuleResampler()
 {
     for (auto* lowPass : { &decimationFilter, &interpolationFilter })
         lowPass->setup (4, 1.0, 0.25, 0.25, -0.8);
@@ -11,7 +11,7 @@ moduleresampler::moduleresampler()
     reset();
 }
 
-void moduleresampler::setMode (resamplemode newMode)
+void ModuleResampler::setMode (ResampleMode newMode)
 {
     if (mode == newMode)
         return;
@@ -19,29 +19,29 @@ void moduleresampler::setMode (resamplemode newMode)
     reset();
 }
 
-void moduleresampler::reset()
+void ModuleResampler::reset()
 {
     // The first pair begins with a silent sample. That leaves one sample in hand for blocks of odd length.
     decimated = { true, {} };
     interpolated = {};
 }
 
-int moduleresampler::resampleBlockIn (channels& block, int sampleCount, int channelCount)
+int ModuleResampler::resampleBlockIn (Channels& block, int sampleCount, int channelCount)
 {
-    if (mode == resamplemode::none)
+    if (mode == ResampleMode::none)
         return sampleCount;
 
     const int internalCount =
-        mode == resamplemode::twice ? 2 * sampleCount : (sampleCount + (decimated.isSet ? 1 : 0)) / 2;
+        mode == ResampleMode::twice ? 2 * sampleCount : (sampleCount + (decimated.isSet ? 1 : 0)) / 2;
 
-    channels internal{};
+    Channels internal{};
     for (size_t c = 0; c < (size_t) channelCount; ++c)
     {
         buffers[c].grow (internalCount);
         internal[c] = buffers[c].data();
     }
 
-    if (mode == resamplemode::twice)
+    if (mode == ResampleMode::twice)
     {
         interpolateByTwo (block, sampleCount, internal, internalCount, channelCount);
         filter (interpolationFilter, internal, internalCount, channelCount);
@@ -56,22 +56,22 @@ int moduleresampler::resampleBlockIn (channels& block, int sampleCount, int chan
     return internalCount;
 }
 
-void moduleresampler::resampleBlockOut (const channels& internal, const channels& block, int internalCount,
+void ModuleResampler::resampleBlockOut (const Channels& internal, const Channels& block, int internalCount,
                                         int sampleCount, int channelCount)
 {
-    if (mode == resamplemode::twice)
+    if (mode == ResampleMode::twice)
     {
         filter (decimationFilter, internal, internalCount, channelCount);
         decimateByTwo (internal, internalCount, block, channelCount);
     }
-    else if (mode == resamplemode::half)
+    else if (mode == ResampleMode::half)
     {
         interpolateByTwo (internal, internalCount, block, sampleCount, channelCount);
         filter (interpolationFilter, block, sampleCount, channelCount);
     }
 }
 
-void moduleresampler::decimateByTwo (const channels& source, int sourceCount, const channels& destination,
+void ModuleResampler::decimateByTwo (const Channels& source, int sourceCount, const Channels& destination,
                                      int channelCount)
 {
     if (sourceCount <= 0)
@@ -94,7 +94,7 @@ void moduleresampler::decimateByTwo (const channels& source, int sourceCount, co
     decimated.isSet = leavesOne;
 }
 
-void moduleresampler::interpolateByTwo (const channels& source, int sourceCount, const channels& destination, int count,
+void ModuleResampler::interpolateByTwo (const Channels& source, int sourceCount, const Channels& destination, int count,
                                         int channelCount)
 {
     const int first = interpolated.isSet ? 1 : 0;
@@ -119,7 +119,7 @@ void moduleresampler::interpolateByTwo (const channels& source, int sourceCount,
     interpolated.isSet = leavesOne;
 }
 
-void moduleresampler::filter (ellipticLowPassFilter& lowPass, const channels& samples, int count, int channelCount)
+void ModuleResampler::filter (ellipticLowPassFilter& lowPass, const Channels& samples, int count, int channelCount)
 {
     for (int c = 0; c < channelCount; ++c)
         lowPass.processChannel (count, samples[(size_t) c], c);

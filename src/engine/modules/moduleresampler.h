@@ -5,7 +5,7 @@
 #include <array>
 
 /** The rate at which a module runs its circuits, against the engine's. */
-enum class resamplemode
+enum class ResampleMode
 {
     none = 0,
     twice = 1,
@@ -14,19 +14,19 @@ enum class resamplemode
 
 /** Brings a module's blocks to twice or half the engine's rate and back. Pairs of samples are averaged or repeated,
    with an elliptic low-pass at the higher rate. */
-class moduleresampler
+class ModuleResampler
 {
 public:
-    using channels = std::array<float*, 2>;
+    using Channels = std::array<float*, 2>;
 
-    moduleresampler();
+    ModuleResampler();
 
-    void setMode (resamplemode newMode);
+    void setMode (ResampleMode newMode);
     double getInternalRate (double engineRate) const { return getInternalRate (engineRate, mode); }
-    static double getInternalRate (double engineRate, resamplemode mode)
+    static double getInternalRate (double engineRate, ResampleMode mode)
     {
-        return mode == resamplemode::twice ? engineRate * 2.0
-               : mode == resamplemode::half ? engineRate * 0.5
+        return mode == ResampleMode::twice  ? engineRate * 2.0
+               : mode == ResampleMode::half ? engineRate * 0.5
                                             : engineRate;
     }
 
@@ -34,25 +34,25 @@ public:
     void reset();
 
     /** Converts a block and lets the channels point at the result. Returns its length. */
-    int resampleBlockIn (channels& block, int sampleCount, int channelCount);
-    void resampleBlockOut (const channels& internal, const channels& block, int internalCount, int sampleCount,
+    int resampleBlockIn (Channels& block, int sampleCount, int channelCount);
+    void resampleBlockOut (const Channels& internal, const Channels& block, int internalCount, int sampleCount,
                            int channelCount);
 
 private:
     /** What is left over when a block ends within a pair: one sample of each channel. */
-    struct carry
+    struct Carry
     {
         bool isSet = false;
         std::array<float, 2> samples{};
     };
 
-    void decimateByTwo (const channels& source, int sourceCount, const channels& destination, int channelCount);
-    void interpolateByTwo (const channels& source, int sourceCount, const channels& destination, int count,
+    void decimateByTwo (const Channels& source, int sourceCount, const Channels& destination, int channelCount);
+    void interpolateByTwo (const Channels& source, int sourceCount, const Channels& destination, int count,
                            int channelCount);
-    static void filter (ellipticLowPassFilter& lowPass, const channels& samples, int count, int channelCount);
+    static void filter (ellipticLowPassFilter& lowPass, const Channels& samples, int count, int channelCount);
 
-    resamplemode mode = resamplemode::none;
+    ResampleMode mode = ResampleMode::none;
     ellipticLowPassFilter decimationFilter, interpolationFilter;
-    carry decimated, interpolated;
+    Carry decimated, interpolated;
     std::array<alignedbuffer<float>, 2> buffers;
 };

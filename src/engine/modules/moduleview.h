@@ -4,7 +4,7 @@
 #include <optional>
 
 /** What sort of values a control of a module's view gives; the numbers are stored in presets. */
-enum class controltype
+enum class ControlType
 {
     continuous = 0,
     positions = 1,
@@ -14,9 +14,9 @@ enum class controltype
 };
 
 /** The value range of a control, as its skin gives it. */
-struct controlrange
+struct ControlRange
 {
-    controltype type = controltype::unmappable;
+    ControlType type = ControlType::unmappable;
     double fMin = 0, fMax = 0;
     double fTipMin = 0, fTipMax = 0; ///< what the control shows; both 0 unless the skin gives them
     double fLog = -1;                ///< taper factor, -1 for none
@@ -26,10 +26,10 @@ struct controlrange
 
 /** A module's panel in the editor, as far as the module needs to know it. The GUI implements it. Message thread only.
  */
-class moduleview
+class ModuleView
 {
 public:
-    virtual ~moduleview() = default;
+    virtual ~ModuleView() = default;
 
     virtual juce::Component& getComponent() = 0;
 
@@ -43,7 +43,7 @@ public:
     virtual bool needsReload() = 0;
 
     /** The control that sets a parameter (its map name, compared without regard to case); displays don't count. */
-    virtual std::optional<controlrange> findControl (const juce::String& mapName) = 0;
+    virtual std::optional<ControlRange> findControl (const juce::String& mapName) = 0;
 
     /** Let the player choose another look. */
     virtual void customiseBackground (int forAllViews) = 0;

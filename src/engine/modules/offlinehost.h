@@ -6,10 +6,10 @@
 
 /** The engine's part for a module that plays on its own, without an engine: for tools and tests. Changes that the
    engine would leave to its parameter thread are made at once. */
-class offlinehost : public modulehost
+class OfflineHost : public ModuleHost
 {
 public:
-    enginelocks& getLocks() override { return locks; }
+    EngineLocks& getLocks() override { return locks; }
     float getSampleRate() const override { return sampleRate; }
     bool isAudioStreaming() const override { return streaming; }
     float getHostTempo() override { return tempo; }
@@ -22,7 +22,7 @@ public:
     void wakeAllModules() override {}
     void setPresetModified (bool) override {}
     void showNotification (const juce::String& text) override { notifyUser (text); }
-    engineeditor* getEditor() override { return nullptr; }
+    EngineEditor* getEditor() override { return nullptr; }
     void postModuleMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refresh) override
     {
         module.setParameterOnAllCircuits (name, value, refresh);
@@ -40,7 +40,7 @@ public:
     void setSoloModule (jcModule*) override {}
     bool saveModulePreset (jcModule*, const juce::File&) override { return false; }
 
-    enginelocks locks;
+    EngineLocks locks;
     float sampleRate = 44100.0f, tempo = 120.0f;
     bool streaming = true; ///< off: circuits only take note of a change
 

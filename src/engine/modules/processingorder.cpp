@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <thread>
 
-void processingorder::setCircuits (const std::vector<std::unique_ptr<II_circuit>>& circuitsInOrderOfCreation)
+void ProcessingOrder::setCircuits (const std::vector<std::unique_ptr<II_circuit>>& circuitsInOrderOfCreation)
 {
     circuits.clear();
     outputs.clear();
@@ -45,7 +45,7 @@ void processingorder::setCircuits (const std::vector<std::unique_ptr<II_circuit>
     for (auto* circuit : circuits)
         for (int i = 0; i < II_circuit::numPins; ++i)
             if (auto& pin = circuit->getOutputPin (i); !pin.consumers.empty())
-                pin.block.resize (blockwires::longest);
+                pin.block.resize (BlockWires::longest);
 }
 
 static void fetchProcessRoutines (II_circuit& circuit)
@@ -55,13 +55,13 @@ static void fetchProcessRoutines (II_circuit& circuit)
     circuit.stereoRoutine = isWrapped ? circuit.getWrappedProcessRoutine (false) : circuit.getProcessRoutine (false);
 }
 
-void processingorder::fetchRoutines()
+void ProcessingOrder::fetchRoutines()
 {
     for (auto* circuit : circuits)
         fetchProcessRoutines (*circuit);
 }
 
-void processingorder::refresh (II_circuit& circuit)
+void ProcessingOrder::refresh (II_circuit& circuit)
 {
     fetchProcessRoutines (circuit);
     for (auto& entry : routineTable)
@@ -70,7 +70,7 @@ void processingorder::refresh (II_circuit& circuit)
     buildGroups();
 }
 
-void processingorder::rebuild()
+void ProcessingOrder::rebuild()
 {
     for (auto* circuit : circuits)
         circuit->orderMark = false;
@@ -111,7 +111,7 @@ static bool readsItself (II_circuit& circuit)
     return result;
 }
 
-void processingorder::buildGroups()
+void ProcessingOrder::buildGroups()
 {
     for (auto* circuit : circuits)
         circuit->runPlace = -1;
@@ -134,17 +134,17 @@ void processingorder::buildGroups()
             const auto start = wires.size();
             for (const auto& entry : entries)
                 for (int i = 0; i < II_circuit::numPins; ++i)
-                    if (outputPin* pin = getPin (*entry.circuit, i); pin != nullptr && isWire (*pin))
+                    if (OutputPin* pin = getPin (*entry.circuit, i); pin != nullptr && isWire (*pin))
                         wires.push_back ({ &pin->sample, pin->block.data() });
-            return std::span<const blockwire> (wires.data() + start, wires.size() - start);
+            return std::span<const BlockWire> (wires.data() + start, wires.size() - start);
         };
 
         // What comes from the groups before, and what goes to those behind.
         const auto inputWires = addWires (
-            [&] (const outputPin& pin) { return pin.owner->runPlace >= 0 && pin.owner->runPlace < (int) first; },
+            [&] (const OutputPin& pin) { return pin.owner->runPlace >= 0 && pin.owner->runPlace < (int) first; },
             [] (II_circuit& circuit, int i) { return circuit.getInputPin (i).sourcePin; });
         const auto outputWires = addWires (
-            [&] (const outputPin& pin)
+            [&] (const OutputPin& pin)
             {
                 return std::any_of (pin.consumers.begin(), pin.consumers.end(),
                                     [&] (auto* consumer) { return consumer->owner->runPlace >= (int) end; });
@@ -156,7 +156,7 @@ void processingorder::buildGroups()
 }
 
 /** A group ends where none of its circuits reads a later one. */
-size_t processingorder::findEndOfGroup (size_t first) const
+size_t ProcessingOrder::findEndOfGroup (size_t first) const
 {
     size_t end = first + 1;
     for (size_t i = first; i < end; ++i)
@@ -165,12 +165,12 @@ size_t processingorder::findEndOfGroup (size_t first) const
     return end;
 }
 
-void processingorder::run (bool mono, int sampleCount) const
+void ProcessingOrder::run (bool mono, int sampleCount) const
 {
     const auto routine = mono ? &circuitRoutineEntry::mono : &circuitRoutineEntry::stereo;
-    for (int done = 0; done < sampleCount; done += blockwires::longest)
+    for (int done = 0; done < sampleCount; done += BlockWires::longest)
     {
-        const int count = std::min (blockwires::longest, sampleCount - done);
+        const int count = std::min (BlockWires::longest, sampleCount - done);
         for (const auto& [entries, wiresOfGroup, isLoop] : groups)
             if (!isLoop)
                 (entries[0].*routine).runBlock (wiresOfGroup, count);
@@ -184,7 +184,7 @@ void processingorder::run (bool mono, int sampleCount) const
     }
 }
 
-std::vector<II_circuit*> processingorder::getSnapshot() const
+std::vector<II_circuit*> ProcessingOrder::getSnapshot() const
 {
     std::vector<II_circuit*> copy (circuits.size());
     for (;; std::this_thread::yield())

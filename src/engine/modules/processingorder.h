@@ -19,7 +19,7 @@ struct circuitRoutineEntry
 
     A circuit that reads only what ran before it works through a block on its own. From one that reads a later circuit
     up to that circuit, all run together, sample by sample. */
-class processingorder
+class ProcessingOrder
 {
 public:
     /** Finds the module's inputs and outputs and makes room for everything, so that a rebuild needs no memory. */
@@ -51,10 +51,10 @@ public:
 
 private:
     /** Circuits that run together: one with a block to itself, or a feedback loop sample by sample. */
-    struct group
+    struct Group
     {
         std::span<const circuitRoutineEntry> entries;
-        blockwires wires;
+        BlockWires wires;
         bool isLoop = false;
     };
 
@@ -65,8 +65,8 @@ private:
     std::vector<circuitRoutineEntry> routineTable;
 
     std::vector<circuitRoutineEntry> running; ///< those that have something to do, the first one first
-    std::vector<group> groups;
-    std::vector<blockwire> wires;
+    std::vector<Group> groups;
+    std::vector<BlockWire> wires;
 
     std::vector<II_circuit*> walk;
 

@@ -6,7 +6,7 @@
     comes and goes as gently, or an echo behind the switch would repeat a cut.
 
     Once a block: set(), and unless isOff() the stage plays; while isFading() it stands between begin() and end(). */
-class stagefade
+class StageFade
 {
 public:
     void prepare (double sampleRate) { step = sampleRate > 0.0 ? (float) (1.0 / (seconds * sampleRate)) : 1.0f; }
@@ -62,7 +62,7 @@ private:
 };
 
 /** A small stage with its switch. What is switched off rings out unheard, then it costs nothing. */
-class stageswitch
+class StageSwitch
 {
 public:
     /** The first block then finds the stage as it is switched. */
@@ -104,7 +104,7 @@ public:
 private:
     static constexpr double ringSeconds = 10.0; ///< until the slowest of them, the light of a compressor, has gone out
 
-    stagefade fade;
+    StageFade fade;
     bool isNew = true;
     int ringLength = 0, ringLeft = 0;
 };

@@ -154,7 +154,7 @@ void mixerio_panel::saveProfile (const juce::String& name)
 void mixerio_panel::openInputProfileBrowser()
 {
     if (isPickupProfileQuickEnabled())
-        openBrowser ("profiles/input", signalpath::normal);
+        openBrowser ("profiles/input", SignalPath::normal);
 }
 
 void mixerio_panel::openOutputProfileBrowser()
@@ -291,7 +291,7 @@ struct mixerio_panel::messages
     using p = mixerio_panel&;
     using v = const juce::var&;
 
-    struct row
+    struct Row
     {
         const char* control; ///< null for any
         const char* value;   ///< null for any
@@ -299,7 +299,7 @@ struct mixerio_panel::messages
     };
 
     /** The first row that fits is the one. What none fits is a value of the engine. */
-    static constexpr row table[] = {
+    static constexpr Row table[] = {
         // The player's instrument
         { inputProfiles, nullptr,
           [] (p panel, v, v)
@@ -351,7 +351,7 @@ struct mixerio_panel::messages
           } },
         { "ACT_BYPASS_PRESET", nullptr,
           [] (p panel, v isHeard, v)
-          { panel.tell (routing, (int) isHeard == 1 ? signalpath::normal : signalpath::pickupProfiling); } },
+          { panel.tell (routing, (int) isHeard == 1 ? SignalPath::normal : SignalPath::pickupProfiling); } },
         { "pickupprofilefilename", "compute", [] (p panel, v, v) { panel.tell ("pickupprofilenow", 0); } },
         { "pickupprofilefilename", "quick compute",
           [] (p panel, v, v file) { panel.tell ("pickupprofilenowquick", file.toString()); } },
@@ -403,7 +403,7 @@ struct mixerio_panel::messages
           } },
     };
 
-    static const row* find (const juce::String& control, const juce::var& value)
+    static const Row* find (const juce::String& control, const juce::var& value)
     {
         for (const auto& row : table)
             if ((row.control == nullptr || control.equalsIgnoreCase (row.control)) &&
@@ -452,7 +452,7 @@ juce::var mixerio_panel::ask (const juce::String& name, const juce::var& value1,
     if (is ("user_profile_load_enable") || is ("user_profile_delete_enable"))
         return (int) isNamed();
     if (is ("ACT_BYPASS_PRESET"))
-        return (int) ((int) engine.getValue (routing) != signalpath::pickupProfiling);
+        return (int) ((int) engine.getValue (routing) != SignalPath::pickupProfiling);
     if (is ("user_profile_description") || is (inputProfiles) || is (outputProfiles))
         return {}; // the controls keep their own
     return engine.getValue (control);

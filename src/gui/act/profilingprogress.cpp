@@ -16,7 +16,7 @@ profilingprogress::profilingprogress (juce::Component* parent, jcEngine& engineT
     if (isInstrument)
     {
         routingBefore = engine.getValue (routing);
-        engine.setValue (routing, signalpath::pickupProfiling, true, true);
+        engine.setValue (routing, SignalPath::pickupProfiling, true, true);
     }
     const auto scale = getGuiScaling (this);
     centreInParent ((int) (500 * scale), (int) (200 * scale));

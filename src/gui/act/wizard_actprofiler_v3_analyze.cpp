@@ -11,7 +11,7 @@ constexpr auto demoOption = "AC_demo", lastStep = "actprofiler_demo_software";
 const juce::Rectangle<int> statusArea{ 384, 262, 320, 40 };
 
 /** How a circuit tells its dialog of its work. */
-enum command
+enum Command
 {
     dialogShown = 50,
     progressMade = 52,
@@ -46,7 +46,7 @@ juce::var makeCurve (const juce::var& spectrum, double sampleRate)
 }
 } // namespace
 
-wizard_actprofiler_v3_analyze::wizard_actprofiler_v3_analyze (clonecircuit& cloner, genericlistener* wizard)
+wizard_actprofiler_v3_analyze::wizard_actprofiler_v3_analyze (CloneCircuit& cloner, genericlistener* wizard)
     : wizardComponentAdvanced (cloner, wizard, analyze),
       graph (
           add (std::make_unique<jControlAnywhere> (this, cloner.getCircuit().getUserData()), { 384, 104, 320, 152 })),
@@ -60,16 +60,16 @@ wizard_actprofiler_v3_analyze::wizard_actprofiler_v3_analyze (clonecircuit& clon
 {
     graph.load (graphElement);
 
-    using side = juce::Justification;
-    addText ("CREATE TARGET TEST CLIP", { 24, 72, 200, 24 }, side::centredLeft, true);
+    using Side = juce::Justification;
+    addText ("CREATE TARGET TEST CLIP", { 24, 72, 200, 24 }, Side::centredLeft, true);
     addText (
         "Rig Mirror will need a recorded clip of the amp you wish to clone.\n\nLive amps benefit from Rig Mirror's "
         "generated test tone. Load it into your favourite DAW. Route the test tone to output of the DAW, and plug "
         "it into the target amp. At the same time, record the output of the amp with a Mic. \nThe recorded clip "
         "can then be loaded into the next step, \"LOAD CLIP\".",
-        { 24, 102, 320, 186 }, side::topLeft);
+        { 24, 102, 320, 186 }, Side::topLeft);
     addText ("DOWNLOAD TEST TONE CLIP:", { 80, 280, 215, 24 });
-    addText ("LOAD TARGET CLIP", { 376, 72, 150, 24 }, side::centredLeft, true);
+    addText ("LOAD TARGET CLIP", { 376, 72, 150, 24 }, Side::centredLeft, true);
 
     auto& demo = add (std::make_unique<juce::ToggleButton> ("Demo"), { 636, 308, 72, 24 });
     demo.setTooltip ("Play a demonstration of the result when done.");

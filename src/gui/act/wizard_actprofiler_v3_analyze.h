@@ -9,7 +9,7 @@ class jControlAnywhere;
 class wizard_actprofiler_v3_analyze : public wizardComponentAdvanced, private juce::Timer
 {
 public:
-    wizard_actprofiler_v3_analyze (clonecircuit& cloner, genericlistener* wizard);
+    wizard_actprofiler_v3_analyze (CloneCircuit& cloner, genericlistener* wizard);
     ~wizard_actprofiler_v3_analyze() override;
 
     void paint (juce::Graphics&) override;

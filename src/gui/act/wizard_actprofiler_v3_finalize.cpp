@@ -2,27 +2,27 @@
 
 #include "gui/framework/controls/fields/jtexteditor.h"
 
-wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (clonecircuit& cloner, genericlistener* wizard)
+wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (CloneCircuit& cloner, genericlistener* wizard)
     : wizardComponentAdvanced (cloner, wizard, finalize)
 {
-    using side = juce::Justification;
-    addText ("FINALIZE", { 24, 72, 150, 24 }, side::centredLeft, true);
+    using Side = juce::Justification;
+    addText ("FINALIZE", { 24, 72, 150, 24 }, Side::centredLeft, true);
     addText (
         "Now, name your new ACT amp clone and save it. If you like, you can also skin your new amp clone with your "
         "own graphic. Once saved, you will be able to load and play your new amp clone in both this app and the "
         "ACT Lumetra player in Corvane. You can also tweak your amp clone with the ACT Rig Mirror standard "
         "controls and advanced EQ controls.",
-        { 24, 102, 320, 186 }, side::topLeft);
+        { 24, 102, 320, 186 }, Side::topLeft);
 
     addText ("AMP CLONE NAME", { 380, 96, 123, 24 });
     auto& name = add (std::make_unique<jTextEditor>(), { 512, 96, 190, 24 });
     name.setFont (juce::Font (15.0f));
-    name.setJustification (side::centredLeft);
+    name.setJustification (Side::centredLeft);
     name.setText (getModuleValue ("MODULE_FRIENDLY_NAME").toString());
 
     add (std::make_unique<juce::GroupComponent> (juce::String(), "CUSTOMIZATIONS"), { 384, 144, 318, 128 });
-    addText ("Background skin:", { 394, 168, 140, 24 }, side::centredRight);
-    addText ("Text Color:", { 394, 200, 136, 24 }, side::centredRight);
+    addText ("Background skin:", { 394, 168, 140, 24 }, Side::centredRight);
+    addText ("Text Color:", { 394, 200, 136, 24 }, Side::centredRight);
     auto& colour = add (std::make_unique<ColourEditorComponent>(), { 548, 200, 140, 24 });
     colour.setEditedColour (juce::Colours::black);
     colour.setCallback (this);

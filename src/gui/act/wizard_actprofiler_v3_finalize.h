@@ -7,7 +7,7 @@
 class wizard_actprofiler_v3_finalize : public wizardComponentAdvanced, public colourcallback
 {
 public:
-    wizard_actprofiler_v3_finalize (clonecircuit& cloner, genericlistener* wizard);
+    wizard_actprofiler_v3_finalize (CloneCircuit& cloner, genericlistener* wizard);
 
     void colourChanged (ColourEditorComponent&) override { hasChosenColour = true; }
 

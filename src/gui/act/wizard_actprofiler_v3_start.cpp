@@ -17,7 +17,7 @@ constexpr auto knobElement =
                      bUseInfo3="0" bUseInfo4="0" iCondition1="0" bForceSiblingRefresh="0" fHoverEmphasis="0.2" fMovedOnScreenCoeff="0.5" />)";
 } // namespace
 
-wizard_actprofiler_v3_start::wizard_actprofiler_v3_start (clonecircuit& cloner, genericlistener* wizard)
+wizard_actprofiler_v3_start::wizard_actprofiler_v3_start (CloneCircuit& cloner, genericlistener* wizard)
     : wizardComponentAdvanced (cloner, wizard, targetType),
       knob (add (std::make_unique<jControlAnywhere> (this, cloner.getCircuit().getUserData()), { 504, 152, 100, 100 }))
 {
@@ -27,15 +27,15 @@ wizard_actprofiler_v3_start::wizard_actprofiler_v3_start (clonecircuit& cloner, 
         std::find (std::begin (characters), std::end (characters), (int) getModuleValue ("CHARACTER"));
     knob.setValue ("POSITION", position != std::end (characters) ? (int) (position - characters) : 0);
 
-    using side = juce::Justification;
+    using Side = juce::Justification;
     addText (
         "Rig Mirror has 4 channels based on amp type and distortion level: Bass, Clean, Crunch, Heavy, each with a "
         "unique character. Before analyzing any content, you need to select your target channel type. The level "
         "of distortion in the target sound should be the leading factor in this choice.",
         { 24, 102, 320, 120 });
-    addText ("AMP TARGET TYPE", { 24, 72, 150, 24 }, side::centredLeft, true);
-    addText ("BASS", { 464, 216, 55, 24 }, side::centredRight);
-    addText ("CLEAN", { 464, 168, 55, 24 }, side::centredRight);
+    addText ("AMP TARGET TYPE", { 24, 72, 150, 24 }, Side::centredLeft, true);
+    addText ("BASS", { 464, 216, 55, 24 }, Side::centredRight);
+    addText ("CLEAN", { 464, 168, 55, 24 }, Side::centredRight);
     addText ("CRUNCH", { 488, 128, 75, 24 });
     addText ("HEAVY", { 568, 128, 75, 24 });
     addText ("BRITISH", { 592, 168, 75, 24 });

@@ -8,7 +8,7 @@ class jControlAnywhere;
 class wizard_actprofiler_v3_start : public wizardComponentAdvanced, public genericlistener
 {
 public:
-    wizard_actprofiler_v3_start (clonecircuit& cloner, genericlistener* wizard);
+    wizard_actprofiler_v3_start (CloneCircuit& cloner, genericlistener* wizard);
 
     /** The knob. */
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2 = {},

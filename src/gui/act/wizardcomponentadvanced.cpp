@@ -2,7 +2,7 @@
 
 #include "gui/act/jcontrolanywhere.h"
 
-wizardComponentAdvanced::wizardComponentAdvanced (clonecircuit& circuit, genericlistener* wizard, step shownStep)
+wizardComponentAdvanced::wizardComponentAdvanced (CloneCircuit& circuit, genericlistener* wizard, Step shownStep)
     : jpseudomodaldialog (circuit.getCircuit().getGuiComponent(), wizard, circuit.getCircuit().getUserData(), {}, {},
                           true),
       scale (getGuiScaling (this)), owner (&circuit)

@@ -10,13 +10,13 @@
 class wizardComponentAdvanced : public jpseudomodaldialog
 {
 protected:
-    enum step
+    enum Step
     {
         targetType = 0,
         analyze = 1,
         finalize = 2
     };
-    wizardComponentAdvanced (clonecircuit& cloner, genericlistener* wizard, step shownStep);
+    wizardComponentAdvanced (CloneCircuit& cloner, genericlistener* wizard, Step shownStep);
 
     // Everything is placed in plain size; show() enlarges it as a whole.
     template <typename Part>
@@ -39,14 +39,14 @@ protected:
     void goTo (const juce::String& page) { closeWithResult ("jControl", page); }
 
     /** Null when the module has gone. */
-    clonecircuit* getCloner() const { return owner.get(); }
+    CloneCircuit* getCloner() const { return owner.get(); }
     juce::var getModuleValue (const juce::String& name) const;
     void setModuleValue (const juce::String& name, const juce::var& value);
 
     const double scale;
 
 private:
-    const juce::WeakReference<clonecircuit> owner;
+    const juce::WeakReference<CloneCircuit> owner;
     std::vector<std::unique_ptr<juce::Component>> parts;
 };
 

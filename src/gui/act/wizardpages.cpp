@@ -8,10 +8,10 @@
 
 namespace
 {
-class wizardpages : public clonewindow
+class WizardPages : public CloneWindow
 {
 public:
-    juce::Component* openWizardPage (const juce::String& name, clonecircuit& circuit,
+    juce::Component* openWizardPage (const juce::String& name, CloneCircuit& circuit,
                                      genericlistener& listener) override
     {
         // Pages delete themselves.
@@ -31,4 +31,4 @@ public:
 };
 } // namespace
 
-void installWizardPages() { setCloneWindow (std::make_unique<wizardpages>()); }
+void installWizardPages() { setCloneWindow (std::make_unique<WizardPages>()); }

@@ -41,7 +41,7 @@ circuitpanel::circuitpanel (const juce::String& typeName, II_circuit* shownCircu
     loadPicture (typeName);
 }
 
-circuitpanel::~circuitpanel() { componentdialog::abandonAllOf (circuit); }
+circuitpanel::~circuitpanel() { ComponentDialog::abandonAllOf (circuit); }
 
 void circuitpanel::nameComponent (schematicElement& element, componentNameCounters& counters) const
 {

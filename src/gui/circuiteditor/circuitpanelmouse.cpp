@@ -13,7 +13,7 @@ constexpr auto hiddenNotice =
     "Component not editable.^On the request of either the module developer, program developer or the owner of the "
     "Intellectual Property (IP) the type & value of this component may be hidden and is not editable.";
 
-struct description
+struct Description
 {
     schematicElementKind kind;
     const char* name; ///< of the parameter, in any case; empty for all of the kind
@@ -21,35 +21,35 @@ struct description
 };
 
 constexpr std::array descriptions{
-    description{ exposedInteger, "iAllowRadixChange",
+    Description{ exposedInteger, "iAllowRadixChange",
                  "In case the circuit is resampled, also change the FFT radix to match.\n0=No\n1=Yes" },
-    description{ exposedInteger, "iConvolutionChunkSize",
+    Description{ exposedInteger, "iConvolutionChunkSize",
                  "The real time FIR head will be this many samples (or shorter) and the FFT tail will use this nominal "
                  "length. Please be aware that the length can be adjusted internally if needed (see "
                  "iAllowRadixChange).\nSuggested values are: 32, 64, 128, 256, 512, 1024, 2048, 4096" },
-    description{ exposedInteger, "iUsesHead",
+    Description{ exposedInteger, "iUsesHead",
                  "A convolution \"head\" implies real time usage which is great for cab modeling or filtering but it "
                  "incurs a CPU penalty which depends on the FFT size. By not using a Head there will be a delay that "
                  "depends on the FFT size but less CPU. Great for reverbs.\n0=No head\n1=Real Time head" },
-    description{ exposedFloat, "fFeedbackGain",
+    Description{ exposedFloat, "fFeedbackGain",
                  "Nominally the feedback between the transformer and back into the poweramp is exactly 1.0, but "
                  "depending on the turn ratio etc... this can be lower, usually 0.5 or 0.25. If the presence knob "
                  "misbehaves, try reducing the value." },
-    description{ exposedFloat, "fTransformerSaturation",
+    Description{ exposedFloat, "fTransformerSaturation",
                  "Nominally the core saturation is about 1.0, but try raising the value to emulate a more easily "
                  "saturated core." },
-    description{ exposedFloat, "fTransformerLeakage",
+    Description{ exposedFloat, "fTransformerLeakage",
                  "Nominal value is 1.0. Raising the value will lead to loss of low end." },
-    description{ exposedFloat, "fSpeakerInteraction",
+    Description{ exposedFloat, "fSpeakerInteraction",
                  "Nominal value is 1.0. This will define the amount of interaction between speakers and power amp." },
-    description{ exposedInteger, "iImpedanceAlgorithm",
+    Description{ exposedInteger, "iImpedanceAlgorithm",
                  "Ranging from 0 to 3, this will select the algorithm describing the interaction between speakers and "
                  "power amp. Algorithm 2 is mathematically correct, but for example, 0 & 3 is best suited for mix." },
-    description{ exposedFloat, "BIAS_VOLT",
+    Description{ exposedFloat, "BIAS_VOLT",
                  "Normally a negative value describing the bias voltage. Best value depends on many factors." },
-    description{ firstOrderFilter, "", "A first order filter with adjustable type, frequency and gain." },
-    description{ parameterTransform, "", "An internal parameter transform." },
-    description{ secondOrderFilter, "", "A second order filter with adjustable type, frequency, Q and gain." },
+    Description{ firstOrderFilter, "", "A first order filter with adjustable type, frequency and gain." },
+    Description{ parameterTransform, "", "An internal parameter transform." },
+    Description{ secondOrderFilter, "", "A second order filter with adjustable type, frequency, Q and gain." },
 };
 
 /** The messages of the dialogs, and what their values are. */

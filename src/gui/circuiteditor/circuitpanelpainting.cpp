@@ -11,7 +11,7 @@ constexpr juce::uint32 digitalTint = 0x55c7fc6a, moduleEndTint = 0x55feff55, ana
 constexpr int margin = 3, puzzleMargin = 4;
 constexpr float faint = 0.125f;
 
-struct symbolFile
+struct SymbolFile
 {
     schematicElementKind kind;
     const char* file;
@@ -19,32 +19,32 @@ struct symbolFile
 };
 
 constexpr std::array vectorSymbols{
-    symbolFile{ ground, "gnd", "gnd" },
-    symbolFile{ resistor, "res", "res_x" },
-    symbolFile{ adjustableResistor, "r_adjustable", "r_adjustable_x" },
-    symbolFile{ potentiometer, "r_pot", "r_pot_x" },
-    symbolFile{ capacitor, "cap", "cap_x" },
-    symbolFile{ diode, "diode", "diode" },
-    symbolFile{ opamp, "opamp", "opamp_x" },
-    symbolFile{ triode, "triode", "triode" },
-    symbolFile{ tetrode, "tetrode", "tetrode" },
+    SymbolFile{ ground, "gnd", "gnd" },
+    SymbolFile{ resistor, "res", "res_x" },
+    SymbolFile{ adjustableResistor, "r_adjustable", "r_adjustable_x" },
+    SymbolFile{ potentiometer, "r_pot", "r_pot_x" },
+    SymbolFile{ capacitor, "cap", "cap_x" },
+    SymbolFile{ diode, "diode", "diode" },
+    SymbolFile{ opamp, "opamp", "opamp_x" },
+    SymbolFile{ triode, "triode", "triode" },
+    SymbolFile{ tetrode, "tetrode", "tetrode" },
 };
 
 constexpr std::array imageSymbols{
-    symbolFile{ diode, "diode_x.png", "diode_x.png" },
-    symbolFile{ inductor, "inductance.png", "inductance_X.png" },
-    symbolFile{ npnTransistor, "npn.png", "npn.png" },
-    symbolFile{ pnpTransistor, "pnp.png", "pnp.png" },
-    symbolFile{ njfet, "njf.png", "njf.png" },
-    symbolFile{ sourceCode, "tweak_sourcecode.png", "tweak_sourcecode.png" },
-    symbolFile{ diodeBridge, "diodebridge.png", "diodebridge.png" },
-    symbolFile{ fixedVoltage, "fixed_voltage.png", "fixed_voltage.png" },
-    symbolFile{ sineSource, "sine.png", "sine.png" },
-    symbolFile{ tubeRectifier, "rectifier.png", "rectifier.png" },
-    symbolFile{ transformer, "transformer.png", "transformer.png" },
-    symbolFile{ parameterTransform, "tweak_parameter_transform.png", "tweak_parameter_transform.png" },
-    symbolFile{ secondOrderFilter, "tweak_filter_2nd_icon.png", "tweak_filter_2nd_icon.png" },
-    symbolFile{ firstOrderFilter, "tweak_filter_1st_icon.png", "tweak_filter_1st_icon.png" },
+    SymbolFile{ diode, "diode_x.png", "diode_x.png" },
+    SymbolFile{ inductor, "inductance.png", "inductance_X.png" },
+    SymbolFile{ npnTransistor, "npn.png", "npn.png" },
+    SymbolFile{ pnpTransistor, "pnp.png", "pnp.png" },
+    SymbolFile{ njfet, "njf.png", "njf.png" },
+    SymbolFile{ sourceCode, "tweak_sourcecode.png", "tweak_sourcecode.png" },
+    SymbolFile{ diodeBridge, "diodebridge.png", "diodebridge.png" },
+    SymbolFile{ fixedVoltage, "fixed_voltage.png", "fixed_voltage.png" },
+    SymbolFile{ sineSource, "sine.png", "sine.png" },
+    SymbolFile{ tubeRectifier, "rectifier.png", "rectifier.png" },
+    SymbolFile{ transformer, "transformer.png", "transformer.png" },
+    SymbolFile{ parameterTransform, "tweak_parameter_transform.png", "tweak_parameter_transform.png" },
+    SymbolFile{ secondOrderFilter, "tweak_filter_2nd_icon.png", "tweak_filter_2nd_icon.png" },
+    SymbolFile{ firstOrderFilter, "tweak_filter_1st_icon.png", "tweak_filter_1st_icon.png" },
 };
 
 bool isExposedValue (schematicElementKind kind)
@@ -59,7 +59,7 @@ bool hasOutline (schematicElementKind kind)
 }
 
 template <size_t N>
-const char* findFile (const std::array<symbolFile, N>& files, schematicElementKind kind, bool isHidden)
+const char* findFile (const std::array<SymbolFile, N>& files, schematicElementKind kind, bool isHidden)
 {
     for (const auto& entry : files)
         if (entry.kind == kind)

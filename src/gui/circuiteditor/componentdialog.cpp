@@ -4,23 +4,23 @@
 
 namespace
 {
-std::vector<componentdialog*>& getOpenDialogs()
+std::vector<ComponentDialog*>& getOpenDialogs()
 {
-    static std::vector<componentdialog*> dialogs;
+    static std::vector<ComponentDialog*> dialogs;
     return dialogs;
 }
 } // namespace
 
-componentdialog::componentdialog (const componentplace& edited, const juce::String& closeMessage)
+ComponentDialog::ComponentDialog (const ComponentPlace& edited, const juce::String& closeMessage)
     : jpseudomodaldialog (edited.host, edited.listener, edited.circuit.getUserData(), "Parameters", {}, true),
       component (edited), message (closeMessage)
 {
     getOpenDialogs().push_back (this);
 }
 
-componentdialog::~componentdialog() { std::erase (getOpenDialogs(), this); }
+ComponentDialog::~ComponentDialog() { std::erase (getOpenDialogs(), this); }
 
-void componentdialog::abandonAllOf (const II_circuit& circuit)
+void ComponentDialog::abandonAllOf (const II_circuit& circuit)
 {
     const auto& dialogs = getOpenDialogs();
     const auto findNext = [&]
@@ -32,7 +32,7 @@ void componentdialog::abandonAllOf (const II_circuit& circuit)
         delete *next;
 }
 
-void componentdialog::closeDone()
+void ComponentDialog::closeDone()
 {
     const SafePointer self (this);
     store(); // a changed value may have the module build its panel anew

@@ -4,7 +4,7 @@
 #include "gui/framework/dialogs/jpseudomodaldialog.h"
 
 /** What a component dialog is opened for. */
-struct componentplace
+struct ComponentPlace
 {
     II_circuit& circuit;
     juce::String name;         ///< of the component and of the parameter that holds its value
@@ -17,11 +17,12 @@ struct componentplace
 
     The circuit belongs to a module that may go at any moment: the player's host, a MIDI program change or a click loads
     another preset. The dialog is then deleted with all others of that circuit, without having stored anything. So what
-    is written to the circuit is written while the player works or in store(), never in beforeClose() or a destructor. */
-class componentdialog : public jpseudomodaldialog
+    is written to the circuit is written while the player works or in store(), never in beforeClose() or a destructor.
+ */
+class ComponentDialog : public jpseudomodaldialog
 {
 public:
-    ~componentdialog() override;
+    ~ComponentDialog() override;
 
     /** Deletes all dialogs that are open for a circuit. */
     static void abandonAllOf (const II_circuit& circuit);
@@ -31,14 +32,14 @@ public:
 
 protected:
     /** The panel hears (closeMessage, the component's name) after store(), or "Done" without a message. */
-    explicit componentdialog (const componentplace& edited, const juce::String& closeMessage = {});
+    explicit ComponentDialog (const ComponentPlace& edited, const juce::String& closeMessage = {});
 
     virtual void store() {}
 
-    const componentplace component;
+    const ComponentPlace component;
 
 private:
     const juce::String message;
 
-    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (componentdialog)
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ComponentDialog)
 };

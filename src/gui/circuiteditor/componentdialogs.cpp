@@ -8,7 +8,7 @@
 #include "gui/circuiteditor/tweak_resistor.h"
 #include "gui/circuiteditor/tweak_sourcecode.h"
 
-componentdialog* openComponentDialog (schematicElementKind kind, const componentplace& place)
+ComponentDialog* openComponentDialog (schematicElementKind kind, const ComponentPlace& place)
 {
     switch (kind)
     {
@@ -19,21 +19,21 @@ componentdialog* openComponentDialog (schematicElementKind kind, const component
         case schematicElementKind::capacitor:
             return new tweak_capacitor (place);
         case schematicElementKind::diode:
-            return new tweak_model (tweak_diode, place);
+            return new TweakModel (tweak_diode, place);
         case schematicElementKind::triode:
-            return new tweak_model (tweak_triode, place);
+            return new TweakModel (tweak_triode, place);
         case schematicElementKind::tetrode:
-            return new tweak_model (tweak_tetrode, place);
+            return new TweakModel (tweak_tetrode, place);
         case schematicElementKind::opamp:
-            return new tweak_model (tweak_opamp, place);
+            return new TweakModel (tweak_opamp, place);
         case schematicElementKind::exposedInteger:
-            return new exposedvalue_popup_expanded (place, exposedkind::integer);
+            return new exposedvalue_popup_expanded (place, ExposedKind::integer);
         case schematicElementKind::exposedFloat:
-            return new exposedvalue_popup_expanded (place, exposedkind::decimal);
+            return new exposedvalue_popup_expanded (place, ExposedKind::decimal);
         case schematicElementKind::exposedString:
-            return new exposedvalue_popup_expanded (place, exposedkind::text);
+            return new exposedvalue_popup_expanded (place, ExposedKind::text);
         case schematicElementKind::exposedMemoryBlock:
-            return new exposedvalue_popup_expanded (place, exposedkind::memoryBlock);
+            return new exposedvalue_popup_expanded (place, ExposedKind::memoryBlock);
         case schematicElementKind::parameterTransform:
             return new tweak_parameter_transformation (place);
         case schematicElementKind::secondOrderFilter:

@@ -4,14 +4,14 @@
 
 namespace
 {
-struct prefix
+struct Prefix
 {
     double factor;
     const char* letter;
 };
 
 /** With the first prefix that the value reaches; the last one takes the rest. */
-juce::String withPrefix (double value, std::initializer_list<prefix> prefixes, const char* unit)
+juce::String withPrefix (double value, std::initializer_list<Prefix> prefixes, const char* unit)
 {
     auto chosen = prefixes.begin();
     while (chosen + 1 != prefixes.end() && value < chosen->factor)

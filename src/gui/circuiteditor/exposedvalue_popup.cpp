@@ -5,12 +5,12 @@
 
 namespace
 {
-struct kindrow
+struct KindRow
 {
     const char *description, *picture, *allowedCharacters;
 };
 
-const kindrow kindRows[]{
+const KindRow kindRows[]{
     { "The parameter is of an \"integer\" type and is commonly used with switches & selectors, and appropriate "
       "displays.",
       "typethumbnail_int.png", "-0123456789" },
@@ -26,8 +26,8 @@ const kindrow kindRows[]{
 };
 } // namespace
 
-exposedvalue_popup_expanded::exposedvalue_popup_expanded (const componentplace& place, exposedkind kindOfValue)
-    : componentdialog (place, "tweak_exposed_value"), kind (kindOfValue)
+exposedvalue_popup_expanded::exposedvalue_popup_expanded (const ComponentPlace& place, ExposedKind kindOfValue)
+    : ComponentDialog (place, "tweak_exposed_value"), kind (kindOfValue)
 {
     const auto& row = kindRows[size_t (kind)];
     addLabel (*this, { 7, 7, 152, 24 }, "Parameter name:");
@@ -36,7 +36,7 @@ exposedvalue_popup_expanded::exposedvalue_popup_expanded (const componentplace& 
     globalName = &addEditor (*this, { 159, 31, 190, 24 }, place.circuit.getMappedName (place.name));
 
     addLabel (*this, { 7, 59, 150, 24 }, "Assigned default value:");
-    if (kind != exposedkind::memoryBlock)
+    if (kind != ExposedKind::memoryBlock)
     {
         value = &addEditor (*this, { 159, 58, 190, 24 }, place.circuit.getParameterRaw (place.name).toString());
         if (row.allowedCharacters != nullptr)
@@ -44,7 +44,7 @@ exposedvalue_popup_expanded::exposedvalue_popup_expanded (const componentplace& 
     }
 
     addLabel (*this, { 7, 86, 152, 24 }, "Value transformation:");
-    if (kind == exposedkind::integer || kind == exposedkind::decimal)
+    if (kind == ExposedKind::integer || kind == ExposedKind::decimal)
         addChild<parametertransformation_popup_button> (*this, { 159, 86, 24, 24 }, place);
     else
         addLabel (*this, { 160, 86, 150, 24 }, "N/A");
@@ -65,8 +65,8 @@ void exposedvalue_popup_expanded::store()
 
     const auto typed = value->getText();
     circuit.declareParameter (component.name,
-                              kind == exposedkind::integer   ? juce::var (typed.getIntValue())
-                              : kind == exposedkind::decimal ? juce::var (typed.getDoubleValue())
+                              kind == ExposedKind::integer   ? juce::var (typed.getIntValue())
+                              : kind == ExposedKind::decimal ? juce::var (typed.getDoubleValue())
                                                              : juce::var (typed),
                               true);
 }
@@ -75,12 +75,12 @@ void setGlobalName (II_circuit& circuit, const juce::String& parameter, const ju
 {
     if (name == circuit.getMappedName (parameter)) // the engine is silent while it is held
         return;
-    const engineHold hold (circuit.getModule());
+    const EngineHold hold (circuit.getModule());
     circuit.setParameterMapEntry (parameter, name, true);
 }
 
-parametermap_popup_button::parametermap_popup_button (const componentplace& edited)
-    : popupbutton (edited, "exposed_value.png")
+parametermap_popup_button::parametermap_popup_button (const ComponentPlace& edited)
+    : PopupButton (edited, "exposed_value.png")
 {
     setTooltip ("This parameter can optionally be controlled at the front GUI. Please click here to give it a global "
                 "name.");
@@ -89,7 +89,7 @@ parametermap_popup_button::parametermap_popup_button (const componentplace& edit
 void parametermap_popup_button::openPopup()
 {
     const auto value = component.circuit.getParameterRaw (component.name);
-    new exposedvalue_popup_expanded (component, value.isDouble()   ? exposedkind::decimal
-                                                : value.isString() ? exposedkind::text
-                                                                   : exposedkind::integer);
+    new exposedvalue_popup_expanded (component, value.isDouble()   ? ExposedKind::decimal
+                                                : value.isString() ? ExposedKind::text
+                                                                   : ExposedKind::integer);
 }

@@ -3,7 +3,7 @@
 #include "gui/circuiteditor/popupbutton.h"
 
 /** What a parameter holds that can be given to the controls of the module's panel. */
-enum class exposedkind
+enum class ExposedKind
 {
     integer,
     decimal,
@@ -12,15 +12,15 @@ enum class exposedkind
 };
 
 /** Names a parameter of a circuit for the controls of the module's panel, and sets its value. */
-class exposedvalue_popup_expanded : public componentdialog
+class exposedvalue_popup_expanded : public ComponentDialog
 {
 public:
-    exposedvalue_popup_expanded (const componentplace& place, exposedkind kindOfValue);
+    exposedvalue_popup_expanded (const ComponentPlace& place, ExposedKind kindOfValue);
 
 private:
     void store() override;
 
-    const exposedkind kind;
+    const ExposedKind kind;
     juce::TextEditor* globalName;
     juce::TextEditor* value = nullptr; ///< not of a memory block
 };
@@ -29,10 +29,10 @@ private:
 void setGlobalName (II_circuit& circuit, const juce::String& parameter, const juce::String& name);
 
 /** Opens the popup for whatever the parameter holds. */
-class parametermap_popup_button : public popupbutton
+class parametermap_popup_button : public PopupButton
 {
 public:
-    explicit parametermap_popup_button (const componentplace& edited);
+    explicit parametermap_popup_button (const ComponentPlace& edited);
 
 private:
     void openPopup() override;

@@ -2,8 +2,8 @@
 
 #include "gui/circuiteditor/dialogchildren.h"
 
-parametertransformation_popup_button::parametertransformation_popup_button (const componentplace& edited)
-    : popupbutton (edited, "parametertransformation.png")
+parametertransformation_popup_button::parametertransformation_popup_button (const ComponentPlace& edited)
+    : PopupButton (edited, "parametertransformation.png")
 {
 }
 
@@ -16,8 +16,8 @@ juce::String parametertransformation_popup_button::getTooltip()
 
 void parametertransformation_popup_button::openPopup() { new parametertransformation_popup_expanded (component); }
 
-parametertransformation_popup_expanded::parametertransformation_popup_expanded (const componentplace& place)
-    : componentdialog (place)
+parametertransformation_popup_expanded::parametertransformation_popup_expanded (const ComponentPlace& place)
+    : ComponentDialog (place)
 {
     addLabel (*this, { 16, 16, 128, 24 }, "Parameter name:");
     addLabel (*this, { 144, 16, 288, 24 }, place.name);
@@ -50,11 +50,11 @@ void parametertransformation_popup_expanded::store()
     auto& circuit = component.circuit;
     if (equation->getText() == circuit.getParameterTransformation (component.name))
         return;
-    const engineHold hold (circuit.getModule());
+    const EngineHold hold (circuit.getModule());
     circuit.setParameterTransformation (component.name, equation->getText(), true);
 }
 
-tweak_parameter_transformation::tweak_parameter_transformation (const componentplace& place) : componentdialog (place)
+tweak_parameter_transformation::tweak_parameter_transformation (const ComponentPlace& place) : ComponentDialog (place)
 {
     addLabel (*this, { 12, 8, 176, 24 }, "Output parameter name");
     addLabel (*this, { 200, 8, 368, 24 }, "Transformation statement");

@@ -4,10 +4,10 @@
 
 /** Opens the equation that a parameter's value goes through. Where the circuit is locked, it only tells that there may
    be one. */
-class parametertransformation_popup_button : public popupbutton
+class parametertransformation_popup_button : public PopupButton
 {
 public:
-    explicit parametertransformation_popup_button (const componentplace& edited);
+    explicit parametertransformation_popup_button (const ComponentPlace& edited);
 
     juce::String getTooltip() override;
 
@@ -17,10 +17,10 @@ private:
 };
 
 /** Edits that equation. */
-class parametertransformation_popup_expanded : public componentdialog
+class parametertransformation_popup_expanded : public ComponentDialog
 {
 public:
-    explicit parametertransformation_popup_expanded (const componentplace& place);
+    explicit parametertransformation_popup_expanded (const ComponentPlace& place);
 
 private:
     void store() override;
@@ -29,8 +29,8 @@ private:
 };
 
 /** Shows how an internal parameter transform is written. Nothing that is typed here reaches the circuit. */
-class tweak_parameter_transformation : public componentdialog
+class tweak_parameter_transformation : public ComponentDialog
 {
 public:
-    explicit tweak_parameter_transformation (const componentplace& place);
+    explicit tweak_parameter_transformation (const ComponentPlace& place);
 };

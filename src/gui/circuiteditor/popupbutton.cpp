@@ -2,12 +2,12 @@
 
 #include "gui/circuiteditor/dialogchildren.h"
 
-popupbutton::popupbutton (const componentplace& edited, const juce::String& pictureName)
+PopupButton::PopupButton (const ComponentPlace& edited, const juce::String& pictureName)
     : component (edited), picture (loadDialogPicture (edited.circuit, pictureName))
 {
 }
 
-void popupbutton::paint (juce::Graphics& g)
+void PopupButton::paint (juce::Graphics& g)
 {
     g.setOpacity (canOpen() ? 1.0f : 0.33f);
     g.drawImage (picture, getLocalBounds().toFloat(), juce::RectanglePlacement::centred);
@@ -17,7 +17,7 @@ void popupbutton::paint (juce::Graphics& g)
     g.drawRect (getLocalBounds());
 }
 
-void popupbutton::mouseDown (const juce::MouseEvent&)
+void PopupButton::mouseDown (const juce::MouseEvent&)
 {
     if (canOpen())
         openPopup();

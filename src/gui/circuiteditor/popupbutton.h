@@ -3,10 +3,10 @@
 #include "gui/circuiteditor/componentdialog.h"
 
 /** A small picture beside a value that opens a popup about it. */
-class popupbutton : public juce::Component, public juce::SettableTooltipClient
+class PopupButton : public juce::Component, public juce::SettableTooltipClient
 {
 public:
-    popupbutton (const componentplace& edited, const juce::String& pictureName);
+    PopupButton (const ComponentPlace& edited, const juce::String& pictureName);
 
     void paint (juce::Graphics&) override;
     void mouseEnter (const juce::MouseEvent&) override { repaint(); }
@@ -17,7 +17,7 @@ protected:
     virtual bool canOpen() const { return true; }
     virtual void openPopup() = 0;
 
-    const componentplace component;
+    const ComponentPlace component;
 
 private:
     const juce::Image picture;

@@ -6,7 +6,7 @@ namespace
 {
 using enum schematicElementKind;
 
-struct symbolWord
+struct SymbolWord
 {
     const char* word;
     schematicElementKind kind;
@@ -14,33 +14,33 @@ struct symbolWord
 };
 
 constexpr std::array symbolWords{
-    symbolWord{ "res", resistor },
-    symbolWord{ "r_adjustable", adjustableResistor },
-    symbolWord{ "r_pot", potentiometer },
-    symbolWord{ "npn", npnTransistor },
-    symbolWord{ "pnp", pnpTransistor },
-    symbolWord{ "cap", capacitor },
-    symbolWord{ "diode", diode },
-    symbolWord{ "triode", triode },
-    symbolWord{ "tetrode", tetrode },
-    symbolWord{ "exposed_memoryblock", exposedMemoryBlock, false },
-    symbolWord{ "exposed_integer", exposedInteger, false },
-    symbolWord{ "exposed_float", exposedFloat, false },
-    symbolWord{ "exposed_string", exposedString, false },
-    symbolWord{ "exposed_textreport", exposedTextReport, false },
-    symbolWord{ "tweak_parameter_transform", parameterTransform, false },
-    symbolWord{ "tweak_genfilter_2nd", secondOrderFilter, false },
-    symbolWord{ "tweak_genfilter_1st", firstOrderFilter, false },
-    symbolWord{ "opamp", opamp },
-    symbolWord{ "ideal_opamp", opamp },
-    symbolWord{ "tweak_sourcecode", sourceCode, false },
-    symbolWord{ "diodebridge", diodeBridge },
-    symbolWord{ "sine", sineSource },
-    symbolWord{ "rectifier", tubeRectifier },
-    symbolWord{ "transformer", transformer },
-    symbolWord{ "ind", inductor },
-    symbolWord{ "njf", njfet },
-    symbolWord{ "fixed_voltage", fixedVoltage },
+    SymbolWord{ "res", resistor },
+    SymbolWord{ "r_adjustable", adjustableResistor },
+    SymbolWord{ "r_pot", potentiometer },
+    SymbolWord{ "npn", npnTransistor },
+    SymbolWord{ "pnp", pnpTransistor },
+    SymbolWord{ "cap", capacitor },
+    SymbolWord{ "diode", diode },
+    SymbolWord{ "triode", triode },
+    SymbolWord{ "tetrode", tetrode },
+    SymbolWord{ "exposed_memoryblock", exposedMemoryBlock, false },
+    SymbolWord{ "exposed_integer", exposedInteger, false },
+    SymbolWord{ "exposed_float", exposedFloat, false },
+    SymbolWord{ "exposed_string", exposedString, false },
+    SymbolWord{ "exposed_textreport", exposedTextReport, false },
+    SymbolWord{ "tweak_parameter_transform", parameterTransform, false },
+    SymbolWord{ "tweak_genfilter_2nd", secondOrderFilter, false },
+    SymbolWord{ "tweak_genfilter_1st", firstOrderFilter, false },
+    SymbolWord{ "opamp", opamp },
+    SymbolWord{ "ideal_opamp", opamp },
+    SymbolWord{ "tweak_sourcecode", sourceCode, false },
+    SymbolWord{ "diodebridge", diodeBridge },
+    SymbolWord{ "sine", sineSource },
+    SymbolWord{ "rectifier", tubeRectifier },
+    SymbolWord{ "transformer", transformer },
+    SymbolWord{ "ind", inductor },
+    SymbolWord{ "njf", njfet },
+    SymbolWord{ "fixed_voltage", fixedVoltage },
 };
 
 symbolOrientation readOrientation (const juce::String& word)
@@ -51,10 +51,10 @@ symbolOrientation readOrientation (const juce::String& word)
 }
 
 /** The words of a line; those that it doesn't have are empty. */
-class lineWords
+class LineWords
 {
 public:
-    explicit lineWords (const juce::String& line) : words (juce::StringArray::fromTokens (line, " \t", {}))
+    explicit LineWords (const juce::String& line) : words (juce::StringArray::fromTokens (line, " \t", {}))
     {
         words.removeEmptyStrings();
     }
@@ -69,7 +69,7 @@ private:
     juce::StringArray words;
 };
 
-schematicElement makeLine (schematicElementKind kind, const lineWords& words, int first)
+schematicElement makeLine (schematicElementKind kind, const LineWords& words, int first)
 {
     schematicElement element;
     element.kind = kind;
@@ -78,7 +78,7 @@ schematicElement makeLine (schematicElementKind kind, const lineWords& words, in
     return element;
 }
 
-schematicElement makeFlag (const lineWords& words)
+schematicElement makeFlag (const LineWords& words)
 {
     const bool isGround = words[3] == "0";
     schematicElement element;
@@ -89,7 +89,7 @@ schematicElement makeFlag (const lineWords& words)
     return element;
 }
 
-schematicElement makeSymbol (const lineWords& words)
+schematicElement makeSymbol (const LineWords& words)
 {
     schematicElement element;
     for (const auto& [word, kind, turns] : symbolWords)
@@ -120,7 +120,7 @@ readSchematic (const juce::String& text,
     std::vector<schematicElement> elements{ {} };
     for (const auto& line : juce::StringArray::fromLines (text))
     {
-        const lineWords words (line);
+        const LineWords words (line);
         const auto& keyword = words[0];
         auto& last = elements.back();
         if (keyword == "RECTANGLE")

@@ -3,9 +3,9 @@
 #include "gui/circuiteditor/dialogchildren.h"
 #include "spice/componentcodes.h"
 
-seriesvaluedialog::seriesvaluedialog (const componentplace& place, const juce::String& closeMessage,
-                                      juce::int64 valueCode, const layout& look)
-    : componentdialog (place, closeMessage), code (valueCode), formatValue (look.formatValue)
+SeriesValueDialog::SeriesValueDialog (const ComponentPlace& place, const juce::String& closeMessage,
+                                      juce::int64 valueCode, const Layout& look)
+    : ComponentDialog (place, closeMessage), code (valueCode), formatValue (look.formatValue)
 {
     const int x = look.corner.x, y = look.corner.y;
     addLabel (*this, { x, y, 150, 24 }, "Value");
@@ -39,20 +39,20 @@ seriesvaluedialog::seriesvaluedialog (const componentplace& place, const juce::S
     showResult();
 }
 
-void seriesvaluedialog::setByte (codebyte byte, int value)
+void SeriesValueDialog::setByte (CodeByte byte, int value)
 {
     const int shift = 8 * byte;
     code = (code & ~(juce::int64 (0xff) << shift)) | juce::int64 (juce::uint8 (value)) << shift;
 }
 
-void seriesvaluedialog::setTrim (int newTrim)
+void SeriesValueDialog::setTrim (int newTrim)
 {
     setByte (trimByte, newTrim);
     randomness->setValue (newTrim, juce::dontSendNotification);
     showResult();
 }
 
-void seriesvaluedialog::listValuesOf (int series)
+void SeriesValueDialog::listValuesOf (int series)
 {
     valueList->clear (juce::dontSendNotification);
     const auto values = componentSeries (series);
@@ -61,4 +61,4 @@ void seriesvaluedialog::listValuesOf (int series)
     valueList->setSelectedItemIndex (getByte (indexByte), juce::dontSendNotification);
 }
 
-void seriesvaluedialog::showResult() { result->setText (formatValue (code), juce::dontSendNotification); }
+void SeriesValueDialog::showResult() { result->setText (formatValue (code), juce::dontSendNotification); }

@@ -4,10 +4,10 @@
 
 /** The dialog of a part that is sold in standard values: a number of a series, a power of ten, and where the part lies
     within its tolerance. What it edits is the part's code (spice/componentcodes.h). */
-class seriesvaluedialog : public componentdialog
+class SeriesValueDialog : public ComponentDialog
 {
 protected:
-    struct layout
+    struct Layout
     {
         juce::Point<int> corner;
         int randomnessY, resultY;
@@ -16,10 +16,10 @@ protected:
         juce::String (*formatValue) (juce::int64 code);
     };
 
-    seriesvaluedialog (const componentplace& place, const juce::String& closeMessage, juce::int64 valueCode,
-                       const layout& look);
+    SeriesValueDialog (const ComponentPlace& place, const juce::String& closeMessage, juce::int64 valueCode,
+                       const Layout& look);
 
-    enum codebyte
+    enum CodeByte
     {
         seriesByte,
         indexByte,
@@ -27,8 +27,8 @@ protected:
         trimByte,
         taperByte
     };
-    int getByte (codebyte byte) const { return int (code >> (8 * byte) & 0xff); }
-    void setByte (codebyte byte, int value);
+    int getByte (CodeByte byte) const { return int (code >> (8 * byte) & 0xff); }
+    void setByte (CodeByte byte, int value);
     juce::int64 getCode() const { return code; }
 
     void listValuesOf (int series);

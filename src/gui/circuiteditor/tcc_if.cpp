@@ -14,10 +14,10 @@ namespace
 juce::CriticalSection compileLock;
 
 /** The texts of an archive in a folder that nobody else can write to: the compiler reads only files. */
-class includefolder
+class IncludeFolder
 {
 public:
-    explicit includefolder (const jSimpleArchive* files)
+    explicit IncludeFolder (const jSimpleArchive* files)
     {
         auto name = juce::File::getSpecialLocation (juce::File::tempDirectory)
                         .getChildFile ("corvane-XXXXXX")
@@ -36,7 +36,7 @@ public:
                     copy.replaceWithData (data.getData(), data.getSize());
     }
 
-    ~includefolder()
+    ~IncludeFolder()
     {
         if (folder != juce::File())
             folder.deleteRecursively();
@@ -47,7 +47,7 @@ public:
 private:
     juce::File folder;
 
-    JUCE_DECLARE_NON_COPYABLE (includefolder)
+    JUCE_DECLARE_NON_COPYABLE (IncludeFolder)
 };
 
 void logNothing() {}
@@ -97,7 +97,7 @@ bool tcc_if::compileCProgram (const juce::String& text, const jSimpleArchive* fi
 bool tcc_if::build (const juce::String& text, const jSimpleArchive* files)
 {
     const auto& tcc = *loadTccLibrary();
-    const includefolder includes (files);
+    const IncludeFolder includes (files);
     state = tcc.createState();
     tcc.setErrorFunction (state, this, collectCompileMessage);
     tcc.setOptions (state, "-nostdlib -nostdinc"); // else the program could call whatever this process can

@@ -17,9 +17,9 @@ std::pair<const char*, Function&> as (const char* name, Function& address)
     return { name, address };
 }
 
-std::unique_ptr<tcclibrary> open()
+std::unique_ptr<TccLibrary> open()
 {
-    auto library = std::make_unique<tcclibrary>();
+    auto library = std::make_unique<TccLibrary>();
     auto& l = *library;
     l.folder = getSharedFile ("tcc");
     if (l.folder != juce::File() && l.file.open (l.folder.getChildFile ("libtcc.so").getFullPathName()) &&
@@ -37,7 +37,7 @@ std::unique_ptr<tcclibrary> open()
 }
 } // namespace
 
-const tcclibrary* loadTccLibrary()
+const TccLibrary* loadTccLibrary()
 {
     static const auto library = open();
     return library.get();

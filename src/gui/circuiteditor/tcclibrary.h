@@ -6,7 +6,7 @@
 
 /** The functions of the C compiler, which is no part of the program: it lies in the data folder, with the headers and
     the helpers that compiled programs need. */
-struct tcclibrary
+struct TccLibrary
 {
     juce::DynamicLibrary file;
     juce::File folder;
@@ -28,4 +28,4 @@ struct tcclibrary
 
 /** Loads it at the first call. Null when it can't be loaded: the player is told once, and nobody tries again until the
     program starts anew. */
-const tcclibrary* loadTccLibrary();
+const TccLibrary* loadTccLibrary();

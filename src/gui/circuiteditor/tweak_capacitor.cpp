@@ -2,8 +2,8 @@
 
 #include "gui/circuiteditor/componentvalues.h"
 
-tweak_capacitor::tweak_capacitor (const componentplace& place)
-    : seriesvaluedialog (place, "tweak_capacitor", toCapacitorCode (place.circuit.getParameterRaw (place.name)),
+tweak_capacitor::tweak_capacitor (const ComponentPlace& place)
+    : SeriesValueDialog (place, "tweak_capacitor", toCapacitorCode (place.circuit.getParameterRaw (place.name)),
                          { { 16, 16 },
                            72,
                            136,

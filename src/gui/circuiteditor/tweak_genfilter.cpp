@@ -8,14 +8,14 @@
 
 namespace
 {
-struct filtervalue
+struct FilterValue
 {
     const char* suffix;
     double low, high, taper;
     const char* caption;
 };
 
-constexpr filtervalue filterValues[]{
+constexpr FilterValue filterValues[]{
     { "freq", 1, 20000, 5, "Frequency: %1 Hz." },
     { "db", -32, 32, -1, "Filter gain: %1 dB." },
     { "q", 0.01f, 10, 5, "Q-value: %1" },
@@ -23,7 +23,7 @@ constexpr filtervalue filterValues[]{
 };
 constexpr size_t qIndex = 2;
 
-const genfilterType* findType (const juce::String& codeOrName)
+const GenfilterType* findType (const juce::String& codeOrName)
 {
     for (const auto& type : genfilterTypes())
         if (codeOrName.equalsIgnoreCase (type.code) || codeOrName.equalsIgnoreCase (type.displayName))
@@ -51,17 +51,17 @@ juce::StringArray getFilterTypesForOrder (int order, bool withSecondVersions)
     return types;
 }
 
-tweak_genfilter::tweak_genfilter (const componentplace& place, int filterOrder)
-    : componentdialog (place), order (filterOrder)
+tweak_genfilter::tweak_genfilter (const ComponentPlace& place, int filterOrder)
+    : ComponentDialog (place), order (filterOrder)
 {
     auto& circuit = place.circuit;
-    std::optional<filmstrip> thumb; // in the scale of the module
+    std::optional<Filmstrip> thumb; // in the scale of the module
     if (const auto* archive = circuit.getUserData())
         thumb = loadSharedFilmstrip (*archive, "horizdefaultfader_E.h.filmstrip");
     const auto addMapButton = [&] (int y, const juce::String& suffix)
     {
         addChild<parametermap_popup_button> (*this, { 336, y, 24, 24 },
-                                             componentplace{ circuit, getParameterName (suffix), place.host, this });
+                                             ComponentPlace{ circuit, getParameterName (suffix), place.host, this });
     };
 
     typeList = &addList (*this, { 16, 16, 304, 24 }, getFilterTypesForOrder (order, true), {});

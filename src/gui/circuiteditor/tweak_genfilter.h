@@ -6,11 +6,11 @@ class jControlHSlider;
 
 /** Tunes a filter of a circuit while it plays. The circuit keeps the filter as five parameters that begin with the name
     of the component. */
-class tweak_genfilter : public componentdialog, private genericlistener
+class tweak_genfilter : public ComponentDialog, private genericlistener
 {
 public:
     /** A filter of first order has a fixed Q. */
-    tweak_genfilter (const componentplace& place, int filterOrder);
+    tweak_genfilter (const ComponentPlace& place, int filterOrder);
 
 private:
     void refreshControls();
@@ -22,12 +22,12 @@ private:
 
     const int order;
     juce::ComboBox* typeList;
-    struct valueslider
+    struct ValueSlider
     {
         juce::Label* caption;
         jControlHSlider* slider;
     };
-    std::vector<valueslider> values;
+    std::vector<ValueSlider> values;
 };
 
 /** Takes a code ("lp") or a display name, in any case. */

@@ -4,7 +4,7 @@
 #include "spice/diodemodels.h"
 #include "spice/tubemodels.h"
 
-struct modeldialogkind
+struct ModelDialogKind
 {
     const char* closeMessage;
     const char* title;
@@ -16,7 +16,7 @@ struct modeldialogkind
     bool hasTubePicture = false;
 };
 
-const modeldialogkind tweak_diode{
+const ModelDialogKind tweak_diode{
     .closeMessage = "tweak_diode",
     .title = "Diode model",
     .nothingChosen = "Please select a diode!",
@@ -24,7 +24,7 @@ const modeldialogkind tweak_diode{
     .list = { 16, 40, 216, 24 },
     .description = { 16, 72, 216, 104 },
 };
-const modeldialogkind tweak_triode{
+const ModelDialogKind tweak_triode{
     .closeMessage = "tweak_triode",
     .title = "Triode model",
     .libraryKind = "triode",
@@ -34,7 +34,7 @@ const modeldialogkind tweak_triode{
     .letterHeight = 12,
     .hasTubePicture = true,
 };
-const modeldialogkind tweak_tetrode{
+const ModelDialogKind tweak_tetrode{
     .closeMessage = "tweak_tetrode",
     .title = "Tetrode/pentode model",
     .libraryKind = "tetrode",
@@ -44,7 +44,7 @@ const modeldialogkind tweak_tetrode{
     .letterHeight = 12,
     .hasTubePicture = true,
 };
-const modeldialogkind tweak_opamp{
+const ModelDialogKind tweak_opamp{
     .closeMessage = "tweak_opamp",
     .title = "Opamp model",
     .libraryKind = "opamp",
@@ -55,7 +55,7 @@ const modeldialogkind tweak_opamp{
 namespace
 {
 /** An op-amp as it lies on the board: eight pins, the first one beside the dot. */
-class chippicture : public juce::Component
+class ChipPicture : public juce::Component
 {
 public:
     void paint (juce::Graphics& g) override
@@ -85,14 +85,14 @@ public:
     }
 };
 
-struct modelchoice
+struct ModelChoice
 {
     juce::String shown, model;
 };
 
-std::vector<modelchoice> getChoices (const modeldialogkind& kind)
+std::vector<ModelChoice> getChoices (const ModelDialogKind& kind)
 {
-    std::vector<modelchoice> choices;
+    std::vector<ModelChoice> choices;
     if (kind.libraryKind == nullptr)
         for (const auto& row : diodeModelTable())
             choices.push_back ({ row.displayName, row.modelName });
@@ -121,7 +121,7 @@ juce::String getTriodeText (const juce::String& model)
     return {};
 }
 
-juce::String describe (const modeldialogkind& kind, const juce::String& model)
+juce::String describe (const ModelDialogKind& kind, const juce::String& model)
 {
     if (kind.libraryKind == nullptr)
         return kind.noDescription;
@@ -134,8 +134,8 @@ juce::String describe (const modeldialogkind& kind, const juce::String& model)
 }
 } // namespace
 
-tweak_model::tweak_model (const modeldialogkind& kindOfPart, const componentplace& place)
-    : componentdialog (place, kindOfPart.closeMessage), kind (kindOfPart),
+TweakModel::TweakModel (const ModelDialogKind& kindOfPart, const ComponentPlace& place)
+    : ComponentDialog (place, kindOfPart.closeMessage), kind (kindOfPart),
       model (place.circuit.getParameterRaw (place.name).toString())
 {
     addLabel (*this, { 16, 16, 256, 24 }, kind.title);
@@ -151,7 +151,7 @@ tweak_model::tweak_model (const modeldialogkind& kindOfPart, const componentplac
         addLabel (*this, { 16, 72, 176, 72 },
                   "An operational amp (op-amp) is a small transistor-based device with hi-fi audio qualities.",
                   juce::Justification::topLeft);
-        addChild<chippicture> (*this, { 196, 68, 80, 80 });
+        addChild<ChipPicture> (*this, { 196, 68, 80, 80 });
     }
 
     if (const auto* diode = findDiodeModel (model); diode != nullptr && kind.libraryKind == nullptr)
@@ -175,11 +175,11 @@ tweak_model::tweak_model (const modeldialogkind& kindOfPart, const componentplac
     fitToContent (true, true);
 }
 
-void tweak_model::showModel()
+void TweakModel::showModel()
 {
     description->setText (describe (kind, model), juce::dontSendNotification);
     if (picture != nullptr)
         picture->setImage (loadDialogPicture (component.circuit, "subcircuit_" + model + ".png"));
 }
 
-void tweak_model::store() { component.circuit.setParameter (component.name, model, false); }
+void TweakModel::store() { component.circuit.setParameter (component.name, model, false); }

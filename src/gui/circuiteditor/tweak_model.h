@@ -3,20 +3,20 @@
 #include "gui/circuiteditor/componentdialog.h"
 
 /** How the dialogs that choose a diode, a tube or an op-amp differ. */
-struct modeldialogkind;
-extern const modeldialogkind tweak_diode, tweak_triode, tweak_tetrode, tweak_opamp;
+struct ModelDialogKind;
+extern const ModelDialogKind tweak_diode, tweak_triode, tweak_tetrode, tweak_opamp;
 
 /** Chooses another model for a diode, a tube or an op-amp. */
-class tweak_model : public componentdialog
+class TweakModel : public ComponentDialog
 {
 public:
-    tweak_model (const modeldialogkind& kind, const componentplace& place);
+    TweakModel (const ModelDialogKind& kind, const ComponentPlace& place);
 
 private:
     void store() override;
     void showModel();
 
-    const modeldialogkind& kind;
+    const ModelDialogKind& kind;
     juce::String model;
     juce::Label* description;
     juce::ImageComponent* picture = nullptr; ///< only of a tube

@@ -24,8 +24,8 @@ constexpr const char* taperNames[]{
 
 juce::String getTaperName (juce::uint8 id) { return id < std::size (taperNames) ? taperNames[id] : ""; }
 
-tweak_resistor::tweak_resistor (const componentplace& place)
-    : seriesvaluedialog (place, "tweak_resistor", toE24ComponentCode (place.circuit.getParameterRaw (place.name)),
+tweak_resistor::tweak_resistor (const ComponentPlace& place)
+    : SeriesValueDialog (place, "tweak_resistor", toE24ComponentCode (place.circuit.getParameterRaw (place.name)),
                          { { 10, 59 },
                            110,
                            170,
@@ -70,7 +70,7 @@ void tweak_resistor::addPotentiometer()
 
     addLabel (*this, { 28, 550, 152, 24 }, "Value transformation:");
     addChild<parametertransformation_popup_button> (
-        *this, { 193, 550, 24, 24 }, componentplace{ circuit, positionName, component.host, component.listener });
+        *this, { 193, 550, 24, 24 }, ComponentPlace{ circuit, positionName, component.host, component.listener });
 }
 
 /** Takes the value of the new series that is nearest to the present one. */

@@ -4,10 +4,10 @@
 
 /** Chooses another resistor. For a potentiometer, also its taper, where it stands, and the name by which a knob turns
     it. */
-class tweak_resistor : public seriesvaluedialog
+class tweak_resistor : public SeriesValueDialog
 {
 public:
-    explicit tweak_resistor (const componentplace& place);
+    explicit tweak_resistor (const ComponentPlace& place);
 
 private:
     void store() override;

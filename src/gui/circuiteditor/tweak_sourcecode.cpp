@@ -6,7 +6,7 @@
 #include "gui/framework/dialogs/notificationmessage.h"
 #include "storage/simplearchive.h"
 
-tweak_sourcecode::tweak_sourcecode (const componentplace& place) : componentdialog (place)
+tweak_sourcecode::tweak_sourcecode (const ComponentPlace& place) : ComponentDialog (place)
 {
     addChild<juce::GroupComponent> (*this, { 8, 8, 488, 96 }, juce::String(), "Info");
     addLabel (*this, { 29, 32, 448, 24 }, "Source code file: " + getProgramName());
@@ -27,7 +27,7 @@ void tweak_sourcecode::testCompileSource()
     showNotificationMessage (component.host, program.formatCompileMessages(), archive);
 }
 
-tweak_sourcecode_all_parameters::tweak_sourcecode_all_parameters (const componentplace& place) : componentdialog (place)
+tweak_sourcecode_all_parameters::tweak_sourcecode_all_parameters (const ComponentPlace& place) : ComponentDialog (place)
 {
     addLabel (*this, { 0, 0, 600, 40 },
               "The following internal parameters were found in the g_pcAllDoubleParameters and g_pcAllIntParameters at "

@@ -3,10 +3,10 @@
 #include "gui/circuiteditor/componentdialog.h"
 
 /** Tells which file holds the C program of a circuit, and tries whether it compiles. */
-class tweak_sourcecode : public componentdialog
+class tweak_sourcecode : public ComponentDialog
 {
 public:
-    explicit tweak_sourcecode (const componentplace& place);
+    explicit tweak_sourcecode (const ComponentPlace& place);
 
 private:
     void testCompileSource();
@@ -14,10 +14,10 @@ private:
 };
 
 /** Names the parameters of such a program for the controls of the module's panel. */
-class tweak_sourcecode_all_parameters : public componentdialog
+class tweak_sourcecode_all_parameters : public ComponentDialog
 {
 public:
-    explicit tweak_sourcecode_all_parameters (const componentplace& place);
+    explicit tweak_sourcecode_all_parameters (const ComponentPlace& place);
 
 private:
     void store() override;

@@ -21,7 +21,7 @@ int findFactor (double sampleRate, int targetRate)
 } // namespace
 
 template <typename T>
-composite_convolution<T>::composite_convolution (const circuitSetup& setup) : standard_digital<T> (setup)
+composite_convolution<T>::composite_convolution (const CircuitSetup& setup) : standard_digital<T> (setup)
 {
     this->nameInputs ({ "In" });
     this->nameOutputs ({ "Out" });
@@ -58,7 +58,7 @@ void composite_convolution<T>::applyParameters()
                           next->loadFile (file.getFullPathName(), static_cast<float> (this->sampleRate / factor), false,
                                           -1, nullptr, blockSize, normalise);
 
-    const engineHold hold (this->getModule());
+    const EngineHold hold (this->getModule());
     engine.swap (next); // the old one is freed when the sound goes on
     impulseLoaded = isLoaded;
 

@@ -12,7 +12,7 @@ template <typename T>
 class composite_convolution : public standard_digital<T>
 {
 public:
-    explicit composite_convolution (const circuitSetup& setup);
+    explicit composite_convolution (const CircuitSetup& setup);
 
     void declareParameters() override;
     void applyParameters() override;

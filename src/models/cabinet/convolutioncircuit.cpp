@@ -8,7 +8,7 @@
 #include "storage/sharedfolder.h"
 
 template <typename T>
-convolution_circuit<T>::convolution_circuit (const circuitSetup& setup) : standard_digital<T> (setup)
+convolution_circuit<T>::convolution_circuit (const CircuitSetup& setup) : standard_digital<T> (setup)
 {
     this->nameInputs ({ "In" });
     this->nameOutputs ({ "Out" });
@@ -40,7 +40,7 @@ void convolution_circuit<T>::applyParameters()
     if (rate > 0 && file != juce::File())
         loadAudioFileToBuffers (path, impulse, unused, rate, true, longestMs, nullptr, false, true);
 
-    const engineHold hold (this->getModule());
+    const EngineHold hold (this->getModule());
     engine.setImpulse (&impulse, nullptr, rate, true, 1024, false, true);
     smoother.cut();
     updateProximityFilter();

@@ -10,7 +10,7 @@ template <typename T>
 class convolution_circuit : public standard_digital<T>
 {
 public:
-    explicit convolution_circuit (const circuitSetup& setup);
+    explicit convolution_circuit (const CircuitSetup& setup);
 
     void declareParameters() override;
     void applyParameters() override;
@@ -38,8 +38,8 @@ private:
     void updateProximityFilter();
 
     irConvolutionEngine engine;
-    microphoneProximity<T> proximity;
-    cutSmoother<T> smoother;
+    MicrophoneProximity<T> proximity;
+    CutSmoother<T> smoother;
     bool offAxis = false; ///< by the name of the recording
 };
 

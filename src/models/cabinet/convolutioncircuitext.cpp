@@ -20,12 +20,12 @@ constexpr double centimetresPerInch = 2.54;
 constexpr double farAway = 1000000;
 
 /** How far the microphone is from the cone, in inches, by the distance of its place from the cabinet's centre. */
-constexpr breakpoint distanceByPlace[] = { { 0, 3.2 }, { 13, 3.2 }, { 42, 0.8 }, { 43, 0.25 }, { 70, 15 } };
+constexpr Breakpoint distanceByPlace[] = { { 0, 3.2 }, { 13, 3.2 }, { 42, 0.8 }, { 43, 0.25 }, { 70, 15 } };
 
 } // namespace
 
 template <typename T>
-convolution_circuit_ext<T>::convolution_circuit_ext (const circuitSetup& setup) : standard_digital<T> (setup)
+convolution_circuit_ext<T>::convolution_circuit_ext (const CircuitSetup& setup) : standard_digital<T> (setup)
 {
     this->nameInputs ({ "In" });
     this->nameOutputs ({ "Out" });
@@ -106,7 +106,7 @@ void convolution_circuit_ext<T>::loadCabinetAndMike (bool fadeIn)
     }
 
     {
-        const engineHold hold (this->getModule());
+        const EngineHold hold (this->getModule());
 
         if (!mixer.isLoaded())
             smoother.clear(); // it didn't hear what played until now

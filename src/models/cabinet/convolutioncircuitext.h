@@ -16,7 +16,7 @@ template <typename T>
 class convolution_circuit_ext : public standard_digital<T>
 {
 public:
-    explicit convolution_circuit_ext (const circuitSetup& setup);
+    explicit convolution_circuit_ext (const CircuitSetup& setup);
 
     void declareParameters() override;
     void applyParameters() override { loadCabinetAndMike (false); }
@@ -76,9 +76,9 @@ private:
     void stepLibraryItem (const juce::String& parameter, cabinetLibrary::Kind kind, int step);
 
     compositeImpulseEngine mixer;
-    microphoneProximity<T> proximity; ///< its shelf depends on where the microphone stood for the recording
+    MicrophoneProximity<T> proximity; ///< its shelf depends on where the microphone stood for the recording
     genfilter<T> postFilters[2];
-    cutSmoother<T> smoother;
+    CutSmoother<T> smoother;
     T fadeGain = 1, fadeStep = 0;
 
     double positionDistance = -1; ///< inches that the place on the cabinet adds; below 0 when unknown

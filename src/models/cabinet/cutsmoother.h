@@ -5,7 +5,7 @@
 /** Takes the click out of a change that starts the sound anew: within 3 ms the new sound takes over from the last
     sample of the old one. */
 template <typename T>
-class cutSmoother
+class CutSmoother
 {
 public:
     /** The sound starts anew with the next sample. */

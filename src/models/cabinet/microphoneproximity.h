@@ -5,10 +5,10 @@
 /** The bass that a directional microphone gains as it comes close to the speaker: a fixed or position-dependent low
     shelf, and then a part of the signal from below 12.5 Hz on added to it. */
 template <typename T>
-class microphoneProximity
+class MicrophoneProximity
 {
 public:
-    microphoneProximity()
+    MicrophoneProximity()
     {
         shelf.resetToNone();
         setBass (44100, 0, 0);

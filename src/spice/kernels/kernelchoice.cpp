@@ -5,7 +5,7 @@
 
 namespace
 {
-enum port : unsigned
+enum Port : unsigned
 {
     inA = 1,
     inB = 2,
@@ -31,7 +31,7 @@ constexpr std::array<unsigned, 10> knownPorts{
 };
 
 /** What a stage kernel is chosen by. The option tells that the netlist has direct inputs. */
-struct stageRequest
+struct StageRequest
 {
     int kind = 0;
     unsigned ports = 0;
@@ -41,11 +41,11 @@ struct stageRequest
 constexpr bool isLinear (int kind) { return kind == linearNetwork || kind == followerStage; }
 
 /** The chain without its nonlinear part. */
-constexpr stageDesign shapeOf (const stageRequest& request)
+constexpr StageDesign shapeOf (const StageRequest& request)
 {
     const auto has = [&] (unsigned port) { return (request.ports & port) != 0; };
 
-    stageDesign design;
+    StageDesign design;
     design.dual = has (inB);
     design.twin = has (outB);
     design.poleA = has (outC);
@@ -55,13 +55,13 @@ constexpr stageDesign shapeOf (const stageRequest& request)
     if (design.dual && !isLinear (request.kind))
     {
         design.flushInB = design.twin;
-        design.sum = design.twin ? nodeSum::once : nodeSum::eachInput;
+        design.sum = design.twin ? NodeSum::once : NodeSum::eachInput;
     }
     return design;
 }
 
 /** False when no kernel fits, which makes the stage a plain wire. */
-constexpr bool findStageDesign (const stageRequest& request, stageDesign& design)
+constexpr bool findStageDesign (const StageRequest& request, StageDesign& design)
 {
     design = {};
     switch (request.kind)
@@ -73,7 +73,7 @@ constexpr bool findStageDesign (const stageRequest& request, stageDesign& design
 
         case opampStage: // of the ports only the second input counts
             design.dual = (request.ports & inB) != 0;
-            design.sum = design.dual ? nodeSum::firstInput : nodeSum::once;
+            design.sum = design.dual ? NodeSum::firstInput : NodeSum::once;
             design.slew = request.slew && !request.acOnly;
             design.curve = request.acOnly ? stageCurve::none : stageCurve::clamp;
             return true;
@@ -106,7 +106,7 @@ constexpr bool findStageDesign (const stageRequest& request, stageDesign& design
 
 struct StageDesigns
 {
-    std::array<stageDesign, 128> list{};
+    std::array<StageDesign, 128> list{};
     size_t count = 0;
 };
 
@@ -120,7 +120,7 @@ constexpr StageDesigns stageDesigns = []
             {
                 const auto flag = [flags] (unsigned bit) { return (flags & bit) != 0; };
                 const auto end = all.list.begin() + all.count;
-                stageDesign design;
+                StageDesign design;
                 if (findStageDesign ({ kind, ports, flag (1), flag (2), flag (4), flag (8) }, design) &&
                     std::find (all.list.begin(), end, design) == end)
                     all.list[all.count++] = design;
@@ -130,7 +130,7 @@ constexpr StageDesigns stageDesigns = []
 
 constexpr std::array curves{ stageCurve::none, stageCurve::table, stageCurve::table2D };
 
-constexpr pushPullDesign pushPullNumber (size_t n) { return { curves[n / 8], loadPlacement (n / 2 % 4), n % 2 == 1 }; }
+constexpr PushPullDesign pushPullNumber (size_t n) { return { curves[n / 8], LoadPlacement (n / 2 % 4), n % 2 == 1 }; }
 
 template <typename T, int channels, size_t... n>
 constexpr auto makeStageTable (std::index_sequence<n...>)
@@ -149,7 +149,7 @@ constexpr auto makePushPullTable (std::index_sequence<n...>)
 template <typename T, int channels>
 void runWire (void* object)
 {
-    auto& stage = *static_cast<kernelStage<T>*> (object);
+    auto& stage = *static_cast<KernelStage<T>*> (object);
     const auto sample = *stage.inputs[0].source;
     stage.outputs[0].sample.set (sample.left, channels == 1 ? sample.left : sample.right);
 }
@@ -162,7 +162,7 @@ struct KernelTable
 
     processRoutine::Binder operator() (std::monostate) const { return wire; }
 
-    processRoutine::Binder operator() (const stageDesign& design) const
+    processRoutine::Binder operator() (const StageDesign& design) const
     {
         static constexpr auto table = makeStageTable<T, channels> (std::make_index_sequence<stageDesigns.count>());
         const auto end = stageDesigns.list.begin() + stageDesigns.count;
@@ -170,7 +170,7 @@ struct KernelTable
         return found == end ? wire : table[size_t (found - stageDesigns.list.begin())];
     }
 
-    processRoutine::Binder operator() (const pushPullDesign& design) const
+    processRoutine::Binder operator() (const PushPullDesign& design) const
     {
         static constexpr auto table = makePushPullTable<T, channels> (std::make_index_sequence<24>());
         for (size_t n = 0; n < table.size(); ++n)
@@ -179,9 +179,9 @@ struct KernelTable
         return wire;
     }
 
-    processRoutine::Binder operator() (gateDesign) const { return processRoutine::calling<runGate<T>>; }
+    processRoutine::Binder operator() (GateDesign) const { return processRoutine::calling<runGate<T>>; }
 
-    processRoutine::Binder operator() (phaserDesign design) const
+    processRoutine::Binder operator() (PhaserDesign design) const
     {
         return design.sine ? processRoutine::calling<runPhaser<true, T, channels>>
                            : processRoutine::calling<runPhaser<false, T, channels>>;
@@ -191,10 +191,10 @@ struct KernelTable
 struct KernelNames
 {
     juce::String operator() (std::monostate) const { return "bypass"; }
-    juce::String operator() (gateDesign) const { return "kernelGateBlend"; }
-    juce::String operator() (phaserDesign d) const { return d.sine ? "kernelPhaserSine" : "kernelPhaserTriangle"; }
+    juce::String operator() (GateDesign) const { return "kernelGateBlend"; }
+    juce::String operator() (PhaserDesign d) const { return d.sine ? "kernelPhaserSine" : "kernelPhaserTriangle"; }
 
-    juce::String operator() (const stageDesign& d) const
+    juce::String operator() (const StageDesign& d) const
     {
         const char* curve[]{ "", "Table", "Table2D", "Clamp", "TableDryClamp" };
         juce::String name ("kernel");
@@ -204,7 +204,7 @@ struct KernelNames
         return name == "kernelPole" ? "kernelPoleOnly" : name;
     }
 
-    juce::String operator() (const pushPullDesign& d) const
+    juce::String operator() (const PushPullDesign& d) const
     {
         const char* curve[]{ "Linear", "Table", "Table2D" };
         const char* placement[]{ "IronLoad", "SplitLoad", "LoadIron", "IronTapLoad" };
@@ -213,7 +213,7 @@ struct KernelNames
     }
 };
 
-unsigned portsOf (const stageDefinition& stage)
+unsigned portsOf (const StageDefinition& stage)
 {
     return (stage.hasInA ? inA : 0u) | (stage.hasInB ? inB : 0u) | (stage.hasOutA ? outA : 0u) |
            (stage.hasOutB ? outB : 0u) | (stage.hasOutC ? outC : 0u) | (stage.hasOutD ? outD : 0u) |
@@ -221,40 +221,40 @@ unsigned portsOf (const stageDefinition& stage)
 }
 } // namespace
 
-kernelDesign chooseKernel (const stageDefinition& stage, const kernelSettings& settings)
+KernelDesign chooseKernel (const StageDefinition& stage, const KernelSettings& settings)
 {
     switch (stage.kind)
     {
         case diodeNoiseGate:
-            return gateDesign{};
+            return GateDesign{};
         case phaserStage:
-            return phaserDesign{ settings.oscillatorType == 1 };
+            return PhaserDesign{ settings.oscillatorType == 1 };
 
         case powerStage:
             if (!juce::isPositiveAndBelow (settings.impedanceAlgorithm, 4))
                 return {};
-            return pushPullDesign{ settings.acOnly ? stageCurve::none
+            return PushPullDesign{ settings.acOnly ? stageCurve::none
                                    : settings.sag  ? stageCurve::table2D
                                                    : stageCurve::table,
-                                   loadPlacement (settings.impedanceAlgorithm), settings.fourFilters };
+                                   LoadPlacement (settings.impedanceAlgorithm), settings.fourFilters };
         default:
             break;
     }
 
-    stageDesign design;
+    StageDesign design;
     const auto option = stage.kernelOptionA || stage.kernelOptionB;
     if (findStageDesign ({ stage.kind, portsOf (stage), option, settings.acOnly, settings.sag, settings.slew }, design))
         return design;
     return {};
 }
 
-juce::String kernelName (const kernelDesign& design) { return std::visit (KernelNames{}, design); }
+juce::String kernelName (const KernelDesign& design) { return std::visit (KernelNames{}, design); }
 
 template <typename T>
-processRoutine makeKernelRoutine (kernelStage<T>& stage, const kernelDesign& design, bool mono)
+processRoutine makeKernelRoutine (KernelStage<T>& stage, const KernelDesign& design, bool mono)
 {
     return (mono ? std::visit (KernelTable<T, 1>{}, design) : std::visit (KernelTable<T, 2>{}, design)) (&stage);
 }
 
-template processRoutine makeKernelRoutine (kernelStage<float>&, const kernelDesign&, bool);
-template processRoutine makeKernelRoutine (kernelStage<double>&, const kernelDesign&, bool);
+template processRoutine makeKernelRoutine (KernelStage<float>&, const KernelDesign&, bool);
+template processRoutine makeKernelRoutine (KernelStage<double>&, const KernelDesign&, bool);

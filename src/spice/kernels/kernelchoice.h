@@ -6,22 +6,22 @@
 
 #include <variant>
 
-struct gateDesign
+struct GateDesign
 {
-    constexpr bool operator== (const gateDesign&) const = default;
+    constexpr bool operator== (const GateDesign&) const = default;
 };
 
-struct phaserDesign
+struct PhaserDesign
 {
     bool sine = false; // or a triangle
-    constexpr bool operator== (const phaserDesign&) const = default;
+    constexpr bool operator== (const PhaserDesign&) const = default;
 };
 
 /** Any kernel there is; without a design the stage is a plain wire. */
-using kernelDesign = std::variant<std::monostate, stageDesign, pushPullDesign, gateDesign, phaserDesign>;
+using KernelDesign = std::variant<std::monostate, StageDesign, PushPullDesign, GateDesign, PhaserDesign>;
 
 /** What decides between the kernels, besides the stage's definition. */
-struct kernelSettings
+struct KernelSettings
 {
     bool acOnly = false;        // play the small-signal response alone
     bool sag = false;           // use the curves of the sagged supply
@@ -32,14 +32,14 @@ struct kernelSettings
 };
 
 /** The ports of a stage must match a known set exactly: any other set is a plain wire. */
-kernelDesign chooseKernel (const stageDefinition& stage, const kernelSettings& settings);
+KernelDesign chooseKernel (const StageDefinition& stage, const KernelSettings& settings);
 
 /** The kernel's name tells its chain: "kernelTwinPoleSlewTablePoleB". */
-juce::String kernelName (const kernelDesign& design);
+juce::String kernelName (const KernelDesign& design);
 
 /** The kernel as a module calls it, once per sample. The stage must outlive it. */
 template <typename T>
-processRoutine makeKernelRoutine (kernelStage<T>& stage, const kernelDesign& design, bool mono);
+processRoutine makeKernelRoutine (KernelStage<T>& stage, const KernelDesign& design, bool mono);
 
-extern template processRoutine makeKernelRoutine (kernelStage<float>&, const kernelDesign&, bool);
-extern template processRoutine makeKernelRoutine (kernelStage<double>&, const kernelDesign&, bool);
+extern template processRoutine makeKernelRoutine (KernelStage<float>&, const KernelDesign&, bool);
+extern template processRoutine makeKernelRoutine (KernelStage<double>&, const KernelDesign&, bool);

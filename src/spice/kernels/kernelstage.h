@@ -14,13 +14,13 @@
 /** What the analyses of one netlist leave for the audio thread: the small-signal responses between its nodes, the
     curves that bend the signal, and the slew-rate limits of its op-amps. */
 template <typename T>
-struct stageSignalPath
+struct StageSignalPath
 {
-    using pathfilter = polefilter<double, 6>;
+    using PathFilter = polefilter<double, 6>;
 
-    pathfilter pathInA_OutA, pathInB_OutA, pathInA_OutB, pathInB_OutB;
-    pathfilter pathOutA_OutC, pathOutB_OutD, pathOutA_OutE, pathOutB_OutE;
-    pathfilter pathInA_DcIn, pathDcIn_DcOut;
+    PathFilter pathInA_OutA, pathInB_OutA, pathInA_OutB, pathInB_OutB;
+    PathFilter pathOutA_OutC, pathOutB_OutD, pathOutA_OutE, pathOutB_OutE;
+    PathFilter pathInA_DcIn, pathDcIn_DcOut;
 
     /** True while a path still glides to new coefficients. */
     bool isChanging() const
@@ -38,18 +38,18 @@ struct stageSignalPath
 /** Everything that a kernel reads and writes for one sample of one stage. The circuit that owns the stage derives from
     it, fills it while preparing and hands out a kernel that runs on it. */
 template <typename T>
-struct kernelStage
+struct KernelStage
 {
     /** The two signal paths belong to the owner: one at the nominal supply, one for the sagged supply, or for the other
         switch position of a noise gate. */
-    kernelStage (inputPin* in, outputPin* out, stageSignalPath<T>& nominal, stageSignalPath<T>& sag)
+    KernelStage (InputPin* in, OutputPin* out, StageSignalPath<T>& nominal, StageSignalPath<T>& sag)
         : inputs (in), outputs (out), nominalPath (nominal), sagPath (sag)
     {
     }
 
-    inputPin* const inputs; // eight of each
-    outputPin* const outputs;
-    stageSignalPath<T>&nominalPath, &sagPath;
+    InputPin* const inputs; // eight of each
+    OutputPin* const outputs;
+    StageSignalPath<T>&nominalPath, &sagPath;
     bool sagActive = false; // the tables hold the curves of a sagged supply
 
     // Power stages.

@@ -4,7 +4,7 @@
 
 /** Where the speaker's impedance shapes the signal of a power stage. The numbers are those of the parameter
     "iImpedanceAlgorithm". */
-enum class loadPlacement
+enum class LoadPlacement
 {
     ironLoad = 0,   // behind the transformer
     splitLoad = 1,  // in front of the tubes, and the last filter behind the transformer
@@ -13,44 +13,44 @@ enum class loadPlacement
 };
 
 /** A push-pull power stage: both phases pass the tubes, the transformer takes their difference. */
-struct pushPullDesign
+struct PushPullDesign
 {
     stageCurve curve = stageCurve::none; // none, table or table2D
-    loadPlacement placement = loadPlacement::ironLoad;
+    LoadPlacement placement = LoadPlacement::ironLoad;
     bool fourFilters = false; // of the speaker, or two
 
-    constexpr bool operator== (const pushPullDesign&) const = default;
+    constexpr bool operator== (const PushPullDesign&) const = default;
 };
 
 /** Runs speaker filters one after the other: all of them, all but the last, or the last. */
-enum class speakerPart
+enum class SpeakerPart
 {
     whole,
     allButLast,
     last
 };
 
-template <bool fourFilters, speakerPart part, typename T>
+template <bool fourFilters, SpeakerPart part, typename T>
 T throughSpeaker (std::array<genfilter<T>, 4>& filters, T v, int channel)
 {
-    if constexpr (part != speakerPart::last)
+    if constexpr (part != SpeakerPart::last)
     {
         if constexpr (fourFilters)
             v = filters[1].processSample (filters[2].processSample (v, channel), channel);
         v = filters[0].processSample (v, channel);
     }
-    if constexpr (part != speakerPart::allButLast)
+    if constexpr (part != SpeakerPart::allButLast)
         v = filters[fourFilters ? 3 : 1].processSample (v, channel);
     return v;
 }
 
-template <pushPullDesign design, typename T, int channels>
+template <PushPullDesign design, typename T, int channels>
 void runPushPull (void* object)
 {
     constexpr auto placement = design.placement;
     constexpr auto four = design.fourFilters;
 
-    auto& stage = *static_cast<kernelStage<T>*> (object);
+    auto& stage = *static_cast<KernelStage<T>*> (object);
     auto& path = stage.nominalPath;
     const T supply = design.curve == stageCurve::table2D ? readInput (stage, 1, 1) : T (1);
 
@@ -62,11 +62,11 @@ void runPushPull (void* object)
         {
             auto& speaker = stage.speakerFilters[size_t (c)];
             T v = T (path.pathInA_OutA.processSample (readInput (stage, pin, c), 2 * c + phase));
-            if constexpr (placement == loadPlacement::splitLoad)
-                v = throughSpeaker<four, speakerPart::allButLast> (speaker, v, phase);
-            if constexpr (placement == loadPlacement::loadIron)
-                v = throughSpeaker<four, speakerPart::whole> (speaker, v, phase);
-            return bend<stageDesign{ .curve = design.curve }> (v, T (0), supply, T (0), path.slewLimiterA,
+            if constexpr (placement == LoadPlacement::splitLoad)
+                v = throughSpeaker<four, SpeakerPart::allButLast> (speaker, v, phase);
+            if constexpr (placement == LoadPlacement::loadIron)
+                v = throughSpeaker<four, SpeakerPart::whole> (speaker, v, phase);
+            return bend<StageDesign{ .curve = design.curve }> (v, T (0), supply, T (0), path.slewLimiterA,
                                                                path.transferTableA, c);
         };
         const T positive = tube (0, 0);
@@ -75,14 +75,14 @@ void runPushPull (void* object)
         auto& speaker = stage.speakerFilters[0];
         const auto i = size_t (c);
         T v = stage.outputTransformer.processSample (negative - positive, c);
-        if constexpr (placement == loadPlacement::ironLoad)
-            v = throughSpeaker<four, speakerPart::whole> (speaker, v, c);
-        if constexpr (placement == loadPlacement::splitLoad)
-            v = throughSpeaker<four, speakerPart::last> (speaker, v, c);
+        if constexpr (placement == LoadPlacement::ironLoad)
+            v = throughSpeaker<four, SpeakerPart::whole> (speaker, v, c);
+        if constexpr (placement == LoadPlacement::splitLoad)
+            v = throughSpeaker<four, SpeakerPart::last> (speaker, v, c);
         v = stage.postLowPass.onePoleStep (v, c);
         feedback[i] = v * stage.transformerGain * stage.feedbackGain;
-        if constexpr (placement == loadPlacement::ironTapLoad)
-            v = throughSpeaker<four, speakerPart::whole> (speaker, v, c);
+        if constexpr (placement == LoadPlacement::ironTapLoad)
+            v = throughSpeaker<four, SpeakerPart::whole> (speaker, v, c);
         output[i] = v;
     }
 

@@ -13,7 +13,7 @@ enum class stageCurve
 };
 
 /** Where a float stage rounds the sum of its two inputs. The double form never does. */
-enum class nodeSum
+enum class NodeSum
 {
     once,
     eachInput,
@@ -25,7 +25,7 @@ enum class nodeSum
         InA filter (+ InB filter) (+ direct input) > slew limiter > curve > second filter > output
 
     once for output A, and once more for output B when the stage is a twin. */
-struct stageDesign
+struct StageDesign
 {
     bool twin = false;                 // there is a second branch, to OutB
     bool dual = false;                 // there is a second signal input, InB
@@ -35,20 +35,20 @@ struct stageDesign
     bool slew = false;
     stageCurve curve = stageCurve::none;
     bool flushInB = false;
-    nodeSum sum = nodeSum::once;
+    NodeSum sum = NodeSum::once;
 
-    constexpr bool operator== (const stageDesign&) const = default;
+    constexpr bool operator== (const StageDesign&) const = default;
 };
 
 template <typename T>
-T readInput (const kernelStage<T>& stage, int pin, int channel)
+T readInput (const KernelStage<T>& stage, int pin, int channel)
 {
     const auto& sample = *stage.inputs[pin].source;
     return channel == 0 ? sample.left : sample.right;
 }
 
 template <typename T, size_t channels>
-void writeOutput (kernelStage<T>& stage, int pin, const std::array<T, channels>& samples)
+void writeOutput (KernelStage<T>& stage, int pin, const std::array<T, channels>& samples)
 {
     stage.outputs[pin].sample.set (samples.front(), samples.back());
 }
@@ -61,7 +61,7 @@ T clampTo (T limit, T v)
 }
 
 /** The nonlinear part of one branch. */
-template <stageDesign design, typename T>
+template <StageDesign design, typename T>
 T bend (T v, T dry, T supply, T limit, slewRateLimiter<T>& limiter, alut<T, 256>& table, int channel)
 {
     if constexpr (design.slew)
@@ -84,9 +84,9 @@ T bend (T v, T dry, T supply, T limit, slewRateLimiter<T>& limiter, alut<T, 256>
 }
 
 /** What comes in at a pin during a block: a sample each time, or the same one all along. */
-struct pinReader
+struct PinReader
 {
-    const samplePair* samples;
+    const SamplePair* samples;
     size_t step;
 
     float at (size_t i, int channel) const
@@ -100,11 +100,11 @@ struct pinReader
 
     Each filter works through the whole block before the next one begins, so that what it remembers stays in the
     processor's registers. In a feedback loop the blocks have one sample. */
-template <stageDesign design, typename T, int channels, int longest>
-class stageChain
+template <StageDesign design, typename T, int channels, int longest>
+class StageChain
 {
 public:
-    stageChain (kernelStage<T>& s, const blockwires& w, int sampleCount)
+    StageChain (KernelStage<T>& s, const BlockWires& w, int sampleCount)
         : stage (s), wires (w), count (size_t (sampleCount))
     {
     }
@@ -140,7 +140,7 @@ public:
 private:
     using Row = std::array<T, size_t (longest)>;
     using DoubleRow = std::array<double, size_t (longest)>;
-    using Filter = typename stageSignalPath<T>::pathfilter;
+    using Filter = typename StageSignalPath<T>::PathFilter;
 
     template <class Work>
     void forEach (const Work& work) const
@@ -149,7 +149,7 @@ private:
             work (i);
     }
 
-    pinReader readerOf (int pin) const
+    PinReader readerOf (int pin) const
     {
         const auto* source = stage.inputs[pin].source;
         for (const auto& wire : wires.inputs)
@@ -189,8 +189,8 @@ private:
             forEach (
                 [&] (size_t i)
                 {
-                    sum[i] = design.sum == nodeSum::once        ? T (a[i] + b[i])
-                             : design.sum == nodeSum::eachInput ? T (a[i]) + T (b[i])
+                    sum[i] = design.sum == NodeSum::once        ? T (a[i] + b[i])
+                             : design.sum == NodeSum::eachInput ? T (a[i]) + T (b[i])
                                                                 : T (double (T (a[i])) + b[i]);
                 });
         }
@@ -254,28 +254,28 @@ private:
         now = block[(count - 1) * step];
     }
 
-    kernelStage<T>& stage;
-    const blockwires& wires;
+    KernelStage<T>& stage;
+    const BlockWires& wires;
     const size_t count;
     int channel = 0;
     Row dry;
 };
 
 /** The routine of a stage. While its filters change, both channels have to move on together. */
-template <stageDesign design, typename T, int channels>
+template <StageDesign design, typename T, int channels>
 processRoutine stageRoutine (void* object)
 {
     constexpr auto runSample = [] (void* o)
-    { stageChain<design, T, channels, 1> (*static_cast<kernelStage<T>*> (o), {}, 1).run(); };
+    { StageChain<design, T, channels, 1> (*static_cast<KernelStage<T>*> (o), {}, 1).run(); };
 
     return { runSample, object,
-             [] (const processRoutine& routine, const blockwires& wires, int count)
+             [] (const processRoutine& routine, const BlockWires& wires, int count)
              {
-                 auto& stage = *static_cast<kernelStage<T>*> (routine.object);
+                 auto& stage = *static_cast<KernelStage<T>*> (routine.object);
                  if (channels > 1 && stage.nominalPath.isChanging())
                      wires.forEachSample (count, routine);
                  else
-                     stageChain<design, T, channels, blockwires::longest> (stage, wires, count).run();
+                     StageChain<design, T, channels, BlockWires::longest> (stage, wires, count).run();
              } };
 }
 
@@ -284,7 +284,7 @@ processRoutine stageRoutine (void* object)
 template <typename T>
 void runGate (void* object)
 {
-    auto& stage = *static_cast<kernelStage<T>*> (object);
+    auto& stage = *static_cast<KernelStage<T>*> (object);
     auto &nominal = stage.nominalPath, &other = stage.sagPath;
     const T x = readInput (stage, 0, 0);
 
@@ -304,7 +304,7 @@ void runGate (void* object)
 template <bool sine, typename T, int channels>
 void runPhaser (void* object)
 {
-    auto& stage = *static_cast<kernelStage<T>*> (object);
+    auto& stage = *static_cast<KernelStage<T>*> (object);
     std::array<T, size_t (channels)> samples{};
     for (int c = 0; c < channels; ++c)
         samples[size_t (c)] = readInput (stage, 0, c);

@@ -13,7 +13,7 @@ const juce::String gridShort ("RGRIDSHORT");
 class Recorder
 {
 public:
-    Recorder (spiceDcSweep& sweepToFill, const sweptCurve& curveToRead) : sweep (sweepToFill), curve (curveToRead)
+    Recorder (spiceDcSweep& sweepToFill, const SweptCurve& curveToRead) : sweep (sweepToFill), curve (curveToRead)
     {
         for (auto* list :
              { &sweep.inputs, &sweep.outputsA, &sweep.outputsB, &sweep.dcInputs, &sweep.dcOutputs, &sweep.cathodes })
@@ -23,18 +23,18 @@ public:
     /** Records the outputs at an input voltage and returns output A. */
     double addOutputs (double x)
     {
-        const double a = curve.at (sweptCurve::outA, x);
+        const double a = curve.at (SweptCurve::outA, x);
         sweep.inputs.push_back (x);
         sweep.outputsA.push_back (a);
-        add (sweep.outputsB, sweptCurve::outB, x);
+        add (sweep.outputsB, SweptCurve::outB, x);
         return a;
     }
 
     void addInnerNodes (double x)
     {
-        add (sweep.dcInputs, sweptCurve::dcInput, x);
-        add (sweep.dcOutputs, sweptCurve::dcOutput, x);
-        add (sweep.cathodes, sweptCurve::cathode, x);
+        add (sweep.dcInputs, SweptCurve::dcInput, x);
+        add (sweep.dcOutputs, SweptCurve::dcOutput, x);
+        add (sweep.cathodes, SweptCurve::cathode, x);
     }
 
     void dropLast()
@@ -51,30 +51,30 @@ public:
     }
 
 private:
-    void add (std::vector<double>& list, sweptCurve::Node node, double x) const
+    void add (std::vector<double>& list, SweptCurve::Node node, double x) const
     {
         if (curve.has (node))
             list.push_back (curve.at (node, x));
     }
 
     spiceDcSweep& sweep;
-    const sweptCurve& curve;
+    const SweptCurve& curve;
 };
 
 /** The swept tube's plate never falls below its cathode. A solution where it does is a false one. */
-bool isFalseSolution (const sweptCurve& curve, size_t i)
+bool isFalseSolution (const SweptCurve& curve, size_t i)
 {
-    return curve.getValue (sweptCurve::outA, i) < curve.getValue (sweptCurve::cathode, i) - 1;
+    return curve.getValue (SweptCurve::outA, i) < curve.getValue (SweptCurve::cathode, i) - 1;
 }
 
 /** How every node voltage and resistor current answers to the source, 0.01 V around the bias. Stepped up to the bias
     from below, with the grids of a pair apart. */
-bool recordDerivatives (simulatorRun& run, spiceDcSweep& sweep)
+bool recordDerivatives (SimulatorRun& run, spiceDcSweep& sweep)
 {
     constexpr double step = 0.02;
     run.setResistor (gridShort, 1e9);
 
-    sweptCurve curve (run);
+    SweptCurve curve (run);
     for (const int steps : { 100, 3000 }) // from further down when the first approach led to a false solution
     {
         curve.truncate (0);
@@ -110,16 +110,16 @@ bool recordDerivatives (simulatorRun& run, spiceDcSweep& sweep)
 class TubeCurve
 {
 public:
-    TubeCurve (simulatorRun& run, const spiceDcSweep& sweep) : curve (run), start (sweep.start), bias (sweep.bias)
+    TubeCurve (SimulatorRun& run, const spiceDcSweep& sweep) : curve (run), start (sweep.start), bias (sweep.bias)
     {
         if (!curve.append (start, std::max (bias, start + coarse), coarse))
             return;
 
         const auto isStraight = [this] (size_t i)
         {
-            const auto bend = [&] (sweptCurve::Node node)
+            const auto bend = [&] (SweptCurve::Node node)
             { return curve.getValue (node, i - 1) - 2 * curve.getValue (node, i) + curve.getValue (node, i + 1); };
-            return std::abs (bend (sweptCurve::outA)) < 0.01 && std::abs (bend (sweptCurve::outB)) < 0.01;
+            return std::abs (bend (SweptCurve::outA)) < 0.01 && std::abs (bend (SweptCurve::outB)) < 0.01;
         };
         size_t i = 1;
         while (i + 1 < curve.size() && isStraight (i))
@@ -129,7 +129,7 @@ public:
         extendTo (bias + 40);
     }
 
-    const sweptCurve& get() const { return curve; }
+    const SweptCurve& get() const { return curve; }
 
     /** Makes the curve reach so far, and returns false where there is no true solution any more. */
     bool reaches (double x)
@@ -157,13 +157,13 @@ private:
 
     static constexpr double coarse = 5, finest = 0.1; // volts
 
-    sweptCurve curve;
+    SweptCurve curve;
     const double start, bias;
     double edge = 0; // the tube is cut off below
     bool ended = false;
 };
 
-int runTubeSweep (simulatorRun& run, spiceDcSweep& sweep)
+int runTubeSweep (SimulatorRun& run, spiceDcSweep& sweep)
 {
     const bool hasDerivatives = recordDerivatives (run, sweep);
     run.setResistor (gridShort, 0.1);
@@ -229,7 +229,7 @@ int runTubeSweep (simulatorRun& run, spiceDcSweep& sweep)
             break;
         fromE = e;
         fromX = x;
-        going = next (x + 0.33 * (curve.at (sweptCurve::cathode, x) - e) / slope);
+        going = next (x + 0.33 * (curve.at (SweptCurve::cathode, x) - e) / slope);
     }
 
     const auto firstBelow =
@@ -240,7 +240,7 @@ int runTubeSweep (simulatorRun& run, spiceDcSweep& sweep)
     return 0;
 }
 
-int runSteppedSweep (simulatorRun& run, spiceDcSweep& sweep)
+int runSteppedSweep (SimulatorRun& run, spiceDcSweep& sweep)
 {
     constexpr int finer = 8; // the simulator takes smaller steps than the record
     const double range = std::abs (sweep.start), step = 4;
@@ -248,7 +248,7 @@ int runSteppedSweep (simulatorRun& run, spiceDcSweep& sweep)
     const bool hasDerivatives = recordDerivatives (run, sweep);
     run.setResistor (gridShort, 0.1);
 
-    sweptCurve curve (run);
+    SweptCurve curve (run);
     Recorder record (sweep, curve);
     if (!curve.append (sweep.bias - range, sweep.bias + range + 1.5 * step, step / finer) || !hasDerivatives)
         return spiceNoSolution;
@@ -262,13 +262,13 @@ int runSteppedSweep (simulatorRun& run, spiceDcSweep& sweep)
     return 0;
 }
 
-int runLinearSweep (simulatorRun& run, spiceDcSweep& sweep)
+int runLinearSweep (SimulatorRun& run, spiceDcSweep& sweep)
 {
     const double range = std::abs (sweep.end - sweep.start), widest = range / 10;
     const double small = sweep.fixedStep ? range / sweep.stepsPerRange : 1.0 / (sweep.stepsPerRange * sweep.stepFactor);
-    const bool lessInput = sweep.mode == sweepMode::clipper;
+    const bool lessInput = sweep.mode == SweepMode::clipper;
 
-    sweptCurve curve (run);
+    SweptCurve curve (run);
     Recorder record (sweep, curve);
     if (!curve.append (sweep.start, sweep.end + widest, sweep.fixedStep ? small : range / 100))
         return spiceNoSolution;
@@ -281,7 +281,7 @@ int runLinearSweep (simulatorRun& run, spiceDcSweep& sweep)
     {
         double y = record.addOutputs (x);
         if (lessInput)
-            sweep.outputsA.back() = y = y - curve.at (sweptCurve::dcInput, x);
+            sweep.outputsA.back() = y = y - curve.at (SweptCurve::dcInput, x);
         record.addInnerNodes (x);
         if (x >= sweep.end)
             break;
@@ -299,7 +299,7 @@ int runLinearSweep (simulatorRun& run, spiceDcSweep& sweep)
 }
 } // namespace
 
-int runDcSweep (simulatorRun& run, spiceDcSweep& sweep)
+int runDcSweep (SimulatorRun& run, spiceDcSweep& sweep)
 {
     constexpr double highest = 1e5; // volts; steps around a bias far beyond would get nowhere, and never end
     if (!(std::abs (sweep.bias) < highest))
@@ -307,14 +307,14 @@ int runDcSweep (simulatorRun& run, spiceDcSweep& sweep)
 
     switch (sweep.mode)
     {
-        case sweepMode::tube:
+        case SweepMode::tube:
             return runTubeSweep (run, sweep);
-        case sweepMode::follower:
+        case SweepMode::follower:
             return runSteppedSweep (run, sweep);
-        case sweepMode::clipper:
-        case sweepMode::diode:
-        case sweepMode::gate:
-        case sweepMode::transistor:
+        case SweepMode::clipper:
+        case SweepMode::diode:
+        case SweepMode::gate:
+        case SweepMode::transistor:
             return runLinearSweep (run, sweep);
     }
     return spiceNoSolution;

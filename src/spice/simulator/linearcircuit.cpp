@@ -44,33 +44,33 @@ private:
     Eigen::FullPivLU<Eigen::MatrixXd> solver;
 };
 
-double parameterOf (simulatorRun& run, const juce::String& device, const char* parameter)
+double parameterOf (SimulatorRun& run, const juce::String& device, const char* parameter)
 {
     const auto values = run.getReal ("@" + device + "[" + parameter + "]");
     return values.empty() || !std::isfinite (values.back()) ? 0.0 : values.back();
 }
 } // namespace
 
-linearCircuit::linearCircuit (simulatorRun& run)
+LinearCircuit::LinearCircuit (SimulatorRun& run)
 {
     unknowns["0"] = unknowns["gnd"] = -1;
     for (const auto& element : run.getDeck().getElements())
         addElement (run, element);
 }
 
-int linearCircuit::unknownOf (const juce::String& node)
+int LinearCircuit::unknownOf (const juce::String& node)
 {
     const auto found = unknowns.find (node);
     return found != unknowns.end() ? found->second : unknowns[node] = addUnknown();
 }
 
-int linearCircuit::findUnknown (const juce::String& node) const
+int LinearCircuit::findUnknown (const juce::String& node) const
 {
     const auto found = unknowns.find (node);
     return found != unknowns.end() ? found->second : -1;
 }
 
-void linearCircuit::store (int a, int b, double farads)
+void LinearCircuit::store (int a, int b, double farads)
 {
     if (farads != 0 && a != b)
         capacitances.push_back ({ a, b, a, b, farads });
@@ -78,7 +78,7 @@ void linearCircuit::store (int a, int b, double farads)
 
 /** Holds both nodes at the same voltage. Returns the unknown for the current between them, which can add to that
     equation. */
-int linearCircuit::constrain (int a, int b)
+int LinearCircuit::constrain (int a, int b)
 {
     const int current = addUnknown();
     conductances.push_back ({ a, b, current, -1, 1 });
@@ -86,7 +86,7 @@ int linearCircuit::constrain (int a, int b)
     return current;
 }
 
-void linearCircuit::addElement (simulatorRun& run, const deckElement& element)
+void LinearCircuit::addElement (SimulatorRun& run, const DeckElement& element)
 {
     const auto& words = element.words;
     const auto node = [&] (int i) { return unknownOf (words[i]); };
@@ -139,14 +139,14 @@ void linearCircuit::addElement (simulatorRun& run, const deckElement& element)
 namespace
 {
 /** The resistance between a device's terminal and its inside. */
-double innerConductance (simulatorRun& run, const juce::String& model, const char* parameter)
+double innerConductance (SimulatorRun& run, const juce::String& model, const char* parameter)
 {
     const double ohms = parameterOf (run, model, parameter);
     return ohms > 0 ? 1 / ohms : 0.0;
 }
 } // namespace
 
-int linearCircuit::inside (int terminal, double siemens)
+int LinearCircuit::inside (int terminal, double siemens)
 {
     if (siemens <= 0)
         return terminal;
@@ -156,7 +156,7 @@ int linearCircuit::inside (int terminal, double siemens)
     return inner;
 }
 
-void linearCircuit::addDiode (simulatorRun& run, const deckElement& element)
+void LinearCircuit::addDiode (SimulatorRun& run, const DeckElement& element)
 {
     const int anode = unknownOf (element.words[0]), cathode = unknownOf (element.words[1]);
     const int inner = inside (anode, innerConductance (run, element.words[2], "rs"));
@@ -165,7 +165,7 @@ void linearCircuit::addDiode (simulatorRun& run, const deckElement& element)
     store (inner, cathode, parameterOf (run, element.name, "cd"));
 }
 
-void linearCircuit::addBipolar (simulatorRun& run, const deckElement& element)
+void LinearCircuit::addBipolar (SimulatorRun& run, const DeckElement& element)
 {
     const auto model = element.words[element.words.size() - 1];
     const auto get = [&] (const char* parameter) { return parameterOf (run, element.name, parameter); };
@@ -185,7 +185,7 @@ void linearCircuit::addBipolar (simulatorRun& run, const deckElement& element)
         store (c, unknownOf (element.words[3]), get ("csub"));
 }
 
-void linearCircuit::addFieldEffect (simulatorRun& run, const deckElement& element)
+void LinearCircuit::addFieldEffect (SimulatorRun& run, const DeckElement& element)
 {
     const auto& model = element.words[3];
     const auto get = [&] (const char* parameter) { return parameterOf (run, element.name, parameter); };
@@ -202,13 +202,13 @@ void linearCircuit::addFieldEffect (simulatorRun& run, const deckElement& elemen
     store (gate, drain, get ("qgd"));
 }
 
-void linearCircuit::setResistor (const juce::String& name, double ohms)
+void LinearCircuit::setResistor (const juce::String& name, double ohms)
 {
     if (const auto found = resistors.find (name.toLowerCase()); found != resistors.end())
         conductances[found->second].value = 1 / ohms;
 }
 
-complexList linearCircuit::findRoots (const NodePair& driven, const NodePair& silent) const
+ComplexList LinearCircuit::findRoots (const NodePair& driven, const NodePair& silent) const
 {
     // The system with one more unknown, the driving current, and one more equation: no voltage across the silent pair.
     const int n = size + 1, current = size, condition = size;
@@ -255,7 +255,7 @@ complexList linearCircuit::findRoots (const NodePair& driven, const NodePair& si
     if (eigen.info() != Eigen::Success)
         return {};
 
-    complexList roots;
+    ComplexList roots;
     constexpr double fastest = 1e12; // rad/s; what lies beyond is rounding error of roots at infinity
     for (Eigen::Index k = 0; k < m; ++k)
     {

@@ -11,11 +11,11 @@
     sources are open, supplies are short circuits.
 
     Its transfer functions are ratios of determinants, so their roots are eigenvalues. */
-class linearCircuit
+class LinearCircuit
 {
 public:
     /** Transistors and diodes take their small-signal values from the AC analysis that the run did last. */
-    explicit linearCircuit (simulatorRun& run);
+    explicit LinearCircuit (SimulatorRun& run);
 
     void setResistor (const juce::String& name, double ohms);
 
@@ -23,7 +23,7 @@ public:
 
     /** The frequencies in rad/s at which a current into one pair leaves no voltage across the other, one for each
         conjugate pair. With the same pair twice: the poles of every response to a voltage there. */
-    complexList findRoots (const NodePair& driven, const NodePair& silent) const;
+    ComplexList findRoots (const NodePair& driven, const NodePair& silent) const;
 
 private:
     /** A value between two pairs of unknowns: the voltage across the second drives a current through the first. */
@@ -47,10 +47,10 @@ private:
     /** The unknown behind the resistance of a device's terminal: the terminal itself when it has none. */
     int inside (int terminal, double siemens);
 
-    void addElement (simulatorRun& run, const deckElement& element);
-    void addDiode (simulatorRun& run, const deckElement& element);
-    void addBipolar (simulatorRun& run, const deckElement& element);
-    void addFieldEffect (simulatorRun& run, const deckElement& element);
+    void addElement (SimulatorRun& run, const DeckElement& element);
+    void addDiode (SimulatorRun& run, const DeckElement& element);
+    void addBipolar (SimulatorRun& run, const DeckElement& element);
+    void addFieldEffect (SimulatorRun& run, const DeckElement& element);
 
     std::map<juce::String, int> unknowns;
     std::map<juce::String, size_t> resistors;

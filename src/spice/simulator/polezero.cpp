@@ -3,10 +3,10 @@
 #include "spice/simulator/linearcircuit.h"
 #include "spice/simulator/transferpaths.h"
 
-void runPoleZeroSearch (simulatorRun& run, const juce::String& inputName, const spiceAcResult& responses,
+void runPoleZeroSearch (SimulatorRun& run, const juce::String& inputName, const spiceAcResult& responses,
                         spicePoleZeroResult& result)
 {
-    const linearCircuit circuit (run);
+    const LinearCircuit circuit (run);
     for (const auto& nodes : transferPaths)
     {
         auto& path = result[nodes.path];
@@ -18,7 +18,7 @@ void runPoleZeroSearch (simulatorRun& run, const juce::String& inputName, const 
         const bool hasOption = result.options.contains (nodes.option, true);
         const juce::String against = hasOption ? nodes.againstWithOption : nodes.against;
         auto reference = against == "0" ? against : run.findNode (against);
-        if (reference.isEmpty() && nodes.path == transferPath::OutB_OutD)
+        if (reference.isEmpty() && nodes.path == TransferPath::OutB_OutD)
             reference = run.findNode ("InA");
         const auto from = run.findNode (nodes.from), to = run.findNode (nodes.to);
         if (from.isEmpty() || to.isEmpty() || reference.isEmpty())
@@ -29,7 +29,7 @@ void runPoleZeroSearch (simulatorRun& run, const juce::String& inputName, const 
     }
 }
 
-void runPhaserSweep (simulatorRun& run, spicePhaserSweep& sweep)
+void runPhaserSweep (SimulatorRun& run, spicePhaserSweep& sweep)
 {
     const juce::String variable ("RALLPASSVARIABLE");
     const auto in = run.findNode ("InA"), out = run.findNode ("OutA");
@@ -38,7 +38,7 @@ void runPhaserSweep (simulatorRun& run, spicePhaserSweep& sweep)
     if (in.isEmpty() || out.isEmpty() || resistor == nullptr)
         return;
 
-    linearCircuit circuit (run);
+    LinearCircuit circuit (run);
     const double whole = getResistance (*resistor), taper = sweep.taper * 0.9999;
     for (int i = 0; i < sweep.steps; ++i)
     {

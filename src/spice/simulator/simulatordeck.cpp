@@ -27,7 +27,7 @@ bool isKnownDotLine (const juce::String& line)
 }
 } // namespace
 
-simulatorDeck::simulatorDeck (const juce::StringArray& source)
+SimulatorDeck::SimulatorDeck (const juce::StringArray& source)
 {
     lines.emplace_back ("* stage");
     lines.emplace_back (".global gnd");
@@ -55,9 +55,9 @@ simulatorDeck::simulatorDeck (const juce::StringArray& source)
     lines.emplace_back (".end");
 }
 
-void simulatorDeck::addElement (const juce::String& line)
+void SimulatorDeck::addElement (const juce::String& line)
 {
-    deckElement element;
+    DeckElement element;
     element.words = juce::StringArray::fromTokens (line, " ", "");
     element.words.removeEmptyStrings();
     element.name = element.words[0];
@@ -76,7 +76,7 @@ void simulatorDeck::addElement (const juce::String& line)
     elements.push_back (std::move (element));
 }
 
-const deckElement* simulatorDeck::findElement (const juce::String& name) const
+const DeckElement* SimulatorDeck::findElement (const juce::String& name) const
 {
     for (const auto& element : elements)
         if (element.name.equalsIgnoreCase (name))
@@ -84,7 +84,7 @@ const deckElement* simulatorDeck::findElement (const juce::String& name) const
     return nullptr;
 }
 
-double getResistance (const deckElement& resistor)
+double getResistance (const DeckElement& resistor)
 {
     const double ohms = parseSpiceNumber (resistor.words[2]).value_or (0.0);
     return ohms != 0 ? ohms : 1e-3;

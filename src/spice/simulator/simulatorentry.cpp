@@ -6,14 +6,14 @@
 
 #include <cmath>
 
-void spiceInitialise() { simulatorRun::initialise(); }
+void spiceInitialise() { SimulatorRun::initialise(); }
 
-int getSpiceRunCount() { return simulatorRun::getRunCount(); }
+int getSpiceRunCount() { return SimulatorRun::getRunCount(); }
 
 int spiceRunTransferFunctions (const juce::StringArray& deck, const juce::String& inputName, spiceAcResult& responses,
                                spicePoleZeroResult& roots, const std::vector<spiceNodeAlias>& aliases)
 {
-    simulatorRun run (deck, aliases);
+    SimulatorRun run (deck, aliases);
     if (!run.isLoaded())
         return spiceDeckRefused;
     if (const int error = runAcNodePairs (run, inputName, responses); error != 0)
@@ -25,7 +25,7 @@ int spiceRunTransferFunctions (const juce::StringArray& deck, const juce::String
 int spiceRunPoleZero (const juce::StringArray& deck, spicePhaserSweep& sweep,
                       const std::vector<spiceNodeAlias>& aliases)
 {
-    simulatorRun run (deck, aliases);
+    SimulatorRun run (deck, aliases);
     if (!run.isLoaded())
         return spiceDeckRefused;
     measureNodes (run, 1000); // brings the transistors to their operating point
@@ -35,7 +35,7 @@ int spiceRunPoleZero (const juce::StringArray& deck, spicePhaserSweep& sweep,
 
 int spiceRunDcSweep (const juce::StringArray& deck, spiceDcSweep& sweep, const std::vector<spiceNodeAlias>& aliases)
 {
-    simulatorRun run (deck, aliases);
+    SimulatorRun run (deck, aliases);
     return run.isLoaded() ? runDcSweep (run, sweep) : spiceDeckRefused;
 }
 
@@ -43,7 +43,7 @@ int spiceRunOperatingPoint (const juce::StringArray& deck, std::vector<spiceName
                             const std::vector<spiceNodeAlias>& aliases)
 {
     results.clear();
-    simulatorRun run (deck, aliases);
+    SimulatorRun run (deck, aliases);
     if (!run.isLoaded())
         return spiceDeckRefused;
     run.command ("op");
@@ -70,7 +70,7 @@ int spiceRunOperatingPoint (const juce::StringArray& deck, std::vector<spiceName
 int spiceRunOutputImpedance (const juce::StringArray& deck, spiceOutputImpedanceRequest& request,
                              const std::vector<spiceNodeAlias>& aliases)
 {
-    simulatorRun run (deck, aliases);
+    SimulatorRun run (deck, aliases);
     if (!run.isLoaded())
         return spiceDeckRefused;
     runOutputImpedance (run, request);

@@ -2,7 +2,7 @@
 
 #include <ngspice/sharedspice.h>
 
-struct simulatorLibrary::Functions
+struct SimulatorLibrary::Functions
 {
     decltype (&ngSpice_Init) init = nullptr;
     decltype (&ngSpice_Command) command = nullptr;
@@ -10,18 +10,18 @@ struct simulatorLibrary::Functions
     decltype (&ngGet_Vec_Info) vectorInfo = nullptr;
 };
 
-simulatorLibrary::simulatorLibrary() = default;
+SimulatorLibrary::SimulatorLibrary() = default;
 
-simulatorLibrary::~simulatorLibrary() { close(); }
+SimulatorLibrary::~SimulatorLibrary() { close(); }
 
-bool simulatorLibrary::isAvailable()
+bool SimulatorLibrary::isAvailable()
 {
     if (gaveUp)
         close();
     return functions != nullptr || open();
 }
 
-bool simulatorLibrary::open()
+bool SimulatorLibrary::open()
 {
 #if JUCE_WINDOWS
     const juce::StringArray names{ "ngspice.dll" };
@@ -56,13 +56,13 @@ bool simulatorLibrary::open()
     {
         const juce::String line{ juce::CharPointer_UTF8 (text) };
         if (line.contains ("Error on line") || line.contains ("No circuit loaded"))
-            static_cast<simulatorLibrary*> (user)->refused = true;
+            static_cast<SimulatorLibrary*> (user)->refused = true;
         return 0;
     };
     SendStat* onStatus = [] (char*, int, void*) -> int { return 0; };
     ControlledExit* onExit = [] (int, NG_BOOL, NG_BOOL, int, void* user) -> int
     {
-        static_cast<simulatorLibrary*> (user)->gaveUp = true;
+        static_cast<SimulatorLibrary*> (user)->gaveUp = true;
         return 0;
     };
     gaveUp = false;
@@ -71,14 +71,14 @@ bool simulatorLibrary::open()
     return !gaveUp;
 }
 
-void simulatorLibrary::close()
+void SimulatorLibrary::close()
 {
     functions.reset();
     library.close();
     gaveUp = false;
 }
 
-bool simulatorLibrary::loadDeck (const std::vector<juce::String>& lines)
+bool SimulatorLibrary::loadDeck (const std::vector<juce::String>& lines)
 {
     if (!isAvailable())
         return false;
@@ -98,7 +98,7 @@ bool simulatorLibrary::loadDeck (const std::vector<juce::String>& lines)
     return functions->circ (pointers.data()) == 0 && !gaveUp && !refused;
 }
 
-bool simulatorLibrary::command (const juce::String& text)
+bool SimulatorLibrary::command (const juce::String& text)
 {
     if (functions == nullptr || gaveUp)
         return false;
@@ -106,7 +106,7 @@ bool simulatorLibrary::command (const juce::String& text)
     return functions->command (line.data()) == 0 && !gaveUp;
 }
 
-void simulatorLibrary::discardDeck()
+void SimulatorLibrary::discardDeck()
 {
     command ("destroy all");
     command ("remcirc");
@@ -114,7 +114,7 @@ void simulatorLibrary::discardDeck()
         functions->command (nullptr); // or it would remember every command for good
 }
 
-const void* simulatorLibrary::findVector (const juce::String& name)
+const void* SimulatorLibrary::findVector (const juce::String& name)
 {
     if (functions == nullptr || gaveUp)
         return nullptr;
@@ -125,7 +125,7 @@ const void* simulatorLibrary::findVector (const juce::String& name)
     return info != nullptr && info->v_length > 0 ? info : nullptr;
 }
 
-std::vector<double> simulatorLibrary::getReal (const juce::String& name)
+std::vector<double> SimulatorLibrary::getReal (const juce::String& name)
 {
     const auto* info = static_cast<const vector_info*> (findVector (name));
     if (info == nullptr || info->v_realdata == nullptr)
@@ -133,7 +133,7 @@ std::vector<double> simulatorLibrary::getReal (const juce::String& name)
     return { info->v_realdata, info->v_realdata + info->v_length };
 }
 
-std::vector<std::complex<double>> simulatorLibrary::getComplex (const juce::String& name)
+std::vector<std::complex<double>> SimulatorLibrary::getComplex (const juce::String& name)
 {
     const auto* info = static_cast<const vector_info*> (findVector (name));
     if (info == nullptr || info->v_compdata == nullptr)

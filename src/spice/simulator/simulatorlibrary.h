@@ -10,11 +10,11 @@
 
     It is loaded while the program runs and only ever used by one thread at a time. An error that makes the simulator
     give up never reaches the host: the library is closed and opened afresh for the next deck. */
-class simulatorLibrary
+class SimulatorLibrary
 {
 public:
-    simulatorLibrary();
-    ~simulatorLibrary();
+    SimulatorLibrary();
+    ~SimulatorLibrary();
 
     /** Opens the library unless it is open and healthy. */
     bool isAvailable();

@@ -11,7 +11,7 @@
 inline constexpr int spiceNoSolution = 1, spiceDeckRefused = 2;
 
 /** The ways of a signal through a stage, each between two nodes that its netlist names. */
-enum class transferPath
+enum class TransferPath
 {
     InA_OutA,
     InA_OutB,
@@ -28,7 +28,7 @@ enum class transferPath
 inline constexpr size_t numTransferPaths = 10;
 
 /** The paths that a run from one input measures. */
-bool isMeasuredFrom (transferPath path, const juce::String& inputName);
+bool isMeasuredFrom (TransferPath path, const juce::String& inputName);
 
 /** Small-signal responses: the ratio of two node voltages at a few frequencies. */
 struct spiceAcResult
@@ -36,13 +36,13 @@ struct spiceAcResult
     struct Path
     {
         bool wanted = false;
-        complexList responses; // one for each frequency, or none when a node is missing or silent
+        ComplexList responses; // one for each frequency, or none when a node is missing or silent
     };
 
     std::vector<double> frequencies; // Hz
     std::array<Path, numTransferPaths> paths;
 
-    Path& operator[] (transferPath path) { return paths[static_cast<size_t> (path)]; }
+    Path& operator[] (TransferPath path) { return paths[static_cast<size_t> (path)]; }
 };
 
 /** The roots of the transfer functions, in radians per second, one for each conjugate pair. */
@@ -51,16 +51,16 @@ struct spicePoleZeroResult
     struct Path
     {
         bool wanted = false;
-        complexList poles, zeros;
+        ComplexList poles, zeros;
     };
 
     std::array<Path, numTransferPaths> paths;
     juce::StringArray options; // words that choose other node pairs for some paths
 
-    Path& operator[] (transferPath path) { return paths[static_cast<size_t> (path)]; }
+    Path& operator[] (TransferPath path) { return paths[static_cast<size_t> (path)]; }
 };
 
-enum class sweepMode
+enum class SweepMode
 {
     clipper = 1, // what the clipper adds to its input
     tube = 2,    // from cut-off to saturation, points where the curve bends
@@ -74,7 +74,7 @@ enum class sweepMode
     circuit doesn't have stays empty. */
 struct spiceDcSweep
 {
-    sweepMode mode = sweepMode::tube;
+    SweepMode mode = SweepMode::tube;
     double bias = 0;           // volts at the swept node when the stage is at rest
     double start = 0, end = 0; // volts; for tubes and followers the far end of the sweep
     double stepFactor = 1;

@@ -11,14 +11,14 @@ juce::CriticalSection simulatorLock;
 std::atomic<int> runCount{ 0 };
 
 /** Stays open until the process ends: closing it loses the memory that it set up for itself. */
-simulatorLibrary& theLibrary()
+SimulatorLibrary& theLibrary()
 {
-    static auto* const library = new simulatorLibrary;
+    static auto* const library = new SimulatorLibrary;
     return *library;
 }
 
 /** The node words of an element line. */
-juce::StringArray getNodesOf (const deckElement& element)
+juce::StringArray getNodesOf (const DeckElement& element)
 {
     int count = 2;
     switch (element.type())
@@ -45,7 +45,7 @@ juce::StringArray getNodesOf (const deckElement& element)
 } // namespace
 
 #if JUCE_WINDOWS
-class simulatorRun::PlainNumbers
+class SimulatorRun::PlainNumbers
 {
 public:
     PlainNumbers()
@@ -65,7 +65,7 @@ private:
     std::string oldNumbers;
 };
 #else
-class simulatorRun::PlainNumbers
+class SimulatorRun::PlainNumbers
 {
 public:
     PlainNumbers() : old (uselocale (plain())) {}
@@ -82,7 +82,7 @@ private:
 };
 #endif
 
-simulatorRun::simulatorRun (const juce::StringArray& source, const std::vector<spiceNodeAlias>& nodeAliases)
+SimulatorRun::SimulatorRun (const juce::StringArray& source, const std::vector<spiceNodeAlias>& nodeAliases)
     : lock (simulatorLock), plainNumbers (std::make_unique<PlainNumbers>()), library (theLibrary()), deck (source),
       aliases (nodeAliases)
 {
@@ -95,9 +95,9 @@ simulatorRun::simulatorRun (const juce::StringArray& source, const std::vector<s
     ++runCount;
 }
 
-simulatorRun::~simulatorRun() { library.discardDeck(); }
+SimulatorRun::~SimulatorRun() { library.discardDeck(); }
 
-juce::String simulatorRun::findNode (const juce::String& name) const
+juce::String SimulatorRun::findNode (const juce::String& name) const
 {
     const auto find = [this] (const juce::String& wanted) -> juce::String
     {
@@ -120,17 +120,17 @@ juce::String simulatorRun::findNode (const juce::String& name) const
     return {};
 }
 
-void simulatorRun::setResistor (const juce::String& name, double ohms)
+void SimulatorRun::setResistor (const juce::String& name, double ohms)
 {
     if (deck.findElement (name) != nullptr)
         command ("alter " + name.toLowerCase() + " = " + numberText (ohms));
 }
 
-void simulatorRun::initialise()
+void SimulatorRun::initialise()
 {
     const juce::ScopedLock scope (simulatorLock);
     const PlainNumbers plain;
     theLibrary().isAvailable();
 }
 
-int simulatorRun::getRunCount() { return runCount; }
+int SimulatorRun::getRunCount() { return runCount; }

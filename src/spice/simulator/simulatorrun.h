@@ -6,16 +6,16 @@
 
 /** One deck in the simulator, from loading it to forgetting it, under the lock that serialises all runs. While it lives
     this thread writes and reads numbers with a decimal point, whatever the host has set. */
-class simulatorRun
+class SimulatorRun
 {
 public:
-    simulatorRun (const juce::StringArray& deck, const std::vector<spiceNodeAlias>& nodeAliases);
-    ~simulatorRun();
-    simulatorRun (const simulatorRun&) = delete;
-    simulatorRun& operator= (const simulatorRun&) = delete;
+    SimulatorRun (const juce::StringArray& deck, const std::vector<spiceNodeAlias>& nodeAliases);
+    ~SimulatorRun();
+    SimulatorRun (const SimulatorRun&) = delete;
+    SimulatorRun& operator= (const SimulatorRun&) = delete;
 
     bool isLoaded() const { return loaded; }
-    const simulatorDeck& getDeck() const { return deck; }
+    const SimulatorDeck& getDeck() const { return deck; }
 
     /** The simulator's name of a node, looked up under its alias when the circuit doesn't have it; empty for none. */
     juce::String findNode (const juce::String& name) const;
@@ -36,8 +36,8 @@ private:
 
     const juce::ScopedLock lock;
     std::unique_ptr<PlainNumbers> plainNumbers;
-    simulatorLibrary& library;
-    const simulatorDeck deck;
+    SimulatorLibrary& library;
+    const SimulatorDeck deck;
     const std::vector<spiceNodeAlias> aliases;
     std::vector<juce::String> nodes;
     bool loaded = false;

@@ -8,19 +8,19 @@ namespace
 const juce::String probe ("Rout_OUTZ");
 } // namespace
 
-bool isMeasuredFrom (transferPath path, const juce::String& inputName)
+bool isMeasuredFrom (TransferPath path, const juce::String& inputName)
 {
     const char* const input = inputName.equalsIgnoreCase ("InA") ? "InA" : "InB";
     return std::any_of (transferPaths.begin(), transferPaths.end(),
                         [&] (const auto& nodes) { return nodes.path == path && juce::String (nodes.input) == input; });
 }
 
-nodeResponses measureNodes (simulatorRun& run, double hz)
+NodeResponses measureNodes (SimulatorRun& run, double hz)
 {
     run.command ("destroy all");
     run.command ("ac lin 1 " + numberText (hz) + " " + numberText (hz));
 
-    nodeResponses responses;
+    NodeResponses responses;
     for (const auto& node : run.getNodes())
         if (const auto values = run.getComplex (node); !values.empty())
             responses[node] = values.front();
@@ -29,7 +29,7 @@ nodeResponses measureNodes (simulatorRun& run, double hz)
     return responses;
 }
 
-int runAcNodePairs (simulatorRun& run, const juce::String& inputName, spiceAcResult& result)
+int runAcNodePairs (SimulatorRun& run, const juce::String& inputName, spiceAcResult& result)
 {
     result.frequencies.clear();
     for (auto& path : result.paths)
@@ -58,7 +58,7 @@ int runAcNodePairs (simulatorRun& run, const juce::String& inputName, spiceAcRes
     return 0;
 }
 
-void runOutputImpedance (simulatorRun& run, spiceOutputImpedanceRequest& request)
+void runOutputImpedance (SimulatorRun& run, spiceOutputImpedanceRequest& request)
 {
     const auto* resistor = run.getDeck().findElement (probe);
     if (resistor == nullptr)

@@ -6,12 +6,12 @@
 #include <map>
 
 /** Every node's response to the test source of a deck, ground included. */
-using nodeResponses = std::map<juce::String, std::complex<double>>;
+using NodeResponses = std::map<juce::String, std::complex<double>>;
 
 /** Responses at one frequency; empty when the simulator found none. */
-nodeResponses measureNodes (simulatorRun& run, double hz);
+NodeResponses measureNodes (SimulatorRun& run, double hz);
 
 /** Fills the responses of all wanted paths from one input. */
-int runAcNodePairs (simulatorRun& run, const juce::String& inputName, spiceAcResult& result);
+int runAcNodePairs (SimulatorRun& run, const juce::String& inputName, spiceAcResult& result);
 
-void runOutputImpedance (simulatorRun& run, spiceOutputImpedanceRequest& request);
+void runOutputImpedance (SimulatorRun& run, spiceOutputImpedanceRequest& request);

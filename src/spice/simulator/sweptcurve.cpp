@@ -5,21 +5,21 @@
 #include <algorithm>
 #include <cmath>
 
-sweptCurve::sweptCurve (simulatorRun& simulation) : run (simulation)
+SweptCurve::SweptCurve (SimulatorRun& simulation) : run (simulation)
 {
     const std::array<const char*, numNodes> wanted{ "OutA", "OutB", "dcinput", "dcoutput", "cathode" };
     for (size_t i = 0; i < numNodes; ++i)
         names[i] = run.findNode (wanted[i]);
 }
 
-void sweptCurve::truncate (size_t newSize)
+void SweptCurve::truncate (size_t newSize)
 {
     inputs.resize (std::min (inputs.size(), newSize));
     for (auto& list : values)
         list.resize (std::min (list.size(), newSize));
 }
 
-sweptCurve::Points sweptCurve::sweep (double from, double to, double step)
+SweptCurve::Points SweptCurve::sweep (double from, double to, double step)
 {
     run.command ("destroy all");
     run.command ("dc vdcinput " + numberText (from) + " " + numberText (to) + " " + numberText (step));
@@ -35,7 +35,7 @@ sweptCurve::Points sweptCurve::sweep (double from, double to, double step)
     return points;
 }
 
-void sweptCurve::insert (size_t position, const Points& points, size_t first, size_t last)
+void SweptCurve::insert (size_t position, const Points& points, size_t first, size_t last)
 {
     const auto add = [=] (std::vector<double>& list, const std::vector<double>& source)
     {
@@ -48,7 +48,7 @@ void sweptCurve::insert (size_t position, const Points& points, size_t first, si
         add (values[i], points.values[i]);
 }
 
-bool sweptCurve::append (double from, double to, double step)
+bool SweptCurve::append (double from, double to, double step)
 {
     const auto points = sweep (from, to, step);
     size_t first = 0;
@@ -68,7 +68,7 @@ bool sweptCurve::append (double from, double to, double step)
     return last > first;
 }
 
-void sweptCurve::refine (double largestMove, bool lessInput)
+void SweptCurve::refine (double largestMove, bool lessInput)
 {
     const auto output = [&] (size_t i) { return getValue (outA, i) - (lessInput ? getValue (dcInput, i) : 0.0); };
     constexpr int deepest = 5;
@@ -98,7 +98,7 @@ void sweptCurve::refine (double largestMove, bool lessInput)
     }
 }
 
-double sweptCurve::at (Node node, double input) const
+double SweptCurve::at (Node node, double input) const
 {
     if (!has (node) || inputs.empty())
         return 0.0;

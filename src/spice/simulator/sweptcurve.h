@@ -9,7 +9,7 @@
 
     A circuit with tubes has more than one solution once its grid is driven hard, so each point has to grow out of the
     one before it. That is why such a curve is stepped through in one go, upwards from where the tube is cut off. */
-class sweptCurve
+class SweptCurve
 {
 public:
     enum Node
@@ -22,7 +22,7 @@ public:
         numNodes
     };
 
-    explicit sweptCurve (simulatorRun& simulation);
+    explicit SweptCurve (SimulatorRun& simulation);
 
     bool has (Node node) const { return names[node].isNotEmpty(); }
 
@@ -55,7 +55,7 @@ private:
     Points sweep (double from, double to, double step);
     void insert (size_t position, const Points& points, size_t first, size_t last);
 
-    simulatorRun& run;
+    SimulatorRun& run;
     std::array<juce::String, numNodes> names;
     std::vector<double> inputs;
     std::array<std::vector<double>, numNodes> values;

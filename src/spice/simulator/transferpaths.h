@@ -3,9 +3,9 @@
 #include "spice/simulator/simulatorrecords.h"
 
 /** The nodes of a transfer path. */
-struct transferPathNodes
+struct TransferPathNodes
 {
-    transferPath path;
+    TransferPath path;
     const char* input; // the input that drives the stage while the path is measured
     const char *from, *to;
 
@@ -17,15 +17,15 @@ struct transferPathNodes
 };
 
 /** In the order in which their roots are searched. */
-inline constexpr std::array<transferPathNodes, numTransferPaths> transferPaths{
-    { { transferPath::InA_OutA, "InA", "InA", "OutA" },
-      { transferPath::InA_OutB, "InA", "InA", "OutB" },
-      { transferPath::OutA_OutC, "InA", "OutA", "OutC", "0", "pz_OutA_InA_OutC_0", "InA" },
-      { transferPath::OutB_OutD, "InA", "OutB", "OutD", "0", "pz_OutB_InB_OutD_0", "InB" },
-      { transferPath::InA_DcIn, "InA", "InA", "dcinput" },
-      { transferPath::DcIn_DcOut, "InA", "dcinput", "dcoutput" },
-      { transferPath::OutA_OutE, "InA", "OutA", "OutE", "InA", "pz_OutA_0_OutE_0", "0" },
-      { transferPath::InB_OutA, "InB", "InB", "OutA" },
-      { transferPath::InB_OutB, "InB", "InB", "OutB" },
-      { transferPath::OutB_OutE, "InB", "OutB", "OutE", "InB", "pz_OutB_0_OutE_0", "0" } }
+inline constexpr std::array<TransferPathNodes, numTransferPaths> transferPaths{
+    { { TransferPath::InA_OutA, "InA", "InA", "OutA" },
+      { TransferPath::InA_OutB, "InA", "InA", "OutB" },
+      { TransferPath::OutA_OutC, "InA", "OutA", "OutC", "0", "pz_OutA_InA_OutC_0", "InA" },
+      { TransferPath::OutB_OutD, "InA", "OutB", "OutD", "0", "pz_OutB_InB_OutD_0", "InB" },
+      { TransferPath::InA_DcIn, "InA", "InA", "dcinput" },
+      { TransferPath::DcIn_DcOut, "InA", "dcinput", "dcoutput" },
+      { TransferPath::OutA_OutE, "InA", "OutA", "OutE", "InA", "pz_OutA_0_OutE_0", "0" },
+      { TransferPath::InB_OutA, "InB", "InB", "OutA" },
+      { TransferPath::InB_OutB, "InB", "InB", "OutB" },
+      { TransferPath::OutB_OutE, "InB", "OutB", "OutE", "InB", "pz_OutB_0_OutE_0", "0" } }
 };

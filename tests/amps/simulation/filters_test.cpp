@@ -128,7 +128,7 @@ TEST (AmpFilters, ToneStacksAnswerLikeTheirNetworks)
 TEST (AmpFilters, AFedBackCurveFollowsItsTubeAtEveryRate)
 {
     // A soft limiter, played so slowly that only the curve counts.
-    constexpr breakpoint points[]{ { -2, -1 }, { -1, -0.8 }, { 0, 0 }, { 1, 0.9 }, { 3, 1.2 } };
+    constexpr Breakpoint points[]{ { -2, -1 }, { -1, -0.8 }, { 0, 0 }, { 1, 0.9 }, { 3, 1.2 } };
     for (const double stageRate : { 176400.0, 384000.0 })
     {
         std::array<StageCurve::Line, 2048> memory;

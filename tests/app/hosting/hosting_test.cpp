@@ -51,10 +51,10 @@ protected:
         return names;
     }
 
-    static std::unique_ptr<jcModule3rdParty> makeModule (offlinehost& host, const juce::MemoryBlock& settings = {},
+    static std::unique_ptr<jcModule3rdParty> makeModule (OfflineHost& host, const juce::MemoryBlock& settings = {},
                                                          const juce::ValueTree& state = {})
     {
-        return std::make_unique<jcModule3rdParty> (host, std::make_unique<memoryarchive>(), state, settings,
+        return std::make_unique<jcModule3rdParty> (host, std::make_unique<MemoryArchive>(), state, settings,
                                                    jcModule3rdParty::uuid, 0, 2, false);
     }
 
@@ -76,7 +76,7 @@ protected:
 TEST_F (Hosting, GetsThroughPluginsThatCrashAndHangAndPlaysTheGoodOne)
 {
     juce::uint32 stoppedAt = 0;
-    scannerruns first (getSharedFile ("probehost"));
+    ScannerRuns first (getSharedFile ("probehost"));
     EXPECT_TRUE (first
                      .run ({ "VST", true, true },
                            [&] (const juce::String& line)
@@ -93,7 +93,7 @@ TEST_F (Hosting, GetsThroughPluginsThatCrashAndHangAndPlaysTheGoodOne)
                      .wasOk());
     ASSERT_GT (stoppedAt, 0u);
     EXPECT_LT (juce::Time::getMillisecondCounter() - stoppedAt, 5000u);
-    EXPECT_TRUE (scannerruns (getSharedFile ("probehost")).run ({ "VST" }, [] (auto&) {}).wasOk());
+    EXPECT_TRUE (ScannerRuns (getSharedFile ("probehost")).run ({ "VST" }, [] (auto&) {}).wasOk());
     EXPECT_EQ (getBlacklist(), juce::StringArray ({ "Crashes", "Hangs" }));
 
     loadSharedPluginList();
@@ -101,7 +101,7 @@ TEST_F (Hosting, GetsThroughPluginsThatCrashAndHangAndPlaysTheGoodOne)
     ASSERT_EQ (found.size(), 1);
     EXPECT_EQ (found[0].name, "Moonstone");
 
-    offlinehost host;
+    OfflineHost host;
     const auto module = makeModule (host);
     module->setParameter ("LOAD", found[0].createIdentifierString());
     EXPECT_EQ (module->getPluginName(), "Moonstone");
@@ -126,10 +126,10 @@ TEST_F (Hosting, AScannerWhoseReaderIsGoneBlamesNobody)
 {
     guests.getChildFile ("Crashes.vst3").deleteRecursively();
     guests.getChildFile ("Hangs.vst3").deleteRecursively();
-    scannerruns runs (getSharedFile ("probehost"));
+    ScannerRuns runs (getSharedFile ("probehost"));
     EXPECT_TRUE (runs.run ({ "VST" }, [&runs] (const juce::String&) { runs.leave(); }).wasOk());
     juce::Thread::sleep (1000);
-    EXPECT_TRUE (scannerruns (getSharedFile ("probehost")).run ({ "VST" }, [] (auto&) {}).wasOk());
+    EXPECT_TRUE (ScannerRuns (getSharedFile ("probehost")).run ({ "VST" }, [] (auto&) {}).wasOk());
     EXPECT_TRUE (getBlacklist().isEmpty());
     EXPECT_EQ (readKnownPluginLists (false)->getNumChildElements(), 1);
 }

@@ -99,7 +99,7 @@ TEST_F (Plugin, LoadsQuietlyWithoutItsDataAndPlaysOnceThatIsThere)
     EXPECT_EQ (saved, preset) << "a song that is saved now loses nothing";
     plugin->prepareToPlay (48000.0, 64);
     waitForMessages (300);
-    EXPECT_EQ (virtualscreen::countWindows(), 0) << "a host may have no desktop that could show a message box";
+    EXPECT_EQ (VirtualScreen::countWindows(), 0) << "a host may have no desktop that could show a message box";
     EXPECT_NEAR (play (*plugin, 100), 0.1f, 0.001f) << "there is nothing to play through";
 
     settings.replaceWithText (content.getFullPathName());
@@ -115,14 +115,14 @@ TEST_F (Plugin, WhatItHasToSayWaitsForItsEditor)
     ASSERT_NE (plugin, nullptr);
     restore (*plugin, { "damaged", 7 });
     waitForMessages (300);
-    EXPECT_EQ (virtualscreen::countWindows(), 0);
+    EXPECT_EQ (VirtualScreen::countWindows(), 0);
 
     const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditorIfNeeded());
     ASSERT_NE (editor, nullptr);
     editor->addToDesktop (0);
     editor->setVisible (true);
     waitForMessages (1000);
-    EXPECT_EQ (virtualscreen::countWindows(), 2) << "the editor and the notice";
+    EXPECT_EQ (VirtualScreen::countWindows(), 2) << "the editor and the notice";
 }
 
 TEST_F (Plugin, GrowsWithTheDesktopButNotBeyondTheScreen)

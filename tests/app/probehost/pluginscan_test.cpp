@@ -4,16 +4,16 @@
 
 namespace
 {
-class PluginScan : public testing::Test
+class PluginScanTest : public testing::Test
 {
 protected:
-    PluginScan() { folder.createDirectory(); }
-    ~PluginScan() override { folder.deleteRecursively(); }
+    PluginScanTest() { folder.createDirectory(); }
+    ~PluginScanTest() override { folder.deleteRecursively(); }
 
     void run (const juce::String& words)
     {
         lines.clear();
-        pluginscan (folder,
+        PluginScan (folder,
                     [this] (const juce::String& line)
                     {
                         lines.add (line);
@@ -36,7 +36,7 @@ protected:
 };
 } // namespace
 
-TEST_F (PluginScan, APluginThatCrashedIsBlacklistedOnTheNextRun)
+TEST_F (PluginScanTest, APluginThatCrashedIsBlacklistedOnTheNextRun)
 {
     const auto crashFile = folder.getChildFile ("VST_crashed_64bit.txt");
     crashFile.replaceWithText ("/plugins/Broken.vst3\r\n", true, true);
@@ -59,7 +59,7 @@ TEST_F (PluginScan, APluginThatCrashedIsBlacklistedOnTheNextRun)
     EXPECT_TRUE (crashFile.exists());
 }
 
-TEST_F (PluginScan, EndsOnRequestAndWithoutAFormat)
+TEST_F (PluginScanTest, EndsOnRequestAndWithoutAFormat)
 {
     const auto marker = folder.getChildFile ("quit_plugin_scan");
     marker.create();

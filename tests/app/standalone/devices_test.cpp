@@ -2,7 +2,7 @@
 
 namespace
 {
-class Devices : public windowfixture
+class Devices : public WindowFixture
 {
 protected:
     void openDialog()
@@ -21,7 +21,7 @@ protected:
         return dynamic_cast<Kind&> (*found->getAttachedComponent());
     }
 
-    void clickTick (ticklist& list, int row)
+    void clickTick (TickList& list, int row)
     {
         list.scrollToEnsureRowIsOnscreen (row);
         const auto place = list.getRowPosition (row, true);
@@ -46,7 +46,7 @@ TEST_F (Devices, AtMostTwoInputsAreInUseAndAtLeastOne)
 {
     openSoundCard();
     openDialog();
-    auto& inputs = findBelow<ticklist> ("Input channels:");
+    auto& inputs = findBelow<TickList> ("Input channels:");
     ASSERT_EQ (getInputs(), "0 1");
     for (const auto& [row, used] : { std::pair (4, "1 4"), std::pair (0, "0 1"), std::pair (0, "1"), std::pair (1, "1"),
                                      std::pair (5, "1 5"), std::pair (3, "3 5") })
@@ -66,10 +66,10 @@ TEST_F (Devices, AtMostTwoInputsAreInUseAndAtLeastOne)
 TEST_F (Devices, OneThatWasGonePlaysAgainWhenThePlayerLooksForIt)
 {
     openSoundCard();
-    soundcard::opened->close();
+    SoundCard::opened->close();
     openDialog();
-    ASSERT_NE (soundcard::opened, nullptr);
-    EXPECT_TRUE (soundcard::opened->isPlaying());
+    ASSERT_NE (SoundCard::opened, nullptr);
+    EXPECT_TRUE (SoundCard::opened->isPlaying());
 }
 
 TEST_F (Devices, OneThatIsPulledOutIsMissedOnce)
@@ -77,7 +77,7 @@ TEST_F (Devices, OneThatIsPulledOutIsMissedOnce)
     openSoundCard();
     wait (2500);
     EXPECT_TRUE (door->heard.isEmpty());
-    soundcard::opened->close();
+    SoundCard::opened->close();
     wait (4500);
     ASSERT_EQ (door->heard.size(), 1);
     EXPECT_TRUE (door->heard[0].contains ("\"Eight inputs\" has stopped"));
@@ -89,10 +89,10 @@ TEST_F (Devices, PlayOnWhileAnAmplifierIsBuilt)
     openSoundCard();
     editor->setShownView (0, jEngineGUI::amps);
     listen (300);
-    soundcard::opened->startListening();
+    SoundCard::opened->startListening();
     editor->say ("Insert UUID", moduleCatalogue::getInstance().getUuidByName ("Jackdaw 15"), 0, {});
     EXPECT_EQ (list (jEngineGUI::amps), "Jackdaw 15, Cabinet");
-    EXPECT_GT (soundcard::opened->getHeard().quietest, 0.01f);
+    EXPECT_GT (SoundCard::opened->getHeard().quietest, 0.01f);
 }
 
 TEST_F (Devices, AreChosenAndGrowTheDialog)
@@ -104,7 +104,7 @@ TEST_F (Devices, AreChosenAndGrowTheDialog)
     EXPECT_EQ (outputs.getText(), "<< none >>");
 
     // Its lines, or that there are none.
-    auto& midiInputs = findBelow<ticklist> ("Midi inputs:");
+    auto& midiInputs = findBelow<TickList> ("Midi inputs:");
     const auto picture = midiInputs.createComponentSnapshot (midiInputs.getLocalBounds());
     float brightest = 0;
     for (int x = 0; x < picture.getWidth(); ++x)

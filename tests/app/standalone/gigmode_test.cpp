@@ -6,7 +6,7 @@
 namespace
 {
 /** A bank of presets that do nothing but turn the sound down. */
-class GigMode : public windowfixture
+class GigMode : public WindowFixture
 {
 protected:
     GigMode()
@@ -67,7 +67,7 @@ protected:
         return *findComponent<Strip> (isWanted);
     }
 
-    static constexpr float full = soundcard::toneLevel;
+    static constexpr float full = SoundCard::toneLevel;
     juce::String bank;
     juce::StringArray presets;
 };
@@ -86,10 +86,10 @@ TEST_F (GigMode, PlaysWhatIsClickedWhileEverythingElseGoesOn)
     listen (300);
     EXPECT_NEAR (listen().quietest, full, 0.01f);
 
-    soundcard::opened->startListening();
+    SoundCard::opened->startListening();
     load (0, 0);
     load (5, 1);
-    EXPECT_NEAR (soundcard::opened->getHeard().quietest, full, 0.01f) << "loading never interrupts";
+    EXPECT_NEAR (SoundCard::opened->getHeard().quietest, full, 0.01f) << "loading never interrupts";
 
     mouse.click (getSlot (0));
     wait (300);

@@ -40,14 +40,14 @@ protected:
         program.shutdown();
     }
 
-    struct listeningdoor : userdoor
+    struct ListeningDoor : UserDoor
     {
         juce::StringArray heard;
         void notify (const juce::String&, const juce::String& text) override { heard.add (text); }
-        void ask (const userquestion& question, answer) override { heard.add (question.text); }
+        void ask (const UserQuestion& question, Answer) override { heard.add (question.text); }
     };
-    std::shared_ptr<listeningdoor> door = std::make_shared<listeningdoor>();
-    std::shared_ptr<userdoor> otherDoor = setUserDoor (door);
+    std::shared_ptr<ListeningDoor> door = std::make_shared<ListeningDoor>();
+    std::shared_ptr<UserDoor> otherDoor = setUserDoor (door);
 };
 } // namespace
 

@@ -7,24 +7,24 @@
 
 /** A sound card with eight inputs and four outputs, on whose first inputs a tone never ends. It knows what was heard of
     it. Another one of the same type can't be opened. */
-class soundcard : public juce::AudioIODevice, private juce::Thread
+class SoundCard : public juce::AudioIODevice, private juce::Thread
 {
 public:
     static constexpr auto typeName = "Test cards", name = "Eight inputs", brokenName = "Broken";
     static constexpr float toneLevel = 0.4f;
 
-    soundcard() : AudioIODevice (name, typeName), Thread ("Sound card") { opened = this; }
-    ~soundcard() override
+    SoundCard() : AudioIODevice (name, typeName), Thread ("Sound card") { opened = this; }
+    ~SoundCard() override
     {
         close();
         opened = nullptr;
     }
 
     /** The one that is open, or null. */
-    inline static soundcard* opened = nullptr;
+    inline static SoundCard* opened = nullptr;
 
     /** The peaks of the loudest and of the most quiet block since the last startListening(). */
-    struct loudness
+    struct Loudness
     {
         float loudest, quietest;
     };
@@ -33,7 +33,7 @@ public:
         const juce::ScopedLock sl (listening);
         heard = { 0.0f, 1000.0f };
     }
-    loudness getHeard()
+    Loudness getHeard()
     {
         const juce::ScopedLock sl (listening);
         return heard;
@@ -117,27 +117,27 @@ private:
     juce::AudioIODeviceCallback* callback = nullptr;
 
     juce::CriticalSection listening;
-    loudness heard{};
+    Loudness heard{};
 };
 
 /** The devices of a machine that has only such cards, or none. */
-class testdevices : public juce::AudioDeviceManager
+class TestDevices : public juce::AudioDeviceManager
 {
 public:
-    explicit testdevices (juce::StringArray cardNames = { soundcard::name, soundcard::brokenName })
+    explicit TestDevices (juce::StringArray cardNames = { SoundCard::name, SoundCard::brokenName })
         : names (std::move (cardNames))
     {
     }
 
     void createAudioDeviceTypes (juce::OwnedArray<juce::AudioIODeviceType>& types) override
     {
-        types.add (new cardtype (names));
+        types.add (new CardType (names));
     }
 
 private:
-    struct cardtype : juce::AudioIODeviceType
+    struct CardType : juce::AudioIODeviceType
     {
-        explicit cardtype (juce::StringArray cardNames) : AudioIODeviceType (soundcard::typeName), names (cardNames) {}
+        explicit CardType (juce::StringArray cardNames) : AudioIODeviceType (SoundCard::typeName), names (cardNames) {}
         void scanForDevices() override {}
         juce::StringArray getDeviceNames (bool) const override { return names; }
         int getDefaultDeviceIndex (bool) const override { return 0; }
@@ -148,7 +148,7 @@ private:
         bool hasSeparateInputsAndOutputs() const override { return true; }
         juce::AudioIODevice* createDevice (const juce::String& output, const juce::String& input) override
         {
-            return output == soundcard::brokenName || input == soundcard::brokenName ? nullptr : new soundcard();
+            return output == SoundCard::brokenName || input == SoundCard::brokenName ? nullptr : new SoundCard();
         }
         const juce::StringArray names;
     };

@@ -4,13 +4,13 @@
 #include "app/standalone/soundcard.h"
 #include "app/standalone/watchedplayer.h"
 #include "gui/editor/editorfixture.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 
 /** The program's window, a sound card that plays through it, and a hand. */
-class windowfixture : public editorfixture
+class WindowFixture : public EditorFixture
 {
 protected:
-    windowfixture()
+    WindowFixture()
     {
         setStandaloneMode (true);
         processor = std::make_unique<jAudioProcessorGigEnabled>();
@@ -18,7 +18,7 @@ protected:
         processor->setPlayConfigDetails (2, 2, 44100.0, 512);
     }
 
-    ~windowfixture() override
+    ~WindowFixture() override
     {
         devices.removeAudioCallback (&player);
         devices.closeAudioDevice();
@@ -47,11 +47,11 @@ protected:
     }
 
     /** What comes out of the sound card from now on. */
-    static soundcard::loudness listen (int milliseconds = 60)
+    static SoundCard::Loudness listen (int milliseconds = 60)
     {
-        soundcard::opened->startListening();
+        SoundCard::opened->startListening();
         wait (milliseconds);
-        return soundcard::opened->getHeard();
+        return SoundCard::opened->getHeard();
     }
 
     /** Opens a menu of the bar and chooses one of its lines. */
@@ -82,7 +82,7 @@ protected:
         throw std::runtime_error ((line + " can't be chosen").toStdString());
     }
 
-    testdevices devices;
-    watchedplayer player{ devices };
+    TestDevices devices;
+    WatchedPlayer player{ devices };
     std::unique_ptr<theWindow> window;
 };

@@ -22,13 +22,13 @@ TEST (BasicCircuits, EveryTypeRunsInBothPrecisions)
         double sums[2] = {};
         for (const bool isDouble : { false, true })
         {
-            testmodule module;
-            circuitSetup setup{ .typeName = entry.typeName, .module = &module };
+            TestModule module;
+            CircuitSetup setup{ .typeName = entry.typeName, .module = &module };
             // New pickups differ; these two are the same.
             setup.parameters.setProperty ("up", 6000.0, nullptr);
             setup.parameters.setProperty ("bnd", 0.7, nullptr);
 
-            auto& source = module.add<adder<float>>();
+            auto& source = module.add<Adder<float>>();
             module.circuits.push_back ((isDouble ? entry.createDouble : entry.createFloat) (setup));
             auto& circuit = *module.circuits.back();
             EXPECT_EQ (circuit.isDouble, isDouble);
@@ -37,7 +37,7 @@ TEST (BasicCircuits, EveryTypeRunsInBothPrecisions)
                 if (circuit.getInputPinName (i).isNotEmpty())
                     module.connect (source, "Out", circuit, circuit.getInputPinName (i).toRawUTF8());
             module.prepareAll (48000);
-            smallrandom::ofThisThread().seed (1);
+            SmallRandom::ofThisThread().seed (1);
 
             for (int i = 0; i < 4000; ++i)
             {
@@ -56,14 +56,14 @@ TEST (BasicCircuits, EveryTypeRunsInBothPrecisions)
 
 TEST (Gains, GlideToNewSettings)
 {
-    wired<simplegain, double> gain;
+    Wired<simplegain, double> gain;
     gain.set ("m_fGainCoeff", 0.0);
     for (int i = 1; i < 1024; ++i)
         ASSERT_GT (gain.mono (1), 0) << i;
     EXPECT_EQ (gain.mono (1), 0);
     EXPECT_EQ (gain.mono (1), 0);
 
-    wired<switchablegain> switchable ({ { "m_fGainCoeff", 0.5 } });
+    Wired<switchablegain> switchable ({ { "m_fGainCoeff", 0.5 } });
     EXPECT_EQ (switchable.mono (1), 0.5f);
     switchable.set ("m_iGainIsSelected", 0);
     for (int i = 1; i < 128; ++i)
@@ -75,22 +75,22 @@ TEST (Gains, GlideToNewSettings)
 
 TEST (Gains, TakeDecibels)
 {
-    wired<simplegainDb> gain ({ { "m_fGainDb", -6.0 } });
+    Wired<simplegainDb> gain ({ { "m_fGainDb", -6.0 } });
     EXPECT_FLOAT_EQ (gain.stereo (1, 2).left, std::exp (-6 / 8.656f));
     EXPECT_FLOAT_EQ (gain.stereo (1, 2).right, 2 * std::exp (-6 / 8.656f));
-    wired<switchablegainDb> silent ({ { "m_fGainDb", -3.4028234663852886e38 } });
+    Wired<switchablegainDb> silent ({ { "m_fGainDb", -3.4028234663852886e38 } });
     EXPECT_EQ (silent.mono (1), 0);
 }
 
 TEST (Switches, PassTheSelectedInput)
 {
-    wired<switch_4> eight ({ { "iSwitchIndex", 7 } });
+    Wired<switch_4> eight ({ { "iSwitchIndex", 7 } });
     eight.input (7) = { 0.5f, -0.5f };
     eight.circuit.stereoRoutine();
     EXPECT_EQ (eight.output().right, -0.5f);
     EXPECT_EQ (eight.circuit.getUpstreamInputFilter(), 7);
 
-    wired<switch_2> two ({ { "iSwitchIndex", 5 } });
+    Wired<switch_2> two ({ { "iSwitchIndex", 5 } });
     EXPECT_EQ (two.mono (1), 0) << "there is no such input";
     for (const auto& [position, pin] : { std::pair (-1, 0), { 99, 7 }, { 1, 1 } })
     {
@@ -103,8 +103,8 @@ TEST (Switches, PassTheSelectedInput)
 
 TEST (Switches, TellTheCircuitsBehindOfTheirNewSource)
 {
-    wired<switch_2> relay;
-    auto& behind = relay.module.add<adder<float>>();
+    Wired<switch_2> relay;
+    auto& behind = relay.module.add<Adder<float>>();
     relay.module.connect (relay.circuit, "Out", behind, "InA");
     relay.set ("iSwitchIndex", 1);
     EXPECT_EQ (behind.changes.joinIntoString (" "), "<meta>=outz");
@@ -116,7 +116,7 @@ TEST (Switches, TellTheCircuitsBehindOfTheirNewSource)
 
 TEST (Switches, SmoothOnesFadeAndWaitForTheModule)
 {
-    wired<switch_2_smooth_digital> fader;
+    Wired<switch_2_smooth_digital> fader;
     const auto run = [&] (int samples)
     {
         for (int i = 0; i < samples; ++i)
@@ -144,7 +144,7 @@ TEST (Splitters, SelectTheirOutputs)
 {
     for (const auto& [select, a, b] : { std::tuple (0, 1, 0), { 1, 1, 1 }, { 2, 0, 1 }, { 3, 0, 0 }, { -1, 0, 0 } })
     {
-        wired<splitter> split;
+        Wired<splitter> split;
         split.set ("iSelect", select);
         split.stereo (0.5f, -0.5f);
         EXPECT_EQ (split.output (0).right, -0.5f * float (a)) << select;
@@ -154,7 +154,7 @@ TEST (Splitters, SelectTheirOutputs)
 
 TEST (Splitters, BlendTwoStreams)
 {
-    wired<splittermerger> merger;
+    Wired<splittermerger> merger;
     merger.input (1) = { 0.25f, 0.5f };
     EXPECT_EQ (merger.mono (1), 0.625f);
     EXPECT_EQ (merger.circuit.getParameterRaw ("TEXTLEFTPERCENT").toString(), "50");
@@ -174,7 +174,7 @@ TEST (Splitters, BlendTwoStreams)
 
 TEST (LevelIndicator, ReadsDecibels)
 {
-    wired<simple_level_indicator> meter ({ { "m_fNormalizationDb", 3.0 } });
+    Wired<simple_level_indicator> meter ({ { "m_fNormalizationDb", 3.0 } });
     const auto level = [&] (const char* name) { return double (meter.circuit.getParameterRaw (name)); };
     EXPECT_NEAR (level ("m_fLevelsLeft"), 8.656 * std::log (3.783558e-07) + 3, 0.01);
     for (int i = 0; i < 48000; ++i)
@@ -187,7 +187,7 @@ TEST (LevelIndicator, ReadsDecibels)
 
 TEST (Generators, MakeSinesAndNoise)
 {
-    wired<sine_generator> sine ({ { "m_fFrequency", 1000.0 }, { "m_fChannelPhaseDiff", 0.5 } });
+    Wired<sine_generator> sine ({ { "m_fFrequency", 1000.0 }, { "m_fChannelPhaseDiff", 0.5 } });
     sine.circuit.stereoRoutine();
     sine.circuit.stereoRoutine();
     EXPECT_NEAR (sine.output().left, std::sin (0.1308958), 1e-6);
@@ -200,7 +200,7 @@ TEST (Generators, MakeSinesAndNoise)
     sine.circuit.monoRoutine();
     EXPECT_EQ (sine.output().left, 0) << "a new amplitude takes 50 ms";
 
-    wired<white_noise, double> noise ({ { "fGain", 0.5 } });
+    Wired<white_noise, double> noise ({ { "fGain", 0.5 } });
     float lowest = 9, highest = -9;
     for (int i = 0; i < 20000; ++i)
     {
@@ -211,52 +211,52 @@ TEST (Generators, MakeSinesAndNoise)
     EXPECT_NEAR (highest, 1.4995, 0.002);
     EXPECT_LE (highest, 1.4995f);
 
-    wired<test_5> clipped;
+    Wired<test_5> clipped;
     EXPECT_EQ (clipped.peakAt (50, 10), 0.5);
     EXPECT_LT (clipped.peakAt (10000, 1), 0.01);
 }
 
 TEST (Compensators, BendAndClip)
 {
-    EXPECT_NEAR ((wired<atan_compensator> ({ { "m_fAmount", 1e9 } }).mono (1)), std::numbers::pi / 2000, 1e-5);
-    EXPECT_NEAR ((wired<atan_compensator> ({ { "m_fAmount", 0.0 } }).mono (0.7f)), 0.7, 1e-6);
+    EXPECT_NEAR ((Wired<atan_compensator> ({ { "m_fAmount", 1e9 } }).mono (1)), std::numbers::pi / 2000, 1e-5);
+    EXPECT_NEAR ((Wired<atan_compensator> ({ { "m_fAmount", 0.0 } }).mono (0.7f)), 0.7, 1e-6);
 
-    wired<log_compensator> bent ({ { "m_fAmount", 4.0 } });
+    Wired<log_compensator> bent ({ { "m_fAmount", 4.0 } });
     EXPECT_NEAR (bent.mono (0.5f), std::log (3) / 4, 1e-6);
     EXPECT_EQ (bent.stereo (0.5f, -0.5f).right, -bent.output().left);
     EXPECT_EQ (bent.mono (0), 0);
 
-    wired<vpp_compensator> supply ({ { "fVPP", -4.0 } });
+    Wired<vpp_compensator> supply ({ { "fVPP", -4.0 } });
     EXPECT_EQ (supply.stereo (5, -5).left, 2);
     EXPECT_EQ (supply.output().right, -2);
 }
 
 TEST (Compensators, PickupsDifferUntilTheyAreStored)
 {
-    wired<pickup_compensator> first, second;
+    Wired<pickup_compensator> first, second;
     const auto settings = [] (auto& pickup)
     { return pickup.circuit.getParameter ("up").toString() + pickup.circuit.getParameter ("bnd").toString(); };
     EXPECT_NE (settings (first), settings (second));
 
-    wired<pickup_compensator> stored ({ { "up", 5000.0 }, { "bnd", 2.0 }, { "db", 8.656 } });
+    Wired<pickup_compensator> stored ({ { "up", 5000.0 }, { "bnd", 2.0 }, { "db", 8.656 } });
     EXPECT_NEAR (stored.peakAt (100, 0.1), 0.1 * std::numbers::e, 0.001);
     EXPECT_NEAR (stored.peakAt (5000, 0.1), 0.2 * std::numbers::e, 0.01) << "the Q is the height of the resonance";
 }
 
 TEST (Compensators, DrawnCurveInvertsAndFlattens)
 {
-    wired<j_compensator, double> drawn;
+    Wired<j_compensator, double> drawn;
     EXPECT_NEAR (drawn.peakAt (1000, 0.001) / 0.001, 5, 0.15) << "fGain is the slope in the middle";
     EXPECT_LT (drawn.peakAt (1000, 10), 2.2);
 
-    EXPECT_LT ((wired<j_compensator>().mono (0.01f)), (wired<j_compensator>().mono (0))) << "it inverts";
+    EXPECT_LT ((Wired<j_compensator>().mono (0.01f)), (Wired<j_compensator>().mono (0))) << "it inverts";
     drawn.set ("fGain", 0.0);
     EXPECT_NEAR (drawn.peakAt (1000, 0.001) / 0.001, 1, 0.03);
 }
 
 TEST (SolidStatePoweramp, ClipsAtItsRating)
 {
-    wired<solidstate_poweramp> amplifier;
+    Wired<solidstate_poweramp> amplifier;
     const double gain = std::exp (34 / 8.656);
     EXPECT_NEAR (amplifier.peakAt (1000, 0.1), 0.1 * gain, 0.05);
     EXPECT_NEAR (amplifier.peakAt (100, 100), 88.125, 0.5);
@@ -266,9 +266,9 @@ TEST (SolidStatePoweramp, ClipsAtItsRating)
 
 TEST (Summation, WeighsAndGlides)
 {
-    testmodule module;
+    TestModule module;
     auto& mixer = module.add<summation_circuit<float, 3>>();
-    auto& source = module.add<adder<float>>();
+    auto& source = module.add<Adder<float>>();
     for (const auto* pin : { "In0", "In1", "In2" })
         module.connect (source, "Out", mixer, pin);
     mixer.declareParameter ("weight2", 0.0, true);

@@ -21,9 +21,9 @@ std::vector<double> makeNoise (int length, double amplitude)
 }
 
 /** The best match of output against delayed input behind the first frames: how late, and how loud. */
-std::pair<int, double> findDelay (const denoisersettings& settings, const std::vector<double>& input)
+std::pair<int, double> findDelay (const DenoiserSettings& settings, const std::vector<double>& input)
 {
-    spectraldenoiser<double> denoiser (settings);
+    SpectralDenoiser<double> denoiser (settings);
     std::vector<double> output;
     for (const double x : input)
         output.push_back (denoiser.process (x));
@@ -48,7 +48,7 @@ std::pair<int, double> findDelay (const denoisersettings& settings, const std::v
 TEST (SpectralDenoiser, WithoutANoiseFloorTheSignalPasses)
 {
     const auto input = makeNoise (20 * frameLength, 0.5);
-    denoisersettings settings{ .frameLength = frameLength, .noiseFloor = 0, .smallestGain = 0.02 };
+    DenoiserSettings settings{ .frameLength = frameLength, .noiseFloor = 0, .smallestGain = 0.02 };
     const auto [delay, gain] = findDelay (settings, input);
     EXPECT_EQ (delay, 0);
     EXPECT_NEAR (gain, 1, 0.01);
@@ -59,7 +59,7 @@ TEST (SpectralDenoiser, WithoutANoiseFloorTheSignalPasses)
 
 TEST (SpectralDenoiser, WhatLiesBelowTheFloorIsTurnedDownToTheLimit)
 {
-    const denoisersettings settings{ .frameLength = frameLength, .noiseFloor = 10, .smallestGain = 0.025 };
+    const DenoiserSettings settings{ .frameLength = frameLength, .noiseFloor = 10, .smallestGain = 0.025 };
     const auto [delay, gain] = findDelay (settings, makeNoise (20 * frameLength, 0.001));
     EXPECT_EQ (delay, 0);
     EXPECT_NEAR (gain, 0.025, 0.0005);
@@ -68,10 +68,10 @@ TEST (SpectralDenoiser, WhatLiesBelowTheFloorIsTurnedDownToTheLimit)
 TEST (SpectralDenoiser, TonesStayWhileTheNoiseAroundThemGoes)
 {
     auto signal = makeNoise (40 * frameLength, 0.01);
-    denoisersettings settings{
+    DenoiserSettings settings{
         .frameLength = frameLength, .noiseFloor = 0.5, .smallestGain = 0.01, .recoverSpectrum = false
     };
-    spectraldenoiser<float> denoiser (settings);
+    SpectralDenoiser<float> denoiser (settings);
     double tonePower = 0, restPower = 0, previous[16] = {};
     for (size_t i = 0; i < signal.size(); ++i)
     {
@@ -92,8 +92,8 @@ TEST (SpectralDenoiser, TonesStayWhileTheNoiseAroundThemGoes)
 
 TEST (IrDenoiser, StartsAgainWithEveryNewSetting)
 {
-    testmodule module;
-    auto& source = module.add<adder<float>>();
+    TestModule module;
+    auto& source = module.add<Adder<float>>();
     auto& circuit = module.add<ir_denoiser<float>>();
     module.connect (source, "Out", circuit, "In");
     circuit.declareParameter ("iFFTchunk", 100, true);

@@ -36,7 +36,7 @@ public:
     }
 
     /** The outputs' left side after one sample. */
-    std::vector<float> run (samplePair input, bool mono = false)
+    std::vector<float> run (SamplePair input, bool mono = false)
     {
         circuit->getInputPin (0).source = &input;
         circuit->getProcessRoutine (mono)();

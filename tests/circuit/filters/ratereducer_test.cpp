@@ -7,7 +7,7 @@
 
 TEST (RateReducer, AveragesItsInputAndDrawsLinesBetweenResults)
 {
-    rateReducer<double, 2, chebyshev1LowPass> reducer; // without a design, the low-pass passes everything
+    RateReducer<double, 2, chebyshev1LowPass> reducer; // without a design, the low-pass passes everything
     reducer.setFactor (4);
     std::vector<double> means, left, right;
 

@@ -3,7 +3,7 @@
 #include <juce_audio_formats/juce_audio_formats.h>
 #include <thread>
 
-struct Engine : testing::Test, enginerig
+struct Engine : testing::Test, EngineRig
 {
     /** What plays after everything has glided to its place. */
     std::pair<float, float> settle (float left, float right)
@@ -120,7 +120,7 @@ TEST_F (Engine, TellsAnAmplifierOfTheCabinetBehindIt)
     const auto lastHeard = [&]
     {
         const juce::ScopedLock analysis (engine().getLocks().analysis); // another thread tells it, too
-        const auto& heard = moduleworld::circuit (*amplifier, 2).changes;
+        const auto& heard = ModuleWorld::circuit (*amplifier, 2).changes;
         return heard[heard.size() - 1];
     };
 
@@ -154,7 +154,7 @@ TEST_F (Engine, FallsSilentAndComesBackWithoutAClick)
         std::thread worker (
             [&]
             {
-                const engineoperation operation (engine().getLocks());
+                const EngineOperation operation (engine().getLocks());
                 hasBegun.signal();
                 mayEnd.wait();
             });

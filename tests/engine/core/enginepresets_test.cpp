@@ -1,9 +1,9 @@
 #include "engine/core/enginerig.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 #include <gtest/gtest.h>
 #include <thread>
 
-struct EnginePresets : testing::Test, enginerig
+struct EnginePresets : testing::Test, EngineRig
 {
     juce::MemoryBlock getState()
     {
@@ -100,13 +100,13 @@ TEST_F (EnginePresets, DamagedStateChangesNothing)
 
 TEST_F (EnginePresets, LeavesOutWhatIsNotInstalledAndRunsNoActions)
 {
-    std::vector<presetblock> blocks{
+    std::vector<PresetBlock> blocks{
         { juce::Uuid ("99999999999999999999999999999999"), { "module", { { "iChain", 0 }, { "iSubChain", 0 } } }, {} },
         { juce::Uuid ("99999999999999999999999999999998"), { "module", { { "iChain", 0 }, { "iSubChain", 0 } } }, {} },
         { juce::Uuid (gainModule), { "module", { { "iChain", 7 }, { "iSubChain", 0 } } }, {} },
         { juce::Uuid (gainModule), { "module", { { "iChain", 1 }, { "iSubChain", 0 } } }, {} },
     };
-    std::vector<presetblock> own;
+    std::vector<PresetBlock> own;
     readPresetBlocks (getState(), own);
     own.front().tree.setProperty ("globalclean", 1, nullptr);
     own.front().tree.setProperty ("LOAD_PRESET_FROM_CURRENT_BANK", 0, nullptr);
@@ -124,7 +124,7 @@ TEST_F (EnginePresets, LeavesOutWhatIsNotInstalledAndRunsNoActions)
 
     // Whoever opens and saves a preset without all its modules must not take them away from the others.
     add (gainModule, 0, 0);
-    std::vector<presetblock> saved;
+    std::vector<PresetBlock> saved;
     readPresetBlocks (getState(), saved);
     juce::StringArray ids;
     for (const auto& block : saved)

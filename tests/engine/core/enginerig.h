@@ -9,7 +9,7 @@
 #include "storage/simplearchivecreate.h"
 
 /** A shared folder with a few modules, a processor that finds them, and a host that plays through it. */
-class enginerig
+class EngineRig
 {
 public:
     // The modules: each multiplies by its "GAIN2".
@@ -20,7 +20,7 @@ public:
     static constexpr const char* fader = "10000000000000000000000000000005";  ///< a smooth switch before a circuit
     static constexpr const char* heavy = "10000000000000000000000000000006";  ///< takes half a second to prepare
 
-    enginerig()
+    EngineRig()
     {
         processor.getEngine().setValue ("monoize", 0, true, true);
         processor.prepareToPlay (48000.0, 64);
@@ -71,18 +71,18 @@ private:
         Installation()
         {
             const auto modules = folder.getChildFile ("modules");
-            install (modules, gainModule, "Gain", moduleworld::wire());
-            install (modules, openerA, "Split [1]", moduleworld::wire());
-            install (modules, openerB, "Split [2]", moduleworld::wire());
+            install (modules, gainModule, "Gain", ModuleWorld::wire());
+            install (modules, openerA, "Split [1]", ModuleWorld::wire());
+            install (modules, openerB, "Split [2]", ModuleWorld::wire());
             install (modules, merger, "Merge",
-                     moduleworld::network ({ "moduleinput:MODULEINPUT=a", "test:InA=a InB=b Out=out",
+                     ModuleWorld::network ({ "moduleinput:MODULEINPUT=a", "test:InA=a InB=b Out=out",
                                              "moduleoutput:MODULEOUTPUT=out", "moduleinput secondary:MODULEINPUT=b" }));
             install (modules, fader, "Fader",
-                     moduleworld::network ({ "moduleinput:MODULEINPUT=in", "test:InA=in Out=a", "test:InA=in Out=b",
+                     ModuleWorld::network ({ "moduleinput:MODULEINPUT=in", "test:InA=in Out=a", "test:InA=in Out=b",
                                              "switch_2_smooth_digital:In_0=a In_1=b Out=c", "test:InA=c Out=out",
                                              "moduleoutput:MODULEOUTPUT=out" }));
             install (modules, jcModule3rdParty::uuid, "Plug-in", "<circuitnetwork/>");
-            install (modules, heavy, "Heavy", moduleworld::wire().replace ("'test'", "'test heavy'"));
+            install (modules, heavy, "Heavy", ModuleWorld::wire().replace ("'test'", "'test heavy'"));
             setSharedFolder (folder);
             moduleCatalogue::getInstance().scan (modules);
         }
@@ -111,7 +111,7 @@ private:
     }
 
 protected:
-    moduleworld circuits; // registers the circuits that the modules are made of, and hears the notices
+    ModuleWorld circuits; // registers the circuits that the modules are made of, and hears the notices
 
 private:
     const int installed = installOnce();

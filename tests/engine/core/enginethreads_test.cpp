@@ -2,13 +2,13 @@
 #include "engine/core/audioprocessorgig.h"
 #include "engine/core/enginerig.h"
 #include "engine/hosting/testplugin.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 #include <gtest/gtest.h>
 #include <thread>
 
 using allocationtrap::allocations;
 
-struct EngineThreads : testing::Test, enginerig
+struct EngineThreads : testing::Test, EngineRig
 {
     ~EngineThreads() override { stop(); }
 
@@ -68,10 +68,10 @@ TEST_F (EngineThreads, BlocksNeitherAllocateNorWait)
     add (openerB, 0, 1);
     add (merger, 0, 1);
     add (gainModule, 1, 2);
-    testformat::install();
+    TestFormat::install();
     engine()
         .insertModule (jcModule3rdParty::uuid, 0, 2)
-        ->setParameter ("LOAD", testplugin::describe().createIdentifierString());
+        ->setParameter ("LOAD", TestPlugin::describe().createIdentifierString());
     juce::MemoryBlock state;
     processor.getStateInformation (state);
     engine().setTunerActive (true);
@@ -106,7 +106,7 @@ TEST_F (EngineThreads, ASwitchChangesOverWithoutHelpAndItsNewsTravelAside)
 {
     auto* const module = add (fader);
     module->getCircuits()[3]->setParameterMapEntry ("iSwitchIndex", "CHANNEL", true);
-    const auto countNews = [&, &behind = moduleworld::circuit (*module, 5)]
+    const auto countNews = [&, &behind = ModuleWorld::circuit (*module, 5)]
     {
         const juce::ScopedLock audioLock (engine().getLocks().audio);
         return behind.changes.size();
@@ -198,7 +198,7 @@ TEST_F (EngineThreads, ForgetsDeletedModules)
     EXPECT_EQ (play (0.25f, 0.25f).first, 0.25f);
 }
 
-struct Gig : testing::Test, enginerig
+struct Gig : testing::Test, EngineRig
 {
     struct Window : juce::Component
     {

@@ -23,7 +23,7 @@ TEST (Registration, NoTypeHidesAnother)
     EXPECT_EQ (circuitTypeRegistry::getInstance().getEntries().size(), count);
 }
 
-struct SwitchesInAModule : testing::Test, moduleworld
+struct SwitchesInAModule : testing::Test, ModuleWorld
 {
 };
 

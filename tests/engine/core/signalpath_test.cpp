@@ -8,10 +8,10 @@ constexpr double rate = 44100.0;
 
 /** Repeats what it hears every 0.3 s; fGain of it comes back each time. */
 template <typename T>
-class testecho : public testcircuit<T>
+class TestEcho : public TestCircuit<T>
 {
 public:
-    using testcircuit<T>::testcircuit;
+    using TestCircuit<T>::TestCircuit;
     void reset() override { std::fill (line.begin(), line.end(), T (0)); }
     double getEchoSeconds() const override { return (double) line.size() / this->sampleRate; }
     void processMono() override
@@ -31,13 +31,13 @@ public:
 } // namespace
 
 /** A rig on one thread. */
-struct SignalPath : testing::Test, moduleworld
+struct SignalPathTest : testing::Test, ModuleWorld
 {
-    SignalPath()
+    SignalPathTest()
     {
         static const bool isRegistered = []
         {
-            circuitTypeRegistry::getInstance().add<testecho> ("test echo", { "", "", "", "200101" });
+            circuitTypeRegistry::getInstance().add<TestEcho> ("test echo", { "", "", "", "200101" });
             return true;
         }();
         juce::ignoreUnused (isRegistered);
@@ -76,14 +76,14 @@ struct SignalPath : testing::Test, moduleworld
         return peak;
     }
 
-    modulechains chains{ host.locks };
-    signalpath path{ chains, host.locks.audio };
+    ModuleChains chains{ host.locks };
+    SignalPath path{ chains, host.locks.audio };
 };
 
-TEST_F (SignalPath, WhatIsSwitchedOffRingsOutUnheardAndThenCostsNothing)
+TEST_F (SignalPathTest, WhatIsSwitchedOffRingsOutUnheardAndThenCostsNothing)
 {
     auto& module = add (wire().replace ("'test'", "'test echo'"));
-    auto& echo = dynamic_cast<testecho<float>&> (circuit (module, 2));
+    auto& echo = dynamic_cast<TestEcho<float>&> (circuit (module, 2));
     const struct
     {
         const char* name;
@@ -91,7 +91,7 @@ TEST_F (SignalPath, WhatIsSwitchedOffRingsOutUnheardAndThenCostsNothing)
     } switches[] = {
         { "the module", [&] (bool isOn) { module.setEnabled (isOn); } },
         { "its part of the chain", [&] (bool isOn) { chains.setSubChainEnabled (0, 0, isOn); } },
-        { "clean mode", [&] (bool isOn) { path.routingMode = isOn ? signalpath::normal : signalpath::clean; } },
+        { "clean mode", [&] (bool isOn) { path.routingMode = isOn ? SignalPath::normal : SignalPath::clean; } },
     };
     for (const auto& [what, set] : switches)
         for (const double feedback : { 0.3, 1.0 })
@@ -112,17 +112,17 @@ TEST_F (SignalPath, WhatIsSwitchedOffRingsOutUnheardAndThenCostsNothing)
         }
 }
 
-TEST_F (SignalPath, ALongEchoComesBackOutOfSilence)
+TEST_F (SignalPathTest, ALongEchoComesBackOutOfSilence)
 {
     auto& module = add (wire().replace ("'test'", "'test echo'"));
     module.setParameter ("GAIN2", 0.5);
-    dynamic_cast<testecho<float>&> (circuit (module, 2)).line.resize ((size_t) (5.0 * rate));
+    dynamic_cast<TestEcho<float>&> (circuit (module, 2)).line.resize ((size_t) (5.0 * rate));
     play (0.1, 0.2f);
     EXPECT_EQ (play (4.8, 0.0f), 0.0f);
     EXPECT_FLOAT_EQ (play (0.3, 0.0f), 0.1f);
 }
 
-TEST_F (SignalPath, ChainsAndChannelsTakeTheirTurnsWithoutAStep)
+TEST_F (SignalPathTest, ChainsAndChannelsTakeTheirTurnsWithoutAStep)
 {
     auto& module = add (wire(), 0);
     add (wire(), 1);

@@ -12,20 +12,20 @@
 namespace
 {
 /** A module on its own. */
-struct HostedPlugin : testing::Test, moduleworld
+struct HostedPlugin : testing::Test, ModuleWorld
 {
     std::unique_ptr<jcModule3rdParty> host3rdParty (float rate = 48000.0f, juce::ValueTree state = {})
     {
         host.sampleRate = rate;
-        auto archive = std::make_unique<memoryarchive>();
+        auto archive = std::make_unique<MemoryArchive>();
         archive->add ("meta.xml", "<module name='Plug-in'/>");
         return std::make_unique<jcModule3rdParty> (host, std::move (archive), state, juce::MemoryBlock(),
                                                    jcModule3rdParty::uuid, 0, 2, false);
     }
 
-    static testplugin& insert (jcModule3rdParty& module, int inputs = 2, int outputs = 2)
+    static TestPlugin& insert (jcModule3rdParty& module, int inputs = 2, int outputs = 2)
     {
-        auto plugin = std::make_unique<testplugin> (inputs, outputs);
+        auto plugin = std::make_unique<TestPlugin> (inputs, outputs);
         auto& inserted = *plugin;
         module.replacePlugin (std::move (plugin));
         return inserted;
@@ -126,17 +126,17 @@ TEST_F (HostedPlugin, RunsAtTheRateThatThePlayerPrefers)
 namespace
 {
 /** A module in a whole engine, with a plug-in that can be installed and removed. */
-struct HostedPluginInARig : testing::Test, enginerig
+struct HostedPluginInARig : testing::Test, EngineRig
 {
-    HostedPluginInARig() { testformat::install(); }
+    HostedPluginInARig() { TestFormat::install(); }
     ~HostedPluginInARig() override
     {
         engine().clearChains();
-        testformat::whileLoading = [] {};
-        EXPECT_FALSE (testplugin::wasEverOnOtherThread.exchange (false));
+        TestFormat::whileLoading = [] {};
+        EXPECT_FALSE (TestPlugin::wasEverOnOtherThread.exchange (false));
     }
 
-    static juce::String identifier() { return testplugin::describe().createIdentifierString(); }
+    static juce::String identifier() { return TestPlugin::describe().createIdentifierString(); }
     jcModule* getHost() { return engine().getModule (0, 2, 0); }
 
     /** The level that is heard once nothing fades any more. */
@@ -174,7 +174,7 @@ struct HostedPluginInARig : testing::Test, enginerig
     juce::MemoryBlock makePreset()
     {
         engine().insertModule (jcModule3rdParty::uuid, 0, 2)->setParameter ("LOAD", identifier());
-        testplugin::newest->gain = 0.5f;
+        TestPlugin::newest->gain = 0.5f;
         juce::MemoryBlock preset;
         engine().getPresetFromEngine (preset);
         return preset;
@@ -187,14 +187,14 @@ TEST_F (HostedPluginInARig, KeepsTheSettingsOfAPluginThatIsMissing)
     const auto preset = makePreset();
     EXPECT_NEAR (listen(), 0.25f, 1e-4f);
 
-    testformat::install (false);
+    TestFormat::install (false);
     ASSERT_TRUE (engine().setPresetToEngine (preset));
     EXPECT_NEAR (listen(), 0.5f, 1e-4f);
     EXPECT_TRUE (runUntil ([&] { return circuits.complaints.joinIntoString ({}).contains ("was not found"); }));
     juce::MemoryBlock savedWithoutIt;
     engine().getPresetFromEngine (savedWithoutIt);
 
-    testformat::install();
+    TestFormat::install();
     ASSERT_TRUE (engine().setPresetToEngine (savedWithoutIt));
     EXPECT_NEAR (listen(), 0.25f, 1e-4f);
 
@@ -213,7 +213,7 @@ TEST_F (HostedPluginInARig, KeepsTheSettingsOfAPluginThatIsMissing)
 TEST_F (HostedPluginInARig, APluginThatCrashedTheProgramWaitsForThePlayer)
 {
     const auto preset = makePreset();
-    const auto note = loadguard::getNote (identifier());
+    const auto note = LoadGuard::getNote (identifier());
     EXPECT_FALSE (note.exists());
     note.create(); // it would still be there
     ASSERT_TRUE (engine().setPresetToEngine (preset));
@@ -246,13 +246,13 @@ TEST_F (HostedPluginInARig, LoadsWhileTheRestPlaysOn)
         });
 
     // The parameter thread asks for it, and the message thread has something else to do.
-    testformat::whileLoading = [] { juce::Thread::sleep (300); };
+    TestFormat::whileLoading = [] { juce::Thread::sleep (300); };
     engine().postModuleMessage (*getHost(), "LOAD", identifier(), false);
     juce::Thread::sleep (500);
     EXPECT_TRUE (getHost()->getPluginName().isEmpty());
     EXPECT_TRUE (runUntil ([&] { return getHost()->getPluginName() == "Moonstone"; }));
     getHost()->setPreferedResampling (1);
-    EXPECT_EQ (testplugin::newest->preparedRate, 96000.0);
+    EXPECT_EQ (TestPlugin::newest->preparedRate, 96000.0);
     juce::Thread::sleep (50);
 
     isPlaying = false;
@@ -265,11 +265,11 @@ TEST_F (HostedPluginInARig, FollowsAHostWithThreadsOfItsOwn)
 {
     const auto preset = makePreset();
     engine().clearChains();
-    testformat::whileLoading = [] { juce::Thread::sleep (100); };
+    TestFormat::whileLoading = [] { juce::Thread::sleep (100); };
     callFromHost ([&] { engine().setPresetToEngine (preset); });
     EXPECT_NEAR (play (0.5f, 0.5f, 1024).first, 0.25f, 1e-4f) << "it is there from the first block on";
 
-    testplugin::newest->gain = 0.25f;
+    TestPlugin::newest->gain = 0.25f;
     juce::MemoryBlock saved;
     callFromHost ([&] { engine().getPresetFromEngine (saved); });
     callFromHost (
@@ -278,7 +278,7 @@ TEST_F (HostedPluginInARig, FollowsAHostWithThreadsOfItsOwn)
             processor.releaseResources();
             processor.prepareToPlay (96000.0, 64);
         });
-    EXPECT_EQ (testplugin::newest->preparedRate, 96000.0);
+    EXPECT_EQ (TestPlugin::newest->preparedRate, 96000.0);
 
     // One that lets the message thread wait until we return gets its plug-in later.
     std::thread ([&] { engine().setPresetToEngine (saved); }).join();

@@ -7,14 +7,14 @@
 
 namespace
 {
-class ScannerRuns : public testing::Test
+class ScannerRunsTest : public testing::Test
 {
 protected:
-    ScannerRuns() { folder.createDirectory(); }
-    ~ScannerRuns() override { folder.deleteRecursively(); }
+    ScannerRunsTest() { folder.createDirectory(); }
+    ~ScannerRunsTest() override { folder.deleteRecursively(); }
 
     /** The script notes its words in "runs". */
-    juce::Result run (const juce::String& script, const scannerruns::choice& chosen = { "VST" })
+    juce::Result run (const juce::String& script, const ScannerRuns::Choice& chosen = { "VST" })
     {
         scanner.replaceWithText ("#!/bin/sh\ncd \"$(dirname \"$0\")\"; echo \"$*\" >> runs\n" + script, false, false,
                                  nullptr);
@@ -36,12 +36,12 @@ protected:
 
     const juce::File folder = juce::File::createTempFile (""), scanner = folder.getChildFile ("probehost"),
                      marker = folder.getChildFile ("quit_plugin_scan");
-    scannerruns runs{ scanner };
+    ScannerRuns runs{ scanner };
     juce::StringArray lines;
 };
 } // namespace
 
-TEST_F (ScannerRuns, GoOnAfterACrash)
+TEST_F (ScannerRunsTest, GoOnAfterACrash)
 {
     marker.create();
     EXPECT_TRUE (run ("[ -e quit_plugin_scan ] && exit 0\n"
@@ -53,7 +53,7 @@ TEST_F (ScannerRuns, GoOnAfterACrash)
     EXPECT_EQ (lines, juce::StringArray ({ "one", "two", "three", "four" }));
 }
 
-TEST_F (ScannerRuns, BelieveTheScannerMoreThanItsEnd)
+TEST_F (ScannerRunsTest, BelieveTheScannerMoreThanItsEnd)
 {
     const auto script = "[ $(wc -l < runs) = 1 ] && kill -SEGV $$\necho Done; kill -SEGV $$";
     EXPECT_TRUE (run (script).wasOk());
@@ -67,14 +67,14 @@ TEST_F (ScannerRuns, BelieveTheScannerMoreThanItsEnd)
     EXPECT_EQ (getRuns().size(), 2);
 }
 
-TEST_F (ScannerRuns, EndWhenTheScannerNeverGetsThrough)
+TEST_F (ScannerRunsTest, EndWhenTheScannerNeverGetsThrough)
 {
     EXPECT_TRUE (run ("exit 1").failed());
     EXPECT_EQ (getRuns().size(), 100);
-    EXPECT_TRUE (scannerruns (folder.getChildFile ("missing")).run ({ "VST" }, [] (auto&) {}).failed());
+    EXPECT_TRUE (ScannerRuns (folder.getChildFile ("missing")).run ({ "VST" }, [] (auto&) {}).failed());
 }
 
-TEST_F (ScannerRuns, StopSoonAlsoWhenAPluginHangs)
+TEST_F (ScannerRunsTest, StopSoonAlsoWhenAPluginHangs)
 {
     const auto begin = juce::Time::getMillisecondCounter();
     const auto getTime = [&] { return juce::Time::getMillisecondCounter() - begin; };
@@ -84,7 +84,7 @@ TEST_F (ScannerRuns, StopSoonAlsoWhenAPluginHangs)
                      .wasOk());
     EXPECT_LT (getTime(), 2000u) << "a scanner that listens is asked to end";
 
-    scannerruns next (scanner);
+    ScannerRuns next (scanner);
     EXPECT_TRUE (run ("echo stop me; exec sleep 60").wasOk());
     EXPECT_LT (getTime(), 7000u);
     EXPECT_FALSE (marker.exists());

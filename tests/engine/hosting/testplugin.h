@@ -4,15 +4,15 @@
 #include "storage/sharedfolder.h"
 
 /** A plug-in without a file. It multiplies by its one setting, and remembers how it was treated. */
-class testplugin : public juce::AudioPluginInstance
+class TestPlugin : public juce::AudioPluginInstance
 {
 public:
-    explicit testplugin (int inputs = 2, int outputs = 2)
+    explicit TestPlugin (int inputs = 2, int outputs = 2)
     {
         setPlayConfigDetails (inputs, outputs, 44100.0, 1024);
         newest = this;
     }
-    ~testplugin() override { checkThread(); }
+    ~TestPlugin() override { checkThread(); }
 
     void processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) override
     {
@@ -78,7 +78,7 @@ public:
     std::atomic<double> preparedRate{ 0.0 };
     int resets = 0;
 
-    inline static testplugin* newest = nullptr;
+    inline static TestPlugin* newest = nullptr;
     inline static std::atomic<bool> wasEverOnOtherThread{ false };
 
 private:
@@ -90,21 +90,21 @@ private:
 };
 
 /** Makes test plug-ins for the shared list, once they are installed. */
-class testformat : public juce::AudioPluginFormat
+class TestFormat : public juce::AudioPluginFormat
 {
 public:
     static void install (bool isInstalled = true)
     {
         juce::XmlElement list ("KNOWNPLUGINS");
         if (isInstalled)
-            list.addChildElement (testplugin::describe().createXml().release());
+            list.addChildElement (TestPlugin::describe().createXml().release());
         list.writeTo (getSharedFile ("VST_plugins_64bit.xml"));
         loadSharedPluginList();
 
         static juce::WeakReference<jKnownPluginList> known; // deleted with the list that it belongs to
         const juce::ScopedLock lock (sharedPluginListLock);
         if (known != &getSharedPluginList())
-            getSharedPluginList().formatManager.addFormat (new testformat);
+            getSharedPluginList().formatManager.addFormat (new TestFormat);
         known = &getSharedPluginList();
     }
 
@@ -127,6 +127,6 @@ private:
     void createPluginInstance (const juce::PluginDescription&, double, int, PluginCreationCallback callback) override
     {
         whileLoading();
-        callback (std::make_unique<testplugin>(), {});
+        callback (std::make_unique<TestPlugin>(), {});
     }
 };

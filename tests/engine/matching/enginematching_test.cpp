@@ -6,9 +6,9 @@
 #include <random>
 #include <thread>
 
-struct EngineMatching : testing::Test, enginerig
+struct EngineMatchingTest : testing::Test, EngineRig
 {
-    EngineMatching()
+    EngineMatchingTest()
     {
         getSourceFolder()
             .getChildFile ("content/K5_act.xml")
@@ -67,7 +67,7 @@ struct EngineMatching : testing::Test, enginerig
     std::uniform_real_distribution<float> white{ -0.2f, 0.2f };
 };
 
-TEST_F (EngineMatching, LearnsWhatItHearsAndKeepsTheCorrectionInThePreset)
+TEST_F (EngineMatchingTest, LearnsWhatItHearsAndKeepsTheCorrectionInThePreset)
 {
     const double wanted = measureTreble (
         [this] (auto& block)
@@ -107,7 +107,7 @@ TEST_F (EngineMatching, LearnsWhatItHearsAndKeepsTheCorrectionInThePreset)
     }
 }
 
-TEST_F (EngineMatching, ChangesWhileItPlays)
+TEST_F (EngineMatchingTest, ChangesWhileItPlays)
 {
     engine().setValue ("profilefilename", "profiles/dark.opus", true, true);
     engine().setValue ("profilenow", 1, true, true);
@@ -139,7 +139,7 @@ TEST_F (EngineMatching, ChangesWhileItPlays)
     EXPECT_EQ (play (0.1f, 0.1f, 2048).first, 0.1f);
 }
 
-TEST_F (EngineMatching, ToneControlsHaveNamesThatPanelsMayExtend)
+TEST_F (EngineMatchingTest, ToneControlsHaveNamesThatPanelsMayExtend)
 {
     engine().setValue ("mixer om_low", 6.0, true, true);
     EXPECT_EQ ((double) engine().getValue ("OM_LOW"), 6.0);
@@ -148,7 +148,7 @@ TEST_F (EngineMatching, ToneControlsHaveNamesThatPanelsMayExtend)
     EXPECT_EQ ((double) engine().getValue ("OM_LOW"), 0.0);
 }
 
-TEST_F (EngineMatching, DeletesOnlyProfilesOfInstruments)
+TEST_F (EngineMatchingTest, DeletesOnlyProfilesOfInstruments)
 {
     const auto profiles = getSharedFolder().getChildFile ("profiles");
     profiles.getChildFile ("input_options/Bass.actprofile").create();

@@ -41,7 +41,7 @@ Sound makeNoise (double rate, double seconds, std::initializer_list<const char*>
 const std::initializer_list<const char*> dark{ "t=hs f=2500 q=0.5 db=-15", "t=eq f=200 q=1.5 db=8" };
 const std::initializer_list<const char*> bright{ "t=ls f=150 q=0.5 db=-12", "t=eq f=3000 q=1 db=10" };
 
-frequencymatcher::profile record (const Sound& sound, double rate, double seconds = 10.0, double thresholdDb = -60.0)
+frequencymatcher::Profile record (const Sound& sound, double rate, double seconds = 10.0, double thresholdDb = -60.0)
 {
     auto profile = std::make_shared<frequencyprofile> ("input_options", rate, seconds, thresholdDb);
     for (const float x : sound)
@@ -246,7 +246,7 @@ TEST_F (ToneMatching, SavesProfilesAndAsksBeforeReplacingOne)
 {
     const auto recorded = record (makeNoise (48000.0, 2.0, dark, 1), 48000.0);
     bool wasSaved = false;
-    const auto save = [&] (const juce::String& name, const frequencymatcher::profile& profile)
+    const auto save = [&] (const juce::String& name, const frequencymatcher::Profile& profile)
     { matcher.saveProfileToFile (profile, name, {}, [&] (bool saved) { wasSaved = saved; }); };
 
     save ("Old bass", recorded);

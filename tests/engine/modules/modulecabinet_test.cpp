@@ -6,7 +6,7 @@
 #include <juce_audio_formats/juce_audio_formats.h>
 
 /** A module with a cabinet circuit, whose impulse is a single sample, one sample late. */
-struct ModuleCabinet : testing::Test, moduleworld
+struct ModuleCabinet : testing::Test, ModuleWorld
 {
     ModuleCabinet()
     {

@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 /** A folder that goes when the test ends. */
-struct FolderTest : testing::Test, moduleworld
+struct FolderTest : testing::Test, ModuleWorld
 {
     ~FolderTest() override { folder.deleteRecursively(); }
 

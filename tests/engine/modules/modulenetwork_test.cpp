@@ -1,7 +1,7 @@
 #include "engine/modules/moduleworld.h"
 #include <gtest/gtest.h>
 
-struct ModuleNetwork : testing::Test, moduleworld
+struct ModuleNetwork : testing::Test, ModuleWorld
 {
 };
 

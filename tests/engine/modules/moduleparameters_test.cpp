@@ -2,17 +2,17 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-struct ModuleParameters : testing::Test, moduleworld
+struct ModuleParameters : testing::Test, ModuleWorld
 {
     ModuleParameters()
     {
-        host.controls["MODULE_ENABLE"] = { .type = controltype::toggle };
-        host.controls["GAIN2"] = { .type = controltype::continuous, .fMin = 0, .fMax = 10 };
+        host.controls["MODULE_ENABLE"] = { .type = ControlType::toggle };
+        host.controls["GAIN2"] = { .type = ControlType::continuous, .fMin = 0, .fMax = 10 };
         module->createGUI (nullptr, true);
     }
 
     /** Gives the parameter another control. */
-    void use (const controlrange& control) { host.controls["GAIN2"] = control; }
+    void use (const ControlRange& control) { host.controls["GAIN2"] = control; }
 
     juce::var gain() { return module->getParameter ("GAIN2"); }
 
@@ -57,14 +57,14 @@ TEST_F (ModuleParameters, ChangesThatTakeLongWaitAndReadBackAtOnce)
 
 TEST_F (ModuleParameters, HostAutomationMovesAParameterThroughItsRange)
 {
-    const controlrange knob{ .type = controltype::continuous, .fMin = 0, .fMax = 10, .fLog = 2 };
-    const controlrange selector{ .type = controltype::positions, .iMin = 0, .iMax = 3 };
-    const controlrange button{ .type = controltype::toggle };
-    const controlrange push{ .type = controltype::momentary };
-    const controlrange fixed{ .type = controltype::continuous, .fMin = 5, .fMax = 5 };
+    const ControlRange knob{ .type = ControlType::continuous, .fMin = 0, .fMax = 10, .fLog = 2 };
+    const ControlRange selector{ .type = ControlType::positions, .iMin = 0, .iMax = 3 };
+    const ControlRange button{ .type = ControlType::toggle };
+    const ControlRange push{ .type = ControlType::momentary };
+    const ControlRange fixed{ .type = ControlType::continuous, .fMin = 5, .fMax = 5 };
     const struct
     {
-        controlrange control;
+        ControlRange control;
         float host;
         juce::var parameter;
         float readBack;
@@ -123,31 +123,31 @@ TEST_F (ModuleParameters, AutomationMapsHoldOneEntryAParameterAndSurviveInPreset
 
 TEST_F (ModuleParameters, MidiMovesWhatItWasMappedTo)
 {
-    using midi = juce::MidiMessage;
-    const controlrange knob{ .type = controltype::continuous, .fMin = 0, .fMax = 10 };
-    const controlrange taperedKnob{ .type = controltype::continuous, .fMin = 0, .fMax = 10, .fLog = 2 };
-    const controlrange selector{ .type = controltype::positions, .iMin = 0, .iMax = 3 };
-    const controlrange button{ .type = controltype::toggle };
-    const auto note = midi::noteOn (1, 60, 0.5f);
+    using Midi = juce::MidiMessage;
+    const ControlRange knob{ .type = ControlType::continuous, .fMin = 0, .fMax = 10 };
+    const ControlRange taperedKnob{ .type = ControlType::continuous, .fMin = 0, .fMax = 10, .fLog = 2 };
+    const ControlRange selector{ .type = ControlType::positions, .iMin = 0, .iMax = 3 };
+    const ControlRange button{ .type = ControlType::toggle };
+    const auto note = Midi::noteOn (1, 60, 0.5f);
     const struct
     {
-        controlrange control;
-        midi learned;
-        std::vector<midi> played;
+        ControlRange control;
+        Midi learned;
+        std::vector<Midi> played;
         double expected;
     } cases[] = {
-        { knob, midi::controllerEvent (1, 7, 0), { midi::controllerEvent (5, 7, 127) }, 10.0 },
-        { knob, midi::controllerEvent (1, 7, 0), { midi::controllerEvent (1, 7, 64) }, 5.0394 },
-        { knob, midi::controllerEvent (1, 7, 0), { midi::controllerEvent (1, 8, 64) }, 1.0 },
-        { taperedKnob, midi::controllerEvent (1, 7, 0), { midi::controllerEvent (1, 7, 64) }, 2.7228 },
-        { knob, midi::pitchWheel (1, 0), { midi::pitchWheel (1, 8192) }, 5.0003 },
-        { button, midi::controllerEvent (1, 20, 0), { midi::controllerEvent (1, 20, 63) }, 0.0 },
-        { button, midi::controllerEvent (1, 20, 0), { midi::controllerEvent (1, 20, 64) }, 1.0 },
-        { button, midi::noteOff (1, 60), { note }, 0.0 },
-        { button, midi::noteOff (1, 60), { note, note }, 1.0 },
+        { knob, Midi::controllerEvent (1, 7, 0), { Midi::controllerEvent (5, 7, 127) }, 10.0 },
+        { knob, Midi::controllerEvent (1, 7, 0), { Midi::controllerEvent (1, 7, 64) }, 5.0394 },
+        { knob, Midi::controllerEvent (1, 7, 0), { Midi::controllerEvent (1, 8, 64) }, 1.0 },
+        { taperedKnob, Midi::controllerEvent (1, 7, 0), { Midi::controllerEvent (1, 7, 64) }, 2.7228 },
+        { knob, Midi::pitchWheel (1, 0), { Midi::pitchWheel (1, 8192) }, 5.0003 },
+        { button, Midi::controllerEvent (1, 20, 0), { Midi::controllerEvent (1, 20, 63) }, 0.0 },
+        { button, Midi::controllerEvent (1, 20, 0), { Midi::controllerEvent (1, 20, 64) }, 1.0 },
+        { button, Midi::noteOff (1, 60), { note }, 0.0 },
+        { button, Midi::noteOff (1, 60), { note, note }, 1.0 },
         { selector, note, { note, note }, 3.0 },
         { selector, note, { note, note, note }, 0.0 },
-        { selector, note, { midi::noteOn (1, 60, (juce::uint8) 0), midi::noteOff (1, 60) }, 1.0 },
+        { selector, note, { Midi::noteOn (1, 60, (juce::uint8) 0), Midi::noteOff (1, 60) }, 1.0 },
         { knob, note, { note }, 1.0 },
     };
     for (size_t i = 0; i < std::size (cases); ++i)
@@ -208,7 +208,7 @@ TEST_F (ModuleParameters, MidiPlaysOnWhilePresetsAreSavedAndTheHostLooks)
     };
     for (int i = 0; i < 500; ++i)
     {
-        const engineoperation saving (host.locks);
+        const EngineOperation saving (host.locks);
         EXPECT_TRUE (module->getStateTree ({}).getChildWithName ("midimap").isValid());
         module->setAutomationMapping ("GAIN2", i % 31, 1.0);
         module->reprepare();

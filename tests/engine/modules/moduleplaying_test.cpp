@@ -3,7 +3,7 @@
 #include "engine/modules/moduleworld.h"
 #include <gtest/gtest.h>
 
-struct ModulePlaying : testing::Test, moduleworld
+struct ModulePlaying : testing::Test, ModuleWorld
 {
     static std::vector<float> sine (double frequency, double rate, int count)
     {
@@ -169,7 +169,7 @@ TEST_F (ModulePlaying, FollowsTheTempo)
 
 TEST_F (ModulePlaying, StepsAsideForTheOutputActStage)
 {
-    auto archive = std::make_unique<memoryarchive>();
+    auto archive = std::make_unique<MemoryArchive>();
     archive->add ("circuitnetwork.xml", wire());
     jcModule cabinet (host, std::move (archive), {}, {}, "uuid", 0, 1, true);
     EXPECT_FALSE (cabinet.isActive (true));

@@ -2,7 +2,7 @@
 #include "storage/sharedfolder.h"
 #include <gtest/gtest.h>
 
-struct ModuleState : testing::Test, moduleworld
+struct ModuleState : testing::Test, ModuleWorld
 {
     static juce::ValueTree circuitTree (int suid, double gain)
     {

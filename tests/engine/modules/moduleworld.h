@@ -8,10 +8,10 @@
 
 /** out = (InA + InB) x fGain, with everything that a module may ask of a circuit written down. */
 template <typename T>
-class testcircuit : public standard_digital<T>
+class TestCircuit : public standard_digital<T>
 {
 public:
-    explicit testcircuit (const circuitSetup& setup) : standard_digital<T> (setup)
+    explicit TestCircuit (const CircuitSetup& setup) : standard_digital<T> (setup)
     {
         this->nameInputs ({ "InA", "InB" });
         this->nameOutputs ({ "Out" });
@@ -46,40 +46,40 @@ public:
 };
 
 template <typename T>
-class heavycircuit final : public testcircuit<T>
+class HeavyCircuit final : public TestCircuit<T>
 {
 public:
-    using testcircuit<T>::testcircuit;
+    using TestCircuit<T>::TestCircuit;
     void prepareStage3() override { juce::Thread::sleep (500); }
 };
 
 /** A view with the controls that a test gives it. */
-struct testview : moduleview
+struct TestView : ModuleView
 {
-    explicit testview (std::map<juce::String, controlrange>& c) : controls (c) {}
+    explicit TestView (std::map<juce::String, ControlRange>& c) : controls (c) {}
     juce::Component& getComponent() override { return component; }
     juce::Component* getOuterComponent() override { return nullptr; }
     void refreshControls() override { ++refreshes; }
     bool needsReload() override { return false; }
-    std::optional<controlrange> findControl (const juce::String& name) override
+    std::optional<ControlRange> findControl (const juce::String& name) override
     {
         const auto control = controls.find (name);
-        return control == controls.end() ? std::optional<controlrange>() : control->second;
+        return control == controls.end() ? std::optional<ControlRange>() : control->second;
     }
     void customiseBackground (int) override {}
     void customiseControls (int) override {}
     void customiseSkin (int) override {}
 
     juce::Component component;
-    std::map<juce::String, controlrange>& controls;
+    std::map<juce::String, ControlRange>& controls;
     int refreshes = 0;
 };
 
 /** A stand-in for the engine and its editor. Messages to the parameter thread wait until a test delivers them. */
-class testhost : public offlinehost, private engineeditor
+class TestHost : public OfflineHost, private EngineEditor
 {
 public:
-    struct message
+    struct Message
     {
         jcModule* module;
         juce::String name;
@@ -94,7 +94,7 @@ public:
 
     bool getQualityModeIgnoreSR() const override { return alwaysUpsample; }
     void showNotification (const juce::String& text) override { notices.add (text); }
-    engineeditor* getEditor() override { return this; }
+    EngineEditor* getEditor() override { return this; }
     void postModuleMessage (jcModule& module, const juce::String& name, const juce::var& value, bool) override
     {
         messages.push_back ({ &module, name, value });
@@ -116,18 +116,18 @@ public:
     bool alwaysUpsample = false;
     juce::StringArray notices;
     std::atomic<int> switchNews{ 0 };
-    std::vector<message> messages;
-    std::map<juce::String, controlrange> controls;
+    std::vector<Message> messages;
+    std::map<juce::String, ControlRange> controls;
     juce::File savedPreset;
 
 private:
     juce::Component& getComponent() override { return component; }
-    std::unique_ptr<moduleview> createModuleView (jcModule&, moduleviewkind, juce::Component*) override
+    std::unique_ptr<ModuleView> createModuleView (jcModule&, ModuleViewKind, juce::Component*) override
     {
-        return std::make_unique<testview> (controls);
+        return std::make_unique<TestView> (controls);
     }
     void queueModuleGuiUpdate (jcModule&) override {}
-    void showRealtimeDialog (II_circuit&, const realtimeDialogTexts&) override {}
+    void showRealtimeDialog (II_circuit&, const RealtimeDialogTexts&) override {}
     void showRealtimeProgress (const juce::String&, const juce::String&, double, double, double,
                                const juce::String&) override
     {
@@ -138,25 +138,25 @@ private:
 };
 
 /** A host, and modules made of a few lines of circuit network. */
-class moduleworld
+class ModuleWorld
 {
 public:
-    moduleworld()
+    ModuleWorld()
     {
         static const bool isRegistered = []
         {
             auto& registry = circuitTypeRegistry::getInstance();
             registerIoCircuits (registry);
-            registry.add<testcircuit> ("test", { "", "", "", "200101" });
-            registry.add<testcircuit> ("test slow", { "", "", "", "200101" });
-            registry.add<testcircuit> ("test future", { "", "", "", "300101" });
-            registry.add<heavycircuit> ("test heavy", { "", "", "", "200101" });
+            registry.add<TestCircuit> ("test", { "", "", "", "200101" });
+            registry.add<TestCircuit> ("test slow", { "", "", "", "200101" });
+            registry.add<TestCircuit> ("test future", { "", "", "", "300101" });
+            registry.add<HeavyCircuit> ("test heavy", { "", "", "", "200101" });
             return true;
         }();
         juce::ignoreUnused (isRegistered);
-        previousDoor = setUserDoor (std::make_unique<recordingdoor> (complaints));
+        previousDoor = setUserDoor (std::make_unique<RecordingDoor> (complaints));
     }
-    ~moduleworld() { setUserDoor (std::move (previousDoor)); }
+    ~ModuleWorld() { setUserDoor (std::move (previousDoor)); }
 
     /** Circuits: "type[,flag='1' ...]: pin=net pin=net". They are numbered from 1. */
     static juce::String network (const juce::StringArray& circuits)
@@ -185,7 +185,7 @@ public:
     std::unique_ptr<jcModule> load (const juce::String& circuitNetwork, juce::ValueTree state = {},
                                     const juce::MemoryBlock& circuitStates = {}, int resamplePreference = 0)
     {
-        auto archive = std::make_unique<memoryarchive>();
+        auto archive = std::make_unique<MemoryArchive>();
         archive->add ("meta.xml", "<module name='" + name + "' colour='red'/>");
         archive->add ("circuitnetwork.xml", circuitNetwork);
         if (defaultPreset.isValid())
@@ -197,11 +197,11 @@ public:
     }
 
     template <typename T = float>
-    static testcircuit<T>& circuit (jcModule& module, int suid)
+    static TestCircuit<T>& circuit (jcModule& module, int suid)
     {
         for (auto* c : module.getCircuits())
             if (c->getInstanceIndex() == suid)
-                return dynamic_cast<testcircuit<T>&> (*c);
+                return dynamic_cast<TestCircuit<T>&> (*c);
         throw std::out_of_range ("no such circuit");
     }
 
@@ -220,19 +220,19 @@ public:
         return samples;
     }
 
-    testhost host;
+    TestHost host;
     juce::String name = "Wire";
     juce::ValueTree defaultPreset;
     juce::StringArray complaints;
 
 private:
-    struct recordingdoor : userdoor
+    struct RecordingDoor : UserDoor
     {
-        explicit recordingdoor (juce::StringArray& texts) : heard (texts) {}
+        explicit RecordingDoor (juce::StringArray& texts) : heard (texts) {}
         void notify (const juce::String& title, const juce::String& text) override { heard.add (title + ": " + text); }
-        void ask (const userquestion& question, answer) override { notify (question.title, question.text); }
+        void ask (const UserQuestion& question, Answer) override { notify (question.title, question.text); }
         juce::StringArray& heard;
     };
 
-    std::shared_ptr<userdoor> previousDoor;
+    std::shared_ptr<UserDoor> previousDoor;
 };

@@ -13,7 +13,7 @@ std::vector<schematicElement> read (const juce::String& text)
 
 constexpr juce::int64 resistor4k7 = 200706, resistor1k = 196610;
 
-using CircuitPanel = schematicfixture;
+using CircuitPanel = SchematicFixture;
 } // namespace
 
 TEST (SchematicReader, ReadsWhatItKnowsAndLeavesOutTheRest)
@@ -91,7 +91,7 @@ TEST_F (CircuitPanel, LiesWhereItsDrawingSays)
     EXPECT_LT (anchor.handle, 0) << "it is on the left";
     EXPECT_FALSE (panel->findPinAnchor ("out", anchor));
 
-    EXPECT_EQ (makePanel (module.add<adder<double>> ("undrawn"))->getLocalBounds(), juce::Rectangle (6, 6));
+    EXPECT_EQ (makePanel (module.add<Adder<double>> ("undrawn"))->getLocalBounds(), juce::Rectangle (6, 6));
 }
 
 TEST_F (CircuitPanel, TellsNamesThatRunOnThroughThePageAndValues)
@@ -145,7 +145,7 @@ TEST_F (CircuitPanel, MovesThePageByThePixelsOfTheMouse)
     paper.addAndMakeVisible (*panel);
     openWindow (window);
 
-    hand mouse;
+    Hand mouse;
     mouse.moveTo (*panel, juce::Point (250, 250));
     mouse.press();
     mouse.moveBy (-30, -10);

@@ -5,13 +5,13 @@
 
 namespace
 {
-class ComponentDialogTest : public panelfixture
+class ComponentDialogTest : public PanelFixture
 {
 protected:
-    struct dialogthatcounts : componentdialog
+    struct DialogThatCounts : ComponentDialog
     {
-        dialogthatcounts (const componentplace& place, juce::StringArray& list)
-            : componentdialog (place, "tweak_part"), stored (list)
+        DialogThatCounts (const ComponentPlace& place, juce::StringArray& list)
+            : ComponentDialog (place, "tweak_part"), stored (list)
         {
         }
         void store() override { stored.add (component.name); }
@@ -20,10 +20,10 @@ protected:
 
     jpseudomodaldialog* openFor (II_circuit& circuit, const juce::String& part)
     {
-        return new dialogthatcounts ({ circuit, part, &window, panel.get() }, stored);
+        return new DialogThatCounts ({ circuit, part, &window, panel.get() }, stored);
     }
 
-    testmodule module;
+    TestModule module;
     juce::StringArray stored;
 };
 } // namespace
@@ -31,7 +31,7 @@ protected:
 TEST_F (ComponentDialogTest, StoresWhenThePlayerClosesItAndNeverWhenItsCircuitGoes)
 {
     open ("");
-    auto &first = module.add<adder<double>>(), &second = module.add<adder<double>>();
+    auto &first = module.add<Adder<double>>(), &second = module.add<Adder<double>>();
 
     openFor (first, "R1")->closeDone();
     EXPECT_EQ (stored.joinIntoString (","), "R1");
@@ -39,13 +39,13 @@ TEST_F (ComponentDialogTest, StoresWhenThePlayerClosesItAndNeverWhenItsCircuitGo
 
     const juce::Component::SafePointer below (openFor (first, "R2")), above (openFor (first, "R3")),
         other (openFor (second, "R4"));
-    componentdialog::abandonAllOf (first);
+    ComponentDialog::abandonAllOf (first);
     EXPECT_EQ (below, nullptr);
     EXPECT_EQ (above, nullptr);
     EXPECT_NE (other, nullptr);
     EXPECT_EQ (stored.size(), 1);
     EXPECT_EQ (panel->heard.size(), 1);
-    componentdialog::abandonAllOf (second);
+    ComponentDialog::abandonAllOf (second);
 }
 
 TEST (ComponentValues, AreWrittenWithTheirPrefix)

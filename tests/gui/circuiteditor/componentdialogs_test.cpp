@@ -12,20 +12,20 @@
 namespace
 {
 /** A circuit without a module archive, and the dialogs of its parts. */
-class ComponentDialogsTest : public panelfixture
+class ComponentDialogsTest : public PanelFixture
 {
 protected:
     void SetUp() override { open (""); }
-    void TearDown() override { componentdialog::abandonAllOf (circuit); }
+    void TearDown() override { ComponentDialog::abandonAllOf (circuit); }
 
-    componentdialog& openFor (schematicElementKind kind, const juce::String& name)
+    ComponentDialog& openFor (schematicElementKind kind, const juce::String& name)
     {
         auto* const dialog = openComponentDialog (kind, { circuit, name, &window, panel.get() });
         EXPECT_NE (dialog, nullptr);
         return *dialog;
     }
 
-    componentdialog& openFor (schematicElementKind kind, const juce::String& name, const juce::var& value)
+    ComponentDialog& openFor (schematicElementKind kind, const juce::String& name, const juce::var& value)
     {
         circuit.declareParameter (name, value, true);
         return openFor (kind, name);
@@ -72,23 +72,23 @@ protected:
     }
 
     /** What the circuit holds after the player closed the dialog. */
-    juce::var close (componentdialog& dialog, const juce::String& parameter)
+    juce::var close (ComponentDialog& dialog, const juce::String& parameter)
     {
         dialog.closeDone();
         return circuit.getParameterRaw (parameter);
     }
 
     /** Writes down the names and the equations of the parameters when it is held, and when it goes on. */
-    struct heldmodule : testmodule
+    struct HeldModule : TestModule
     {
         void holdEngine() override
         {
             note();
-            testmodule::holdEngine();
+            TestModule::holdEngine();
         }
         void releaseEngine() override
         {
-            testmodule::releaseEngine();
+            TestModule::releaseEngine();
             note();
         }
         void note()
@@ -102,8 +102,8 @@ protected:
         juce::StringArray notes;
     };
 
-    heldmodule module;
-    adder<double>& circuit = module.add<adder<double>>();
+    HeldModule module;
+    Adder<double>& circuit = module.add<Adder<double>>();
 };
 
 constexpr auto resistor = schematicElementKind::resistor;
@@ -321,8 +321,8 @@ TEST_F (ComponentDialogsTest, ExposedValuesKeepTheirKind)
 
 TEST_F (ComponentDialogsTest, NamesAndEquationsChangeWhileTheEngineIsHeld)
 {
-    const componentplace place{ circuit, "x", &window, panel.get() };
-    auto* const value = new exposedvalue_popup_expanded (place, exposedkind::decimal);
+    const ComponentPlace place{ circuit, "x", &window, panel.get() };
+    auto* const value = new exposedvalue_popup_expanded (place, ExposedKind::decimal);
     getAll<juce::TextEditor> (*value)[0]->setText ("KNOB");
     value->closeDone();
     for (const auto* text : { "1-x", "" })
@@ -333,7 +333,7 @@ TEST_F (ComponentDialogsTest, NamesAndEquationsChangeWhileTheEngineIsHeld)
     }
     EXPECT_EQ (module.notes.joinIntoString (","), ",x=KNOB,x=KNOB,x=KNOB x=1-x,x=KNOB x=1-x,x=KNOB");
 
-    (new exposedvalue_popup_expanded (place, exposedkind::decimal))->closeDone();
+    (new exposedvalue_popup_expanded (place, ExposedKind::decimal))->closeDone();
     EXPECT_EQ (module.notes.size(), 6) << "nothing changed, so nobody stops the sound";
 }
 
@@ -350,7 +350,7 @@ TEST_F (ComponentDialogsTest, TheButtonsBesideAValueOpenWhatBelongsToIt)
     };
 
     circuit.declareParameter ("x", 0.5, true);
-    const componentplace place{ circuit, "x", &window, panel.get() };
+    const ComponentPlace place{ circuit, "x", &window, panel.get() };
     parametermap_popup_button map (place);
     EXPECT_TRUE (add (map));
     auto* const popup = findComponent<exposedvalue_popup_expanded> ([] (auto&) { return true; });
@@ -360,13 +360,13 @@ TEST_F (ComponentDialogsTest, TheButtonsBesideAValueOpenWhatBelongsToIt)
 
     parametertransformation_popup_button transformation (place);
     EXPECT_TRUE (add (transformation));
-    componentdialog::abandonAllOf (circuit);
+    ComponentDialog::abandonAllOf (circuit);
 
-    struct lockedpanel
+    struct LockedPanel
     {
-        lockedpanel (const juce::String&, II_circuit*) {}
+        LockedPanel (const juce::String&, II_circuit*) {}
     };
-    circuit.createCircuitPanel<lockedpanel> (true);
+    circuit.createCircuitPanel<LockedPanel> (true);
     EXPECT_FALSE (add (transformation));
     EXPECT_TRUE (transformation.getTooltip().contains ("Forgekit"));
 }

@@ -28,7 +28,7 @@ bool isPart (const schematicElement& element)
 }
 
 /** The parameters that elements of a netlist take their values from, and how many parts that makes. */
-std::map<juce::String, int> findParts (const stageDefinition& stage)
+std::map<juce::String, int> findParts (const StageDefinition& stage)
 {
     std::map<juce::String, std::set<juce::String>> parts;
     for (const auto& line : juce::StringArray::fromLines (stage.acNetlist))

@@ -10,7 +10,7 @@
 namespace
 {
 /** A tone stack in a module that plays, and a player who swaps its parts. */
-class PartSwapTest : public panelfixture, protected moduleworld
+class PartSwapTest : public PanelFixture, protected ModuleWorld
 {
 protected:
     void SetUp() override

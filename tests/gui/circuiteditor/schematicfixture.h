@@ -9,10 +9,10 @@
 #include <gtest/gtest.h>
 
 /** Circuits of a module with drawings of their own. */
-class schematicfixture : public testing::Test
+class SchematicFixture : public testing::Test
 {
 protected:
-    schematicfixture()
+    SchematicFixture()
     {
         installDefaultLookAndFeel();
         setSharedFolder (folder);
@@ -22,7 +22,7 @@ protected:
         view.setSize (600, 400);
         window.addAndMakeVisible (view);
     }
-    ~schematicfixture() override { folder.deleteRecursively(); }
+    ~SchematicFixture() override { folder.deleteRecursively(); }
 
     void write (const juce::String& name, const juce::String& text)
     {
@@ -36,7 +36,7 @@ protected:
     {
         const auto type = "type" + juce::String (module.circuits.size());
         write (type + ".asc", drawing);
-        return module.add<adder<double>> (type);
+        return module.add<Adder<double>> (type);
     }
 
     std::unique_ptr<circuitpanel> makePanel (II_circuit& circuit)
@@ -67,7 +67,7 @@ protected:
     }
 
     const juce::File folder = juce::File::createTempFile ("circuits");
-    testmodule module;
+    TestModule module;
     juce::Component window;
     juce::Viewport view;
     componentNameCounters counters;

@@ -17,11 +17,11 @@ namespace
 class UserCircuitTest : public testing::Test
 {
 protected:
-    struct listener : userdoor
+    struct Listener : UserDoor
     {
-        explicit listener (juce::StringArray& list) : heard (list) {}
+        explicit Listener (juce::StringArray& list) : heard (list) {}
         void notify (const juce::String&, const juce::String& text) override { heard.add (text); }
-        void ask (const userquestion&, answer) override {}
+        void ask (const UserQuestion&, Answer) override {}
         juce::StringArray& heard;
     };
 
@@ -63,7 +63,7 @@ protected:
 
     inline static juce::File data;
     juce::StringArray heard;
-    std::shared_ptr<userdoor> otherDoor = setUserDoor (std::make_shared<listener> (heard));
+    std::shared_ptr<UserDoor> otherDoor = setUserDoor (std::make_shared<Listener> (heard));
     tcc_circuit program;
 };
 
@@ -129,7 +129,7 @@ TEST_F (UserCircuitTest, IsTriedOutOnTheSchematic)
     sources.getChildFile ("wrong.h").replaceWithText ("\nint oops (;\n");
     sources.getChildFile ("drive.c").replaceWithText (write ({}, "#include \"include/gain.h\"\n"));
     const auto archive = openArchiveOrFolder (sources.getFullPathName());
-    const auto circuit = createCircuitOf<adder<double>> ({ .typeName = "test", .archive = archive.get() });
+    const auto circuit = createCircuitOf<Adder<double>> ({ .typeName = "test", .archive = archive.get() });
     circuit->declareParameter ("m_cProgramName", "drive.c", true);
 
     auto* const dialog = new tweak_sourcecode ({ *circuit, {}, nullptr, nullptr });

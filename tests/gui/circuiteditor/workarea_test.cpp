@@ -4,7 +4,7 @@
 
 namespace
 {
-using WorkArea = schematicfixture;
+using WorkArea = SchematicFixture;
 } // namespace
 
 TEST_F (WorkArea, ConnectsThePanelsThatFeedEachOther)
@@ -12,7 +12,7 @@ TEST_F (WorkArea, ConnectsThePanelsThatFeedEachOther)
     const juce::String drawing =
         "RECTANGLE Normal 0 0 100 100\nFLAG 0 50 InA\nIOPIN 0 50 In\nFLAG 100 50 Out\nIOPIN 100 50 Out";
     auto &first = addCircuit (drawing), &second = addCircuit (drawing);
-    auto& undrawn = module.add<adder<double>> ("undrawn");
+    auto& undrawn = module.add<Adder<double>> ("undrawn");
     module.connect (first, "Out", second, "InA");
     module.connect (second, "Out", undrawn, "InA"); // an end without a pin
     first.setSchematicPosition ({ 40, 30 });

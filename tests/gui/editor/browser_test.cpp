@@ -10,7 +10,7 @@
 
 namespace
 {
-class Browser : public editorfixture
+class Browser : public EditorFixture
 {
 protected:
     Browser()
@@ -99,7 +99,7 @@ protected:
     jTextEditor* findNameEditor()
     {
         for (auto* const editing : findAll<jTextEditor>())
-            if (dynamic_cast<browserstrip*> (editing->getParentComponent()) != nullptr &&
+            if (dynamic_cast<BrowserStrip*> (editing->getParentComponent()) != nullptr &&
                 editing->hasKeyboardFocus (true))
                 return editing;
         return nullptr;
@@ -261,7 +261,7 @@ TEST_F (Browser, ImportsTellWhenTheyHaveEnded)
     store.deleteBank (store.findBank (bank)->path);
     EXPECT_TRUE (import());
     EXPECT_EQ (listPresets (bank), "One");
-    door->answer = [] (const userquestion&) { return 1; }; // replaces it
+    door->answer = [] (const UserQuestion&) { return 1; }; // replaces it
     EXPECT_TRUE (import());
     file.getFile().replaceWithText ("damaged");
     EXPECT_FALSE (import());
@@ -312,7 +312,7 @@ TEST_F (Browser, DeletesOnlyAfterAsking)
 namespace
 {
 /** Whoever opened a browser, and what he heard. */
-struct listeningowner : genericlistener
+struct ListeningOwner : genericlistener
 {
     juce::StringArray heard;
 
@@ -329,7 +329,7 @@ struct listeningowner : genericlistener
 
 TEST_F (Browser, OnlyPicksForWhoeverAsks)
 {
-    listeningowner owner;
+    ListeningOwner owner;
     const auto bank = makeBank ("Mine", { "One" });
     const auto preset = store.getPresets (bank).front().id;
     getEngine().clearEverythingRelatedToPreset();
@@ -355,7 +355,7 @@ TEST_F (Browser, ListsRecordingsOfLibraries)
     put ("fast.wav", "");
     getDataFolder().getChildFile ("profiles/input/No library").createDirectory();
 
-    listeningowner owner;
+    ListeningOwner owner;
     open();
     auto* const browser = new presetmanagerACT (editor.get(), nullptr, &owner, "profiles/input", 0);
     EXPECT_EQ (findAll<bankstrip>().size(), 1u);

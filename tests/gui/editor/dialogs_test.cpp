@@ -8,7 +8,7 @@
 
 namespace
 {
-class Preferences : public editorfixture
+class Preferences : public EditorFixture
 {
 protected:
     ~Preferences() override
@@ -49,12 +49,12 @@ protected:
     const juce::String relaunch = "The GUI scaling will be applied when Corvane is relaunched.";
 };
 
-class RealtimeDialog : public editorfixture
+class RealtimeDialog : public EditorFixture
 {
 protected:
-    struct workingcircuit : standard_digital<float>
+    struct WorkingCircuit : standard_digital<float>
     {
-        workingcircuit() : standard_digital<float> (circuitSetup()) {}
+        WorkingCircuit() : standard_digital<float> (CircuitSetup()) {}
         void declareParameters() override {}
         void initFromParameters() override {}
         bool parameterChanged (const juce::String& name, const juce::var& value) override
@@ -65,7 +65,7 @@ protected:
         juce::StringArray heard;
     };
 
-    workingcircuit circuit;
+    WorkingCircuit circuit;
 };
 } // namespace
 

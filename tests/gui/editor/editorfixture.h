@@ -22,9 +22,9 @@
     runs. What tests save there is gone afterwards. */
 inline const juce::File& getDataFolder()
 {
-    struct datafolder
+    struct DataFolder
     {
-        datafolder()
+        DataFolder()
         {
             const auto installed = getBuildFolder().getChildFile ("content");
             const auto modules = path.getChildFile ("modules");
@@ -38,15 +38,15 @@ inline const juce::File& getDataFolder()
             path.getChildFile ("profiles").createDirectory();
             installed.getChildFile ("profiles/coract_templates")
                 .createSymbolicLink (path.getChildFile ("profiles/coract_templates"), true);
-            const auto wire = moduleworld::network ({ "moduleinput:MODULEINPUT=in", "moduleoutput:MODULEOUTPUT=in" });
+            const auto wire = ModuleWorld::network ({ "moduleinput:MODULEINPUT=in", "moduleoutput:MODULEOUTPUT=in" });
             addMarker (modules, "Fork [1]", wire);
             addMarker (modules, "Fork [2]", wire);
             addMarker (
                 modules, "Fork",
-                moduleworld::network ({ "moduleinput:MODULEINPUT=a", "summation_2:In0=a In1=b Out=out",
+                ModuleWorld::network ({ "moduleinput:MODULEINPUT=a", "summation_2:In0=a In1=b Out=out",
                                         "moduleoutput:MODULEOUTPUT=out", "moduleinput secondary:MODULEINPUT=b" }));
         }
-        ~datafolder() { path.deleteRecursively(); }
+        ~DataFolder() { path.deleteRecursively(); }
 
         static void addMarker (const juce::File& folder, const juce::String& name, const juce::String& network)
         {
@@ -70,28 +70,28 @@ inline const juce::File& getDataFolder()
 
         const juce::File path = juce::File::createTempFile ("data");
     };
-    static const datafolder folder;
+    static const DataFolder folder;
     return folder.path;
 }
 
 /** The editor in a window, an engine behind it, and a hand. What the program tells or asks the player is kept. */
-class editorfixture : public testing::Test
+class EditorFixture : public testing::Test
 {
 protected:
-    struct keepingdoor : userdoor
+    struct KeepingDoor : UserDoor
     {
         juce::StringArray heard;
-        std::function<int (const userquestion&)> answer = [] (const userquestion&) { return -1; };
+        std::function<int (const UserQuestion&)> answer = [] (const UserQuestion&) { return -1; };
 
         void notify (const juce::String&, const juce::String& text) override { heard.add (text); }
-        void ask (const userquestion& question, userdoor::answer whenAnswered) override
+        void ask (const UserQuestion& question, UserDoor::Answer whenAnswered) override
         {
             heard.add (question.text);
             whenAnswered (answer (question));
         }
     };
 
-    editorfixture()
+    EditorFixture()
     {
         if (getSharedFolder() != getDataFolder())
             setSharedFolder (getDataFolder());
@@ -99,7 +99,7 @@ protected:
         processor = std::make_unique<jAudioProcessor>();
     }
 
-    ~editorfixture() override
+    ~EditorFixture() override
     {
         close();
         processor = nullptr;
@@ -228,9 +228,9 @@ protected:
         return *findDialog<Dialog>();
     }
 
-    std::shared_ptr<keepingdoor> door = std::make_shared<keepingdoor>();
-    std::shared_ptr<userdoor> otherDoor = setUserDoor (door);
+    std::shared_ptr<KeepingDoor> door = std::make_shared<KeepingDoor>();
+    std::shared_ptr<UserDoor> otherDoor = setUserDoor (door);
     std::unique_ptr<jAudioProcessor> processor;
     std::unique_ptr<jEngineGUI> editor;
-    hand mouse;
+    Hand mouse;
 };

@@ -5,7 +5,7 @@
 
 namespace
 {
-class Look : public editorfixture
+class Look : public EditorFixture
 {
 protected:
     void offerPicture (int width)
@@ -67,9 +67,9 @@ TEST_F (Look, KnobsOfTheSameSizeAreOffered)
 
     panel.customizeKnobs (true, true);
     wait (300);
-    using key = juce::KeyPress;
-    for (const int code : { key::downKey, key::downKey, key::returnKey }) // the first line stands for none
-        juce::Component::getCurrentlyModalComponent()->keyPressed (key (code));
+    using Key = juce::KeyPress;
+    for (const int code : { Key::downKey, Key::downKey, Key::returnKey }) // the first line stands for none
+        juce::Component::getCurrentlyModalComponent()->keyPressed (Key (code));
     ASSERT_TRUE (waitUntil ([&] { return pedal.getParameter ("ck_gui_pedal.xml").toString().isNotEmpty(); }));
     wait (50);
     EXPECT_EQ (getPanel (pedal).knobs.replacement, pedal.getParameter ("ck_gui_pedal.xml").toString());

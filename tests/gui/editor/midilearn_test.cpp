@@ -3,10 +3,10 @@
 
 namespace
 {
-class MidiLearn : public editorfixture
+class MidiLearnTest : public EditorFixture
 {
 protected:
-    struct played
+    struct Played
     {
         juce::MidiMessage message;
         juce::String shown; ///< what the dialog then says
@@ -20,7 +20,7 @@ protected:
     }
 
     /** Opens the dialog for a control, plays the messages one after the other, and closes it. */
-    juce::String learn (const char* mapName, controltype kind, std::initializer_list<played> messages)
+    juce::String learn (const char* mapName, ControlType kind, std::initializer_list<Played> messages)
     {
         getPanel (*pedal).say ("create midi mapping", mapName, (int) kind, {});
         for (const auto& [message, shown] : messages)
@@ -42,25 +42,25 @@ protected:
 };
 } // namespace
 
-TEST_F (MidiLearn, MapsTheFirstSuitableMessage)
+TEST_F (MidiLearnTest, MapsTheFirstSuitableMessage)
 {
     pedal = &add ("Verdell", jEngineGUI::stomps);
     open();
     editor->setShownView (0, jEngineGUI::stomps);
 
-    using message = juce::MidiMessage;
+    using Message = juce::MidiMessage;
     const auto waits = "Awaiting MIDI input...", refuses = "MIDI controller must be CC or Note On";
-    EXPECT_EQ (learn ("DRIVE", controltype::continuous, {}), "");
-    EXPECT_EQ (learn ("DRIVE", controltype::continuous, { { message::pitchWheel (1, 9000), "Pitch Bend" } }),
+    EXPECT_EQ (learn ("DRIVE", ControlType::continuous, {}), "");
+    EXPECT_EQ (learn ("DRIVE", ControlType::continuous, { { Message::pitchWheel (1, 9000), "Pitch Bend" } }),
                "Pitch wheel");
-    EXPECT_EQ (learn ("MODULE_ENABLE", controltype::toggle,
-                      { { message::pitchWheel (1, 9000), refuses }, { message::controllerEvent (1, 7, 127), "CC 7" } }),
+    EXPECT_EQ (learn ("MODULE_ENABLE", ControlType::toggle,
+                      { { Message::pitchWheel (1, 9000), refuses }, { Message::controllerEvent (1, 7, 127), "CC 7" } }),
                "CC (7)");
-    EXPECT_EQ (learn ("MODULE_ENABLE", controltype::toggle,
-                      { { message::noteOff (1, 60), waits }, { message::noteOn (1, 61, 1.0f), "Note 61" } }),
+    EXPECT_EQ (learn ("MODULE_ENABLE", ControlType::toggle,
+                      { { Message::noteOff (1, 60), waits }, { Message::noteOn (1, 61, 1.0f), "Note 61" } }),
                "Note (61)");
 
     // Afterwards the modules hear MIDI again.
-    play (message::noteOn (1, 61, 1.0f));
+    play (Message::noteOn (1, 61, 1.0f));
     EXPECT_TRUE (waitUntil ([this] { return !pedal->isEnabled(); }));
 }

@@ -10,7 +10,7 @@
 
 namespace
 {
-class Mixers : public editorfixture
+class Mixers : public EditorFixture
 {
 protected:
     Mixers()

@@ -4,7 +4,7 @@
 
 namespace
 {
-class ModuleMenu : public editorfixture
+class ModuleMenu : public EditorFixture
 {
 };
 } // namespace

@@ -6,7 +6,7 @@
 
 namespace
 {
-class Picker : public editorfixture
+class Picker : public EditorFixture
 {
 protected:
     void show (int viewKind)

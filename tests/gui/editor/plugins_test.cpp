@@ -11,19 +11,19 @@ namespace
 {
 juce::PluginDescription describe (const juce::String& maker, const juce::String& name)
 {
-    auto plugin = testplugin::describe();
+    auto plugin = TestPlugin::describe();
     plugin.manufacturerName = maker;
     plugin.name = name;
     plugin.fileOrIdentifier = "/plugins/" + name + ".test";
     return plugin;
 }
 
-class Plugins : public editorfixture
+class Plugins : public EditorFixture
 {
 protected:
     Plugins()
     {
-        testformat::install();
+        TestFormat::install();
         host = &add ("Plug-in", jEngineGUI::effects);
         open();
         editor->setShownView (0, jEngineGUI::effects);
@@ -134,22 +134,22 @@ TEST_F (Plugins, AreHiddenFromTheMenuButStillLoaded)
     EXPECT_TRUE (waitUntil ([] { return findMenuLine ("Gull") != nullptr; }));
     EXPECT_EQ (findMenuLine ("Tidewater"), nullptr);
     juce::PopupMenu::dismissAllActiveMenus();
-    host->setParameter ("LOAD", testplugin::describe().createIdentifierString());
+    host->setParameter ("LOAD", TestPlugin::describe().createIdentifierString());
     EXPECT_EQ (host->getPluginName(), "Moonstone");
 }
 
 TEST_F (Plugins, AreFoundByAScan)
 {
-    testformat::install (false);
+    TestFormat::install (false);
     const auto scanner = getSharedFile ("probehost");
     scanner.replaceWithText (
         "#!/bin/sh\ncd \"$(dirname \"$0\")\"; echo \"$*\" > words; echo /plugins/Slow.test; sleep 0.5\n"
         "echo '<KNOWNPLUGINS>" +
-            testplugin::describe().createXml()->toString (juce::XmlElement::TextFormat().singleLine().withoutHeader()) +
+            TestPlugin::describe().createXml()->toString (juce::XmlElement::TextFormat().singleLine().withoutHeader()) +
             "</KNOWNPLUGINS>' > VST_plugins_64bit.xml\n",
         false, false, nullptr);
     scanner.setExecutePermission (true);
-    door->answer = [] (const userquestion&) { return 0; };
+    door->answer = [] (const UserQuestion&) { return 0; };
 
     openPluginMenu();
     clickMenuLine ("Scan system for (64 bit) VST plug-ins...");

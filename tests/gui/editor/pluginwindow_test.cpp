@@ -7,10 +7,10 @@
 namespace
 {
 /** Plays nothing, but has a plug-in's window. */
-class hostmodule : public jcModule
+class HostModule : public jcModule
 {
 public:
-    explicit hostmodule (jcEngine& player)
+    explicit HostModule (jcEngine& player)
         : jcModule (player, moduleCatalogue::getInstance().openModuleArchive (uuid(), &player.getArchive()),
                     juce::ValueTree ("module"), {}, uuid(), 0, jEngineGUI::stomps, false)
     {
@@ -32,7 +32,7 @@ private:
     static juce::String uuid() { return moduleCatalogue::getInstance().getUuidByName ("Fork [1]"); }
 };
 
-class PluginWindow : public editorfixture
+class PluginWindow : public EditorFixture
 {
 };
 } // namespace
@@ -40,8 +40,8 @@ class PluginWindow : public editorfixture
 TEST_F (PluginWindow, OpensWhereItStoodGrowsAndGoesWithThePlugin)
 {
     open();
-    hostmodule module (getEngine());
-    const auto panel = jModuleGUI::create (module, getEngine(), *editor, moduleviewkind::pedal, editor.get());
+    HostModule module (getEngine());
+    const auto panel = jModuleGUI::create (module, getEngine(), *editor, ModuleViewKind::pedal, editor.get());
     EXPECT_EQ (panel->ask ("jControl", "plugin_name", {}, {}), juce::var ("Moonstone"));
     EXPECT_TRUE (panel->ask ("cpuusage", {}, {}, {}).isVoid());
 

@@ -9,7 +9,7 @@
 
 namespace
 {
-class RigChange : public editorfixture
+class RigChange : public EditorFixture
 {
 };
 } // namespace
@@ -62,12 +62,12 @@ TEST_F (RigChange, ClosesWhatWasOpenedForAModule)
 
 TEST_F (RigChange, TheSoundGoesOnWhileOldPanelsAreTakenDown)
 {
-    struct witness : juce::ComponentListener
+    struct Witness : juce::ComponentListener
     {
-        explicit witness (const enginelocks& l) : locks (l) {}
+        explicit Witness (const EngineLocks& l) : locks (l) {}
         void componentBeingDeleted (juce::Component&) override { (locks.operations == 0 ? afterwards : meanwhile)++; }
 
-        const enginelocks& locks;
+        const EngineLocks& locks;
         int meanwhile = 0, afterwards = 0;
     } seen (getEngine().getLocks());
 

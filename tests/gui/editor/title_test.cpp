@@ -7,7 +7,7 @@
 
 namespace
 {
-class Title : public editorfixture
+class Title : public EditorFixture
 {
 protected:
     ~Title() override { setStandaloneMode (false); }
@@ -70,16 +70,16 @@ TEST_F (Title, TellsWhichProgramItIsOnce)
 
 TEST (UpdateCheck, IsDueAfterAWeekOrInANewMonth)
 {
-    EXPECT_FALSE (updateoffer::isDue (261225, 261231));
-    EXPECT_TRUE (updateoffer::isDue (261224, 261231));
-    EXPECT_TRUE (updateoffer::isDue (261130, 261201));
-    EXPECT_TRUE (updateoffer::isDue (0, 261231));
+    EXPECT_FALSE (UpdateOffer::isDue (261225, 261231));
+    EXPECT_TRUE (UpdateOffer::isDue (261224, 261231));
+    EXPECT_TRUE (UpdateOffer::isDue (261130, 261201));
+    EXPECT_TRUE (UpdateOffer::isDue (0, 261231));
 }
 
 TEST (UpdateCheck, ReadsOnlyOffersOfTheWeb)
 {
     const auto read = [] (const char* attributes) {
-        return updatereply::read ("<reply><mac builddate=\"999999\"/><win64 " + juce::String (attributes) +
+        return UpdateReply::read ("<reply><mac builddate=\"999999\"/><win64 " + juce::String (attributes) +
                                   "/></reply>");
     };
 
@@ -94,6 +94,6 @@ TEST (UpdateCheck, ReadsOnlyOffersOfTheWeb)
         EXPECT_TRUE (read (attributes).isWhole);
         EXPECT_FALSE (read (attributes).offer.has_value()) << attributes;
     }
-    EXPECT_FALSE (updatereply::read ("<reply><mac/></reply>").isWhole);
-    EXPECT_FALSE (updatereply::read ("Not found").isWhole);
+    EXPECT_FALSE (UpdateReply::read ("<reply><mac/></reply>").isWhole);
+    EXPECT_FALSE (UpdateReply::read ("Not found").isWhole);
 }

@@ -7,7 +7,7 @@
 
 namespace
 {
-class TweakPage : public editorfixture
+class TweakPage : public EditorFixture
 {
 protected:
     SchematicWorkarea& openPage (jcModule& module)

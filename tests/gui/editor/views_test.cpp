@@ -4,7 +4,7 @@
 
 namespace
 {
-class Views : public editorfixture
+class Views : public EditorFixture
 {
 };
 } // namespace
@@ -90,7 +90,7 @@ TEST (EditorSize, FollowsTheOptionTheDesktopAndTheScreen)
 {
     const auto expect = [] (double option, double desktop, juce::Point<int> screen, int width, int height, double scale)
     {
-        const auto size = editorsize::fit (option, desktop, screen.x, screen.y);
+        const auto size = EditorSize::fit (option, desktop, screen.x, screen.y);
         EXPECT_EQ (size.width, width);
         EXPECT_EQ (size.height, height);
         EXPECT_DOUBLE_EQ (size.scale, scale);

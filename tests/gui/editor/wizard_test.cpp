@@ -10,7 +10,7 @@
 
 namespace
 {
-class Wizard : public editorfixture
+class Wizard : public EditorFixture
 {
 protected:
     Wizard()
@@ -85,11 +85,11 @@ protected:
         return loudest;
     }
 
-    clonecircuit& getCloner() { return getCloner (module); }
-    static clonecircuit& getCloner (jcModule& owner)
+    CloneCircuit& getCloner() { return getCloner (module); }
+    static CloneCircuit& getCloner (jcModule& owner)
     {
         for (auto* const circuit : owner.getCircuits())
-            if (auto* const cloner = clonecircuit::find (*circuit))
+            if (auto* const cloner = CloneCircuit::find (*circuit))
                 return *cloner;
         throw std::runtime_error ("nothing clones");
     }
@@ -187,7 +187,7 @@ TEST_F (Wizard, TheFirstProfilerDoesWithoutIt)
     getEngine().clearEverythingRelatedToPreset();
     auto& profiler = add ("Amp Profiler", jEngineGUI::amps);
     wait (300);
-    door->answer = [] (const userquestion&) { return 0; };
+    door->answer = [] (const UserQuestion&) { return 0; };
     mouse.click (getControl (profiler, "iConcludeLiveTest"));
     chooseFile (take);
     ASSERT_TRUE (waitUntil ([&] { return getCloner (profiler).isAnalysing(); })) << door->heard.joinIntoString ("; ");

@@ -5,7 +5,7 @@
 namespace
 {
 /** A control that shows its value as brightness, goes where it is touched, and counts how often it is drawn. */
-class testcontrol : public jControl
+class TestControl : public jControl
 {
 public:
     int drawn = 0;
@@ -17,7 +17,7 @@ public:
         controlImage.clear (controlImage.getBounds(),
                             juce::Colour::greyLevel ((float) getNormalisedValue()).withAlpha (1.0f));
     }
-    controltype getAutomationType() const override { return controltype::continuous; }
+    ControlType getAutomationType() const override { return ControlType::continuous; }
     bool isContinuous() const override { return true; }
     bool isDisplayOnly() const override { return isDisplay; }
     int getTipDisplayMs() const override { return 0; }
@@ -30,17 +30,17 @@ public:
     }
 };
 
-class ControlTest : public panelfixture
+class ControlTest : public PanelFixture
 {
 protected:
-    testcontrol& add (const juce::String& attributes, bool isDisplay = false)
+    TestControl& add (const juce::String& attributes, bool isDisplay = false)
     {
         if (panel == nullptr)
             open ("");
         const auto xml = juce::parseXML ("<control " + attributes + "/>");
-        auto made = std::make_unique<testcontrol>();
+        auto made = std::make_unique<TestControl>();
         made->isDisplay = isDisplay;
-        auto& control = static_cast<testcontrol&> (panel->addControlFromXml (std::move (made), xml.get()));
+        auto& control = static_cast<TestControl&> (panel->addControlFromXml (std::move (made), xml.get()));
         control.setBounds (100, 100, 100, 50);
         return control;
     }
@@ -174,13 +174,13 @@ TEST_F (ControlTest, IsBrighterUnderTheMouse)
 
 TEST_F (ControlTest, KnowsWhatLiesBehindIt)
 {
-    struct glass : testcontrol
+    struct Glass : TestControl
     {
-        using testcontrol::getPictureBehind;
+        using TestControl::getPictureBehind;
     };
     open ("", "cx='400' cy='300' col='ff0000ff'");
     add ("MapName='A' fMin='0' fMax='1' fInitialValue='1'").setBounds (100, 100, 50, 50);
-    auto& pane = static_cast<glass&> (panel->addControlFromXml (std::make_unique<glass>()));
+    auto& pane = static_cast<Glass&> (panel->addControlFromXml (std::make_unique<Glass>()));
     pane.setBounds (90, 90, 100, 100);
     add ("MapName='B' fMin='0' fMax='1' fInitialValue='1'");
 
@@ -198,7 +198,7 @@ TEST_F (ControlTest, DoesNotRepaintBehindADialog)
     juce::Component overlay;
     window.addAndMakeVisible (overlay);
     overlay.setBounds (window.getLocalBounds());
-    testcontrol inside;
+    TestControl inside;
     overlay.addAndMakeVisible (inside);
     inside.setBounds (120, 110, 10, 10);
 

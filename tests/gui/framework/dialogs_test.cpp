@@ -9,11 +9,11 @@
 
 namespace
 {
-class DialogTest : public panelfixture
+class DialogTest : public PanelFixture
 {
 protected:
     /** Writes down what a dialog says, and may act on it. */
-    struct ear : genericlistener
+    struct Ear : genericlistener
     {
         juce::StringArray heard;
         std::function<void()> onSay;
@@ -34,7 +34,7 @@ protected:
         }
     };
 
-    jpseudomodaldialog& openDialog (const jpseudomodaldialog::buttons& choices)
+    jpseudomodaldialog& openDialog (const jpseudomodaldialog::Buttons& choices)
     {
         auto* dialog = new jpseudomodaldialog (&window, &listener, nullptr, "Title", choices);
         dialog->centreInParent (200, 100);
@@ -61,23 +61,23 @@ protected:
         return nullptr;
     }
 
-    ear listener;
+    Ear listener;
 };
 } // namespace
 
 TEST_F (DialogTest, EachWayOutSaysOneResultAndRemovesTheDialog)
 {
     open ("");
-    using button = jpseudomodaldialog::button;
-    const std::vector<button> yesNo = { { "Yes", "yes" }, { "No", "no" } };
-    struct wayOut
+    using Button = jpseudomodaldialog::Button;
+    const std::vector<Button> yesNo = { { "Yes", "yes" }, { "No", "no" } };
+    struct WayOut
     {
-        std::vector<button> choices;
+        std::vector<Button> choices;
         juce::String press, result;
     };
     for (const auto& way :
-         { wayOut{ {}, "Close", "Done" }, wayOut{ { { "OK", "fine" } }, "OK", "Done" },
-           wayOut{ yesNo, "No", "jControl no" }, wayOut{ { { "Yes", "yes" }, { "close", "no" } }, "close", "Done" } })
+         { WayOut{ {}, "Close", "Done" }, WayOut{ { { "OK", "fine" } }, "OK", "Done" },
+           WayOut{ yesNo, "No", "jControl no" }, WayOut{ { { "Yes", "yes" }, { "close", "no" } }, "close", "Done" } })
     {
         listener.heard.clear();
         openDialog (way.choices);
@@ -184,7 +184,7 @@ TEST_F (DialogTest, TakesItsSizeAndHidesWhatLiesBehind)
 TEST_F (DialogTest, ADoubleClickOpensItToo)
 {
     open ("");
-    struct part : juce::Component
+    struct Part : juce::Component
     {
         std::function<void()> whenPressed;
         void mouseDown (const juce::MouseEvent&) override { whenPressed(); }

@@ -5,7 +5,7 @@
 
 namespace
 {
-class DisplaysTest : public panelfixture
+class DisplaysTest : public PanelFixture
 {
 protected:
     static juce::var makeCurve (int samples, float (*f) (int))

@@ -6,7 +6,7 @@
 namespace
 {
 /** Skins that hold every kind of control. They may come from anywhere. */
-class EverySkinTest : public panelfixture
+class EverySkinTest : public PanelFixture
 {
 protected:
     EverySkinTest()
@@ -24,10 +24,10 @@ protected:
         root.deleteRecursively();
     }
 
-    using attributes = std::vector<std::pair<const char*, juce::String>>;
+    using Attributes = std::vector<std::pair<const char*, juce::String>>;
 
     /** One control of each kind, side by side, all with the same attributes. */
-    void openAll (const attributes& given)
+    void openAll (const Attributes& given)
     {
         juce::XmlElement skin ("jControlPanel");
         skin.setAttribute ("cx", 600);
@@ -48,7 +48,7 @@ protected:
         numKinds = skin.getNumChildElements();
         panel = nullptr;
         archive.add ("skin.xml", skin.toString());
-        panel = std::make_unique<valuepanel> (&window, &archive);
+        panel = std::make_unique<ValuePanel> (&window, &archive);
         panel->loadFromXml (archive, "skin.xml");
         window.addAndMakeVisible (*panel);
         window.setSize (panel->getWidth(), panel->getHeight());
@@ -144,8 +144,8 @@ TEST_F (EverySkinTest, HoldsWhatStrangersAskFor)
     const auto files = countFiles();
 
     const juce::String hugeNumber ("1e300"), hugeInt ("2000000000"), printf ("%s%n%99999999f%.9999f%");
-    const attributes pictures{ { "filmstrip_p", "p" }, { "bg", "p" } };
-    const std::vector<attributes> skins{
+    const Attributes pictures{ { "filmstrip_p", "p" }, { "bg", "p" } };
+    const std::vector<Attributes> skins{
         // Sizes
         { { "cx", hugeInt }, { "cy", hugeInt }, { "x", "-" + hugeInt } },
         { { "bgscale", hugeNumber }, { "fImageScaling", hugeNumber } },

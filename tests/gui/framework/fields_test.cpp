@@ -8,7 +8,7 @@
 
 namespace
 {
-class FieldsTest : public panelfixture
+class FieldsTest : public PanelFixture
 {
 protected:
     FieldsTest()
@@ -164,7 +164,7 @@ TEST_F (FieldsTest, AFileSelectorPassesOnWhatItsBrowserSays)
     // The control may go before its browser does.
     jpseudomodaldialog* browser = nullptr;
     setActBrowserOpener (
-        [&] (const actbrowserrequest& request)
+        [&] (const ActBrowserRequest& request)
         {
             EXPECT_EQ (request.routing, 2);
             return browser = new jpseudomodaldialog (request.host, request.listener, &archive, "ACT Browser");

@@ -17,7 +17,7 @@ juce::MemoryBlock makeFilmstrip (int width, int height, int frames)
     return stream.getMemoryBlock();
 }
 
-class KnobsTest : public panelfixture
+class KnobsTest : public PanelFixture
 {
 protected:
     KnobsTest()

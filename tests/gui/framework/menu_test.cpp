@@ -3,14 +3,14 @@
 
 namespace
 {
-class knob : public jControl
+class Knob : public jControl
 {
     void renderControl() override {}
     bool isContinuous() const override { return true; }
-    controltype getAutomationType() const override { return controltype::continuous; }
+    ControlType getAutomationType() const override { return ControlType::continuous; }
 };
 
-class MenuTest : public panelfixture
+class MenuTest : public PanelFixture
 {
 protected:
     MenuTest() { addKnob(); }
@@ -19,7 +19,7 @@ protected:
     {
         open ("");
         const auto xml = juce::parseXML ("<knob MapName='GAIN' fMin='0' fMax='1' fInitialValue='0.5' fTipMax='10'/>");
-        control = &panel->addControlFromXml (std::make_unique<knob>(), xml.get());
+        control = &panel->addControlFromXml (std::make_unique<Knob>(), xml.get());
         control->setBounds (50, 50, 60, 60);
     }
 
@@ -116,7 +116,7 @@ TEST_F (MenuTest, TheControlMayGoWhileItsMenuIsOpen)
 
 TEST_F (MenuTest, AHostOrAMidiControllerCanFollow)
 {
-    using key = juce::KeyPress;
+    using Key = juce::KeyPress;
     panel->values["midi_mapping_enabled"] = 1;
 
     // From the last line upwards stand the two kinds of mapping, each with a menu of its own.
@@ -129,13 +129,13 @@ TEST_F (MenuTest, AHostOrAMidiControllerCanFollow)
                 for (const auto code : keys)
                     if (auto* const menu = getMenu())
                     {
-                        menu->keyPressed (key (code));
+                        menu->keyPressed (Key (code));
                         wait (50);
                     }
             });
     };
 
-    const auto up = key::upKey, down = key::downKey, right = key::rightKey, enter = key::returnKey;
+    const auto up = Key::upKey, down = Key::downKey, right = Key::rightKey, enter = Key::returnKey;
     EXPECT_EQ (press ("", { up, right, enter }), "create midi mapping GAIN 0");
     EXPECT_EQ (press ("CC 7", { up, right, enter }), "remove midi mapping GAIN");
     EXPECT_EQ (press ("", { up, up, right, down, enter }), "set automation type GAIN 1");

@@ -11,7 +11,7 @@
 #include <map>
 
 /** A panel that keeps the values of its controls, as a module does, and writes down what it hears. */
-class valuepanel : public jControlPanel
+class ValuePanel : public jControlPanel
 {
 public:
     using jControlPanel::jControlPanel;
@@ -53,20 +53,20 @@ public:
 };
 
 /** A skin in a window, and a hand. */
-class panelfixture : public testing::Test
+class PanelFixture : public testing::Test
 {
 protected:
-    panelfixture()
+    PanelFixture()
     {
         installDefaultLookAndFeel();
         setSharedFolder (juce::File::getSpecialLocation (juce::File::tempDirectory));
     }
 
     /** Opens a skin, given as its elements. */
-    valuepanel& open (const juce::String& elements, const juce::String& attributes = "cx='400' cy='300'")
+    ValuePanel& open (const juce::String& elements, const juce::String& attributes = "cx='400' cy='300'")
     {
         archive.add ("skin.xml", "<jControlPanel " + attributes + ">" + elements + "</jControlPanel>");
-        panel = std::make_unique<valuepanel> (&window, &archive);
+        panel = std::make_unique<ValuePanel> (&window, &archive);
         panel->loadFromXml (archive, "skin.xml");
         window.addAndMakeVisible (*panel);
         window.setSize (std::max (1, panel->getWidth()), std::max (1, panel->getHeight()));
@@ -104,7 +104,7 @@ protected:
     juce::Image look() { return window.createComponentSnapshot (window.getLocalBounds(), true, 1.0f); }
 
     juce::Component window;
-    memoryarchive archive;
-    std::unique_ptr<valuepanel> panel;
-    hand mouse;
+    MemoryArchive archive;
+    std::unique_ptr<ValuePanel> panel;
+    Hand mouse;
 };

@@ -5,13 +5,13 @@
 
 namespace
 {
-class SkinTest : public panelfixture
+class SkinTest : public PanelFixture
 {
 protected:
     juce::Rectangle<int> getChildBounds (int index) { return panel->getChildComponent (index)->getBounds(); }
 };
 
-class plaincontrol : public jControl
+class PlainControl : public jControl
 {
     void renderControl() override {}
 };
@@ -42,7 +42,7 @@ TEST_F (SkinTest, ATabletHasItsOwnLayoutWhereThereIsOne)
     archive.add ("rack.xml", juce::String ("<jControlPanel cx='100' cy='50'/>"));
     archive.add ("pedal.xml", juce::String ("<jControlPanel cx='100' cy='50'/>"));
     archive.add ("pedal_tablet.xml", juce::String ("<jControlPanel cx='200' cy='50'/>"));
-    setGuiPlatform (window, guiplatform::tablet);
+    setGuiPlatform (window, GuiPlatform::tablet);
     jControlPanel tablet (&window, &archive);
     EXPECT_TRUE (tablet.loadFromXml (archive, "rack.xml"));
     EXPECT_EQ (tablet.getWidth(), 100);
@@ -60,7 +60,7 @@ TEST_F (SkinTest, TakesItsSizeFromItsPictureAndAskedSizesAreHeld)
 
     const auto element = juce::parseXML ("<control x='3' cx='2000000000' cy='-7' fAmount='nan' bgscale='1e30'/>");
     limitSkinSizes (*element);
-    const controlbuilder skin (*panel, &archive, *element);
+    const ControlBuilder skin (*panel, &archive, *element);
     EXPECT_EQ (skin.getBounds(), juce::Rectangle (3, 0, 4096, 0));
     EXPECT_EQ (skin.getNumber ("fAmount", 0.5), 0.5);
     EXPECT_EQ (skin.loadImage ("wood", skin.getBackgroundScale()).getWidth(), 320 * 8);
@@ -71,7 +71,7 @@ TEST_F (SkinTest, APanelInPerspectiveShowsEachPlaceFromItsOwnSide)
     const auto getLetter = [this] (const juce::String& x)
     {
         const auto element = juce::parseXML ("<control cx='60' x='" + x + "'/>");
-        return controlbuilder (*panel, &archive, *element).getPerspectiveLetter (385);
+        return ControlBuilder (*panel, &archive, *element).getPerspectiveLetter (385);
     };
     open ("", "cx='1000' cy='100' bPanelUsesPerspective='1'");
     EXPECT_EQ (getLetter ("950"), "_A");
@@ -103,7 +103,7 @@ TEST_F (SkinTest, TheOwnersColourReplacesThatOfTextsButNotTheirTransparency)
         jControlPanel coloured (&window, &archive);
         coloured.loadFromXml (archive, "skin.xml", {}, override);
         const auto element = juce::parseXML ("<jControlTextLabel colLabel='80ffffff'/>");
-        controlbuilder skin (coloured, &archive, *element);
+        ControlBuilder skin (coloured, &archive, *element);
         skin.applyLabelColourOverride();
         EXPECT_EQ (skin.getColour ("colLabel", "").toString(), colour);
     }
@@ -187,7 +187,7 @@ TEST_F (SkinTest, ADamagedTypefaceIsRefusedAtOnce)
 TEST_F (SkinTest, AControlMadeByHandListensToThePanel)
 {
     open ("");
-    auto& control = panel->addControlFromXml (std::make_unique<plaincontrol>());
+    auto& control = panel->addControlFromXml (std::make_unique<PlainControl>());
     control.setMapName ("");
     EXPECT_EQ (control.getMapName(), "");
     control.setMapName ("SECOND", 1);

@@ -5,16 +5,16 @@
 
 TEST (WindowEvents, WhatAnotherWindowUncoversIsPaintedAtOnce)
 {
-    struct area : juce::Component
+    struct Area : juce::Component
     {
-        area() { setBounds (100, 100, 200, 200); }
+        Area() { setBounds (100, 100, 200, 200); }
         void paint (juce::Graphics&) override { ++paints; }
         int paints = 0;
     };
-    const juce::SharedResourcePointer<windowevents> events;
-    area below;
+    const juce::SharedResourcePointer<WindowEvents> events;
+    Area below;
     openWindow (below);
-    auto splash = std::make_unique<area>();
+    auto splash = std::make_unique<Area>();
     openWindow (*splash);
     wait (300);
 

@@ -15,10 +15,10 @@
 
 namespace
 {
-struct SilentDoor : userdoor
+struct SilentDoor : UserDoor
 {
     void notify (const juce::String&, const juce::String&) override {}
-    void ask (const userquestion&, answer) override {}
+    void ask (const UserQuestion&, Answer) override {}
 };
 
 /** A shared folder with a small library of its own. */
@@ -97,9 +97,9 @@ protected:
 
     juce::File top = juce::File::createTempFile ("cabinets");
     juce::File previousFolder = getSharedFolder();
-    std::shared_ptr<userdoor> previousDoor;
-    testmodule module;
-    samplePair input;
+    std::shared_ptr<UserDoor> previousDoor;
+    TestModule module;
+    SamplePair input;
 };
 
 } // namespace

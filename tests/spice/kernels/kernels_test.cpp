@@ -9,11 +9,11 @@ namespace
 template <typename T>
 struct TestStage
 {
-    std::array<samplePair, 5> sources; // what feeds the inputs
-    std::array<inputPin, 8> inputs;
-    std::array<outputPin, 8> outputs;
-    stageSignalPath<T> nominal, sag;
-    kernelStage<T> stage{ inputs.data(), outputs.data(), nominal, sag };
+    std::array<SamplePair, 5> sources; // what feeds the inputs
+    std::array<InputPin, 8> inputs;
+    std::array<OutputPin, 8> outputs;
+    StageSignalPath<T> nominal, sag;
+    KernelStage<T> stage{ inputs.data(), outputs.data(), nominal, sag };
 
     TestStage()
     {
@@ -32,7 +32,7 @@ struct TestStage
         setCurves (nominal.transferTableB, 20, 200);
     }
 
-    static void setGain (typename stageSignalPath<T>::pathfilter& filter, double gain)
+    static void setGain (typename StageSignalPath<T>::PathFilter& filter, double gain)
     {
         polefilter_base fit;
         fit.stagingBlock.gain = gain;
@@ -54,12 +54,12 @@ struct TestStage
         table.takeValuesFrom (sagged);
     }
 
-    void run (const kernelDesign& design, bool mono) { makeKernelRoutine (stage, design, mono)(); }
+    void run (const KernelDesign& design, bool mono) { makeKernelRoutine (stage, design, mono)(); }
 };
 
-stageDefinition definitionOf (int kind, const juce::String& ports)
+StageDefinition definitionOf (int kind, const juce::String& ports)
 {
-    stageDefinition stage;
+    StageDefinition stage;
     stage.kind = kind;
     stage.hasInA = ports.contains ("a");
     stage.hasInB = ports.contains ("b");
@@ -71,7 +71,7 @@ stageDefinition definitionOf (int kind, const juce::String& ports)
     return stage;
 }
 
-juce::String nameFor (int kind, const juce::String& ports, const kernelSettings& settings = {}, bool optionB = false)
+juce::String nameFor (int kind, const juce::String& ports, const KernelSettings& settings = {}, bool optionB = false)
 {
     auto stage = definitionOf (kind, ports);
     stage.kernelOptionB = optionB;
@@ -81,7 +81,7 @@ juce::String nameFor (int kind, const juce::String& ports, const kernelSettings&
 
 TEST (KernelChoice, NeedsTheExactPorts)
 {
-    const kernelSettings all{ .sag = true, .slew = true }, linear{ .acOnly = true, .sag = true, .slew = true };
+    const KernelSettings all{ .sag = true, .slew = true }, linear{ .acOnly = true, .sag = true, .slew = true };
 
     EXPECT_EQ (nameFor (tubeStage, "aA"), "kernelPoleTable");
     EXPECT_EQ (nameFor (diodeStage, "aA", all), "kernelPoleSlewTable2D");
@@ -175,7 +175,7 @@ TYPED_TEST (Kernels, RunTheirChain)
 
 TYPED_TEST (Kernels, SoundTheSameInBlocksAndSampleBySample)
 {
-    const auto play = [] (const char* ports, const kernelSettings& settings, bool mono, size_t blockLength)
+    const auto play = [] (const char* ports, const KernelSettings& settings, bool mono, size_t blockLength)
     {
         TestStage<TypeParam> test;
         polefilter_base fit;
@@ -187,11 +187,11 @@ TYPED_TEST (Kernels, SoundTheSameInBlocksAndSampleBySample)
         };
         test.nominal.slewLimiterA.configure (48000, 48000, false);
 
-        std::array<std::array<samplePair, 32>, 2> in, out{};
-        const std::array inputs{ blockwire{ &test.sources[0], in[0].data() },
-                                 blockwire{ &test.sources[1], in[1].data() } };
-        const std::array outputs{ blockwire{ &test.outputs[0].sample, out[0].data() },
-                                  blockwire{ &test.outputs[1].sample, out[1].data() } };
+        std::array<std::array<SamplePair, 32>, 2> in, out{};
+        const std::array inputs{ BlockWire{ &test.sources[0], in[0].data() },
+                                 BlockWire{ &test.sources[1], in[1].data() } };
+        const std::array outputs{ BlockWire{ &test.outputs[0].sample, out[0].data() },
+                                  BlockWire{ &test.outputs[1].sample, out[1].data() } };
         const auto routine =
             makeKernelRoutine (test.stage, chooseKernel (definitionOf (tubeStage, ports), settings), mono);
 
@@ -213,7 +213,7 @@ TYPED_TEST (Kernels, SoundTheSameInBlocksAndSampleBySample)
     };
 
     for (const char* ports : { "aA", "aAC", "aABCD", "abAC", "abABCD", "abABE" })
-        for (const auto& settings : { kernelSettings{}, kernelSettings{ .sag = true, .slew = true } })
+        for (const auto& settings : { KernelSettings{}, KernelSettings{ .sag = true, .slew = true } })
             for (const bool mono : { true, false })
                 EXPECT_EQ (play (ports, settings, mono, 32), play (ports, settings, mono, 1)) << ports << mono;
 }
@@ -269,7 +269,7 @@ TYPED_TEST (Kernels, ALimiterFollowsNoFasterThanItsSlewRate)
 namespace
 {
 template <typename T>
-void prepare (kernelStage<T>& stage)
+void prepare (KernelStage<T>& stage)
 {
     stage.outputTransformer.prepare (1, 1, 48000);
     stage.transformerGain = T (0.5);
@@ -291,19 +291,19 @@ TYPED_TEST (Kernels, APowerStageSeesItsSpeakerWhereTheLoadIsPlaced)
 {
     struct Case
     {
-        loadPlacement placement;
+        LoadPlacement placement;
         bool fourFilters;
         double output, feedback; // gains of the speaker filters in either
     };
     // The transformer passes a first small step almost unchanged.
     for (const auto& [placement, four, output, feedback] : {
-             Case{ loadPlacement::ironLoad, true, 120, 120 },
-             Case{ loadPlacement::splitLoad, true, 120, 120 },
-             Case{ loadPlacement::loadIron, true, 120, 120 },
-             Case{ loadPlacement::ironTapLoad, true, 120, 1 },
-             Case{ loadPlacement::ironLoad, false, 6, 6 },
-             Case{ loadPlacement::splitLoad, false, 6, 6 },
-             Case{ loadPlacement::ironTapLoad, false, 6, 1 },
+             Case{ LoadPlacement::ironLoad, true, 120, 120 },
+             Case{ LoadPlacement::splitLoad, true, 120, 120 },
+             Case{ LoadPlacement::loadIron, true, 120, 120 },
+             Case{ LoadPlacement::ironTapLoad, true, 120, 1 },
+             Case{ LoadPlacement::ironLoad, false, 6, 6 },
+             Case{ LoadPlacement::splitLoad, false, 6, 6 },
+             Case{ LoadPlacement::ironTapLoad, false, 6, 1 },
          })
         for (const auto mono : { true, false })
         {
@@ -311,7 +311,7 @@ TYPED_TEST (Kernels, APowerStageSeesItsSpeakerWhereTheLoadIsPlaced)
             prepare (test.stage);
             test.sources[0] = { 1e-3f, 2e-3f };
             test.sources[3] = { 4e-3f, 2e-3f };
-            const pushPullDesign design{ stageCurve::table, placement, four };
+            const PushPullDesign design{ stageCurve::table, placement, four };
             test.run (design, mono);
 
             const double difference = 3e-3 * 2 * 10; // through the first filter and the curve
@@ -376,7 +376,7 @@ TYPED_TEST (Kernels, APhaserSweepsBothChannelsTogether)
         for (int i = 0; i < 48000; ++i)
         {
             test.sources[0].set (std::sin (i * 0.1));
-            test.run (phaserDesign{ sine }, false);
+            test.run (PhaserDesign{ sine }, false);
             const auto& out = test.outputs[0].sample;
             ASSERT_LT (std::abs (out.left), 1.5) << "only the feedback makes it louder";
             ASSERT_EQ (out.left, out.right);
@@ -391,6 +391,6 @@ TYPED_TEST (Kernels, APhaserSweepsBothChannelsTogether)
     block.setSpeed (1e308, 48000);
     block.setSweepRange (std::numeric_limits<double>::quiet_NaN(), 1e300);
     for (int i = 0; i < 100000; ++i)
-        test.run (phaserDesign{ true }, false);
+        test.run (PhaserDesign{ true }, false);
     EXPECT_TRUE (std::isfinite (test.outputs[0].sample.left));
 }

@@ -7,7 +7,7 @@ namespace
 juce::String getBaseName (const juce::String& recording) { return recording.upToFirstOccurrenceOf (".", false, false); }
 } // namespace
 
-actlibrary::actlibrary (const juce::File& path, double scale)
+ActLibrary::ActLibrary (const juce::File& path, double scale)
     : name (path.getFileName()), files (openArchiveOrFolder (path.getFullPathName()))
 {
     if (files == nullptr)
@@ -16,7 +16,7 @@ actlibrary::actlibrary (const juce::File& path, double scale)
     about = parseForeignXml (files->loadFileAsString ("meta.xml"));
 }
 
-std::vector<bankinfo> actlibrary::findAll (const juce::File& folder)
+std::vector<bankinfo> ActLibrary::findAll (const juce::File& folder)
 {
     std::vector<bankinfo> libraries;
     for (const auto type : { juce::File::findFiles, juce::File::findDirectories })
@@ -24,13 +24,13 @@ std::vector<bankinfo> actlibrary::findAll (const juce::File& folder)
         auto found = folder.findChildFiles (type, false, type == juce::File::findFiles ? "*.sa" : "*");
         found.sort();
         for (const auto& path : found)
-            if (actlibrary (path).isValid())
+            if (ActLibrary (path).isValid())
                 libraries.push_back ({ path, false, true, { "bank", { { "name", path.getFileName() } } }, {} });
     }
     return libraries;
 }
 
-std::vector<presetinfo> actlibrary::getRecordings() const
+std::vector<presetinfo> ActLibrary::getRecordings() const
 {
     std::vector<presetinfo> recordings;
     if (files == nullptr)
@@ -45,7 +45,7 @@ std::vector<presetinfo> actlibrary::getRecordings() const
     return recordings;
 }
 
-juce::String actlibrary::describe (const juce::String& recording) const
+juce::String ActLibrary::describe (const juce::String& recording) const
 {
     if (!isValid())
         return {};
@@ -54,7 +54,7 @@ juce::String actlibrary::describe (const juce::String& recording) const
     return own.isEmpty() ? ofLibrary : ofLibrary + "\n\n" + own;
 }
 
-juce::String actlibrary::describeForPlayer (const presetinfo& recording) const
+juce::String ActLibrary::describeForPlayer (const presetinfo& recording) const
 {
     if (!isValid())
         return "Error... Library could not be opened...";
@@ -75,7 +75,7 @@ juce::String actlibrary::describeForPlayer (const presetinfo& recording) const
     return played.isEmpty() ? text : text + "\n\n" + played;
 }
 
-juce::Image actlibrary::loadPicture (const juce::String& recording) const
+juce::Image ActLibrary::loadPicture (const juce::String& recording) const
 {
     if (files == nullptr)
         return {};

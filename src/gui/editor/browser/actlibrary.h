@@ -1,15 +1,15 @@
 #pragma once
 
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 #include "storage/simplearchive.h"
 
 /** A library of recordings, a folder or an archive, that the player's sound can be matched to. The browser lists it as
     a bank that can't be changed, and its recordings as presets. */
-class actlibrary
+class ActLibrary
 {
 public:
     /** Pictures come at the scale. */
-    explicit actlibrary (const juce::File& path, double scale = 1.0);
+    explicit ActLibrary (const juce::File& path, double scale = 1.0);
 
     /** Those below a folder, archives first. */
     static std::vector<bankinfo> findAll (const juce::File& folder);

@@ -10,7 +10,7 @@
 
 namespace
 {
-enum commands
+enum Commands
 {
     rebuildCommand = 1,
     removeRowsCommand = 2,
@@ -20,7 +20,7 @@ enum commands
 jPresetManager& getStore() { return jPresetManager::getInstance(); }
 } // namespace
 
-bankbackgroundpanel::bankbackgroundpanel (const browsersetup& s, int width, int height)
+bankbackgroundpanel::bankbackgroundpanel (const BrowserSetup& s, int width, int height)
     : setup (s), visibleHeight (height)
 {
     setSize (width, height);
@@ -68,7 +68,7 @@ void bankbackgroundpanel::rebuildBanks (const juce::String& bankToEdit)
             return std::make_unique<PresetOrBankButton> (text, icon, setup.skins, browsercolours::bank,
                                                          std::move (onClick));
         };
-        newBankRow = std::make_unique<firstrow> (
+        newBankRow = std::make_unique<FirstRow> (
             create ("Create new bank", "SVG/CreateIcon.svg",
                     [this] { say ("recreatebanks", getStore().createBank ("Empty bank"), {}, {}); }),
             create ("Import bank", "SVG/ImportIcon.svg", [this] { say ("import_bank", {}, {}, {}); }));
@@ -192,7 +192,7 @@ juce::String bankbackgroundpanelPRESETS::getDescription (const bankinfo&, const 
     return jPresetManager::getPresetDescription (preset);
 }
 
-playingpreset bankbackgroundpanelPRESETS::findPlaying() const
+PlayingPreset bankbackgroundpanelPRESETS::findPlaying() const
 {
     if (setup.engine == nullptr)
         return {};
@@ -201,24 +201,24 @@ playingpreset bankbackgroundpanelPRESETS::findPlaying() const
 }
 
 // Recordings
-bankbackgroundpanelACT::bankbackgroundpanelACT (const browsersetup& s, int width, int height, const juce::File& where)
+bankbackgroundpanelACT::bankbackgroundpanelACT (const BrowserSetup& s, int width, int height, const juce::File& where)
     : bankbackgroundpanel (s, width, height), folder (where)
 {
 }
 
-std::vector<bankinfo> bankbackgroundpanelACT::getBankList() const { return actlibrary::findAll (folder); }
+std::vector<bankinfo> bankbackgroundpanelACT::getBankList() const { return ActLibrary::findAll (folder); }
 
 std::vector<presetinfo> bankbackgroundpanelACT::getPresets (const bankinfo& bank) const
 {
-    return actlibrary (bank.path).getRecordings();
+    return ActLibrary (bank.path).getRecordings();
 }
 
 juce::String bankbackgroundpanelACT::getDescription (const bankinfo& bank, const presetinfo& preset) const
 {
-    return actlibrary (bank.path).describe (preset.id);
+    return ActLibrary (bank.path).describe (preset.id);
 }
 
-playingpreset bankbackgroundpanelACT::findPlaying() const
+PlayingPreset bankbackgroundpanelACT::findPlaying() const
 {
     const auto path =
         setup.engine != nullptr ? setup.engine->getValue ("pickupprofilefilename").toString() : juce::String();

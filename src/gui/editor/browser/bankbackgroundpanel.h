@@ -9,7 +9,7 @@
 #include <vector>
 
 class bankwithpresetspanel;
-class firstrow;
+class FirstRow;
 class PresetSearchComponent;
 
 /** The banks below each other, with the search above them. What the rows want done is done here, by name:
@@ -37,15 +37,15 @@ class PresetSearchComponent;
 class bankbackgroundpanel : public juce::Component, public genericlistener
 {
 public:
-    bankbackgroundpanel (const browsersetup& setup, int width, int visibleHeight);
+    bankbackgroundpanel (const BrowserSetup& setup, int width, int visibleHeight);
     ~bankbackgroundpanel() override;
 
     /** The name of a bank may be opened for writing. */
     void rebuildBanks (const juce::String& bankToEdit = {});
 
     const juce::String& getSearch() const { return search; }
-    const playingpreset& getPlaying() const { return playing; }
-    const presetdrag& getDrag() const { return drag; }
+    const PlayingPreset& getPlaying() const { return playing; }
+    const PresetDrag& getDrag() const { return drag; }
     virtual std::vector<presetinfo> getPresets (const bankinfo& bank) const = 0;
     virtual juce::String getDescription (const bankinfo& bank, const presetinfo& preset) const = 0;
 
@@ -60,9 +60,9 @@ public:
 
 protected:
     virtual std::vector<bankinfo> getBankList() const = 0;
-    virtual playingpreset findPlaying() const = 0;
+    virtual PlayingPreset findPlaying() const = 0;
 
-    const browsersetup setup;
+    const BrowserSetup setup;
 
 private:
     struct messages;
@@ -82,12 +82,12 @@ private:
 
     const int visibleHeight;
     juce::String search, bankToEditLater;
-    playingpreset playing;
+    PlayingPreset playing;
     std::unique_ptr<PresetSearchComponent> searchField;
-    std::unique_ptr<firstrow> newBankRow;
+    std::unique_ptr<FirstRow> newBankRow;
     std::vector<std::unique_ptr<bankwithpresetspanel>> banks;
 
-    presetdrag drag;
+    PresetDrag drag;
     SafePointer<juce::Component> dragHint;
     FileBrowser files;
 
@@ -105,21 +105,21 @@ public:
 
 private:
     std::vector<bankinfo> getBankList() const override;
-    playingpreset findPlaying() const override;
+    PlayingPreset findPlaying() const override;
 };
 
 /** The ACT libraries of a folder. */
 class bankbackgroundpanelACT : public bankbackgroundpanel
 {
 public:
-    bankbackgroundpanelACT (const browsersetup& setup, int width, int visibleHeight, const juce::File& folder);
+    bankbackgroundpanelACT (const BrowserSetup& setup, int width, int visibleHeight, const juce::File& folder);
 
     std::vector<presetinfo> getPresets (const bankinfo& bank) const override;
     juce::String getDescription (const bankinfo& bank, const presetinfo& preset) const override;
 
 private:
     std::vector<bankinfo> getBankList() const override;
-    playingpreset findPlaying() const override;
+    PlayingPreset findPlaying() const override;
 
     const juce::File folder;
 };

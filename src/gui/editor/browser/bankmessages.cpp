@@ -14,7 +14,7 @@ struct bankbackgroundpanel::messages
 {
     using l = bankbackgroundpanel&;
     using v = const juce::var&;
-    struct row
+    struct Row
     {
         const char* name;
         bool needsEngine;
@@ -32,7 +32,7 @@ struct bankbackgroundpanel::messages
                    });
     }
 
-    static constexpr row table[] = {
+    static constexpr Row table[] = {
         // The list
         { "recreatebanks", false, [] (l list, v bank, v) { list.rebuildLater (bank.toString()); } },
         { "refresh_unfolded_strips", false, [] (l list, v, v) { list.refreshPresets(); } },

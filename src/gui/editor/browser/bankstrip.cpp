@@ -2,7 +2,7 @@
 
 namespace
 {
-juce::String getSkin (const browsersetup& setup, const bankinfo& bank, bool isSearched)
+juce::String getSkin (const BrowserSetup& setup, const bankinfo& bank, bool isSearched)
 {
     if (isSearched)
         return "bankstrip_searchfilter.xml";
@@ -17,9 +17,9 @@ juce::String getShownName (const juce::String& name)
 }
 } // namespace
 
-bankstrip::bankstrip (const browsersetup& s, genericlistener& toTell, const bankinfo& b, bool searched, bool isUnfolded,
+bankstrip::bankstrip (const BrowserSetup& s, genericlistener& toTell, const bankinfo& b, bool searched, bool isUnfolded,
                       int width)
-    : browserstrip (s, toTell, getSkin (s, b, searched), "bankname", width), bank (b), isSearched (searched)
+    : BrowserStrip (s, toTell, getSkin (s, b, searched), "bankname", width), bank (b), isSearched (searched)
 {
     showName (getShownName (bank.getName()));
     setValue ("unfold", (int) isUnfolded);

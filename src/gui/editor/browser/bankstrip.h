@@ -3,11 +3,11 @@
 #include "gui/editor/browser/browserstrip.h"
 
 /** The head of a bank: a double click unfolds it. */
-class bankstrip : public browserstrip
+class bankstrip : public BrowserStrip
 {
 public:
     /** While the list is searched it shows nothing but the name. */
-    bankstrip (const browsersetup& setup, genericlistener& owner, const bankinfo& bank, bool isSearched,
+    bankstrip (const BrowserSetup& setup, genericlistener& owner, const bankinfo& bank, bool isSearched,
                bool isUnfolded, int width);
 
     /** Marks the bank of what plays. */

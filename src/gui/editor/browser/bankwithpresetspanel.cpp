@@ -5,7 +5,7 @@
 #include "gui/editor/browser/preset_metainfo.h"
 #include "gui/editor/browser/presetorbankbutton.h"
 
-bankwithpresetspanel::bankwithpresetspanel (const browsersetup& s, bankbackgroundpanel& l, const bankinfo& b, int width)
+bankwithpresetspanel::bankwithpresetspanel (const BrowserSetup& s, bankbackgroundpanel& l, const bankinfo& b, int width)
     : setup (s), list (l), bank (b)
 {
     setSize (width, 0);
@@ -91,7 +91,7 @@ std::unique_ptr<juce::Component> bankwithpresetspanel::createFirstRow()
         return std::make_unique<PresetOrBankButton> (text, icon, setup.skins, browsercolours::preset,
                                                      std::move (onClick));
     };
-    return std::make_unique<firstrow> (
+    return std::make_unique<FirstRow> (
         create ("Save as new preset", "SVG/SaveIcon.svg", [this] { saveAsNewPreset(); }),
         create ("Import preset", "SVG/ImportIcon.svg", [this] { list.say ("import_preset", getBankId(), {}, {}); }));
 }
@@ -119,12 +119,12 @@ bankstrip& bankwithpresetspanel::getHead()
     return *head;
 }
 
-presetstrip& bankwithpresetspanel::getStrip (row& r)
+presetstrip& bankwithpresetspanel::getStrip (Row& r)
 {
     if (r.strip == nullptr)
     {
         const auto& playing = list.getPlaying();
-        const presetstrip::state now{ playing.bankId == getBankId() && playing.presetId == r.preset.id,
+        const presetstrip::State now{ playing.bankId == getBankId() && playing.presetId == r.preset.id,
                                       r.preset.id == unfoldedPreset };
         r.strip = std::make_unique<presetstrip> (setup, *this, bank, r.preset, now, getWidth());
         r.strip->setTopLeftPosition (r.area.getPosition());
@@ -201,7 +201,7 @@ juce::var bankwithpresetspanel::ask (const juce::String& name, const juce::var& 
 }
 
 // Carrying presets
-juce::Rectangle<int> bankwithpresetspanel::getCarriedArea (const presetdrag& drag) const
+juce::Rectangle<int> bankwithpresetspanel::getCarriedArea (const PresetDrag& drag) const
 {
     if (drag.bankId == getBankId())
         for (const auto& r : rows)
@@ -211,10 +211,10 @@ juce::Rectangle<int> bankwithpresetspanel::getCarriedArea (const presetdrag& dra
     return {};
 }
 
-std::optional<int> bankwithpresetspanel::followDrag (presetdrag& drag)
+std::optional<int> bankwithpresetspanel::followDrag (PresetDrag& drag)
 {
     std::optional<int> height;
-    dragpicture now;
+    DragPicture now;
     now.carried = getCarriedArea (drag);
     const auto mouse = getMouseXYRelative();
     if (drag.isMoving && getLocalBounds().contains (mouse))

@@ -16,7 +16,7 @@ class preset_metainfo;
 class bankwithpresetspanel : public juce::Component, public genericlistener
 {
 public:
-    bankwithpresetspanel (const browsersetup& setup, bankbackgroundpanel& list, const bankinfo& bank, int width);
+    bankwithpresetspanel (const BrowserSetup& setup, bankbackgroundpanel& list, const bankinfo& bank, int width);
     ~bankwithpresetspanel() override;
 
     juce::String getBankId() const { return bank.getId(); }
@@ -35,7 +35,7 @@ public:
 
     /** Shows what is carried, and finds where it would go with the mouse where it is. The answer is the height of that
         place in this bank; none when it can't go there. */
-    std::optional<int> followDrag (presetdrag& drag);
+    std::optional<int> followDrag (PresetDrag& drag);
 
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
               const juce::var& value3) override;
@@ -45,7 +45,7 @@ public:
     void paintOverChildren (juce::Graphics&) override;
 
 private:
-    struct row
+    struct Row
     {
         presetinfo preset;
         juce::Rectangle<int> area;
@@ -56,11 +56,11 @@ private:
     void saveAsNewPreset();
     bool isFound (presetinfo& preset) const;
     juce::Rectangle<int> getHeadArea() const { return { getWidth(), setup.scaled (30) }; }
-    juce::Rectangle<int> getCarriedArea (const presetdrag& drag) const;
+    juce::Rectangle<int> getCarriedArea (const PresetDrag& drag) const;
     bankstrip& getHead();
-    presetstrip& getStrip (row& r);
+    presetstrip& getStrip (Row& r);
 
-    const browsersetup& setup;
+    const BrowserSetup& setup;
     bankbackgroundpanel& list;
     bankinfo bank;
 
@@ -69,9 +69,9 @@ private:
     bool isRebuildPosted = false;
     std::unique_ptr<bankstrip> head;
     std::unique_ptr<juce::Component> firstRow;
-    std::vector<row> rows;
+    std::vector<Row> rows;
     std::unique_ptr<preset_metainfo> info;
-    dragpicture dragPicture;
+    DragPicture dragPicture;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (bankwithpresetspanel)
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 #include "storage/simplearchive.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -9,7 +9,7 @@ class genericlistener;
 class jcEngine;
 
 /** What every part of the browser knows. */
-struct browsersetup
+struct BrowserSetup
 {
     jcEngine* engine;        ///< null where a control opened the browser
     genericlistener* picker; ///< whoever wants to know what is picked; then nothing is changed here
@@ -23,7 +23,7 @@ struct browsersetup
 };
 
 /** The preset that sounds, or the recording that the instrument is matched to. Empty texts are none. */
-struct playingpreset
+struct PlayingPreset
 {
     juce::String bankId, presetId;
 };

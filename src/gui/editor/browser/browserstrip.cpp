@@ -10,7 +10,7 @@ constexpr int focusCommand = 1, lastFocusCommand = 2, tidyCommand = 3;
 constexpr int doubleClickMs = 400, slowClickMs = doubleClickMs * 3 / 2, latestClickMs = 2000;
 } // namespace
 
-browserstrip::browserstrip (const browsersetup& s, genericlistener& toTell, const juce::String& skin,
+BrowserStrip::BrowserStrip (const BrowserSetup& s, genericlistener& toTell, const juce::String& skin,
                             const juce::String& nameControl, int width)
     : jControlPanel (s.host, &s.skins), setup (s), owner (toTell)
 {
@@ -21,7 +21,7 @@ browserstrip::browserstrip (const browsersetup& s, genericlistener& toTell, cons
         control->addMouseListener (this, false); // the row is lit while the mouse is on its buttons
 }
 
-void browserstrip::showName (const juce::String& newName, float alpha)
+void BrowserStrip::showName (const juce::String& newName, float alpha)
 {
     shownName = newName;
     if (nameLabel == nullptr)
@@ -30,20 +30,20 @@ void browserstrip::showName (const juce::String& newName, float alpha)
     nameLabel->setAlpha (alpha);
 }
 
-juce::var browserstrip::ask (const juce::String& question, const juce::var& value1, const juce::var& value2,
+juce::var BrowserStrip::ask (const juce::String& question, const juce::var& value1, const juce::var& value2,
                              const juce::var& value3)
 {
     return question == "jControl" ? owner.ask (question, value1, value2, value3) : juce::var();
 }
 
-void browserstrip::paintHover (juce::Graphics& g) const
+void BrowserStrip::paintHover (juce::Graphics& g) const
 {
     g.setColour (browsercolours::accent);
     g.drawRoundedRectangle (getLocalBounds().toFloat().reduced (0.65f), 2.0f, 1.3f);
 }
 
 // The mouse
-void browserstrip::mouseDown (const juce::MouseEvent& event)
+void BrowserStrip::mouseDown (const juce::MouseEvent& event)
 {
     if (event.eventComponent != this)
         return;
@@ -54,7 +54,7 @@ void browserstrip::mouseDown (const juce::MouseEvent& event)
         startTimer (renameTimer, slowClickMs);
 }
 
-void browserstrip::mouseDoubleClick (const juce::MouseEvent& event)
+void BrowserStrip::mouseDoubleClick (const juce::MouseEvent& event)
 {
     if (event.eventComponent != this)
         return;
@@ -64,7 +64,7 @@ void browserstrip::mouseDoubleClick (const juce::MouseEvent& event)
     doubleClicked();
 }
 
-void browserstrip::timerCallback (int timerId)
+void BrowserStrip::timerCallback (int timerId)
 {
     stopTimer (timerId);
     if (timerId == renameTimer)
@@ -72,7 +72,7 @@ void browserstrip::timerCallback (int timerId)
 }
 
 // The name
-void browserstrip::startRename()
+void BrowserStrip::startRename()
 {
     owner.say ("cancel all editors");
     if (!isNameWritable() || nameLabel == nullptr)
@@ -91,7 +91,7 @@ void browserstrip::startRename()
     postCommandMessage (focusCommand);
 }
 
-void browserstrip::handleCommandMessage (int commandId)
+void BrowserStrip::handleCommandMessage (int commandId)
 {
     if (commandId == tidyCommand)
         closedEditor = nullptr;
@@ -104,7 +104,7 @@ void browserstrip::handleCommandMessage (int commandId)
         postCommandMessage (lastFocusCommand);
 }
 
-void browserstrip::finishRename()
+void BrowserStrip::finishRename()
 {
     if (editor == nullptr)
         return;
@@ -114,13 +114,13 @@ void browserstrip::finishRename()
         nameWritten (written);
 }
 
-void browserstrip::cancelRename()
+void BrowserStrip::cancelRename()
 {
     if (editor != nullptr)
         closeEditor();
 }
 
-void browserstrip::closeEditor()
+void BrowserStrip::closeEditor()
 {
     editor->removeListener (this);
     editor->setVisible (false);

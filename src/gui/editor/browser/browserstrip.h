@@ -8,7 +8,7 @@
     writing.
 
     Rows come and go as the list scrolls and changes, also when their owner hears something. So they tell it last. */
-class browserstrip : public jControlPanel, protected juce::MultiTimer, private juce::TextEditor::Listener
+class BrowserStrip : public jControlPanel, protected juce::MultiTimer, private juce::TextEditor::Listener
 {
 public:
     /** Lets the player write the name, unless it can't be changed. */
@@ -27,7 +27,7 @@ public:
                    const juce::var& value3) override;
 
 protected:
-    browserstrip (const browsersetup& setup, genericlistener& owner, const juce::String& skin,
+    BrowserStrip (const BrowserSetup& setup, genericlistener& owner, const juce::String& skin,
                   const juce::String& nameControl, int width);
 
     void showName (const juce::String& newName, float alpha = 1.0f);
@@ -42,13 +42,13 @@ protected:
     virtual void nameWritten (const juce::String& name) = 0;
     virtual void doubleClicked() = 0;
 
-    enum timers
+    enum Timers
     {
         renameTimer = 1,
         dragTimer = 2
     };
 
-    const browsersetup& setup;
+    const BrowserSetup& setup;
     genericlistener& owner;
 
 private:

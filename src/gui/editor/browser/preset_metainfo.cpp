@@ -4,7 +4,7 @@
 #include "gui/editor/browser/actlibrary.h"
 #include "storage/images.h"
 
-preset_metainfo::preset_metainfo (const browsersetup& s, genericlistener& toTell, const presetinfo& p)
+preset_metainfo::preset_metainfo (const BrowserSetup& s, genericlistener& toTell, const presetinfo& p)
     : setup (s), preset (p), owner (toTell)
 {
     editor.setMultiLine (true, true);
@@ -65,7 +65,7 @@ void preset_metainfo::mouseDoubleClick (const juce::MouseEvent&)
 }
 
 // Presets
-preset_metainfo_PRESET::preset_metainfo_PRESET (const browsersetup& s, genericlistener& toTell, const bankinfo& bank,
+preset_metainfo_PRESET::preset_metainfo_PRESET (const BrowserSetup& s, genericlistener& toTell, const bankinfo& bank,
                                                 const presetinfo& p, int width)
     : preset_metainfo (s, toTell, p)
 {
@@ -119,11 +119,11 @@ void preset_metainfo_PRESET::resized()
 }
 
 // Recordings
-preset_metainfo_ACT::preset_metainfo_ACT (const browsersetup& s, genericlistener& toTell, const bankinfo& bank,
+preset_metainfo_ACT::preset_metainfo_ACT (const BrowserSetup& s, genericlistener& toTell, const bankinfo& bank,
                                           const presetinfo& recording, int width)
     : preset_metainfo (s, toTell, recording)
 {
     makeReadOnly();
-    const actlibrary library (bank.path, setup.scale);
+    const ActLibrary library (bank.path, setup.scale);
     show (library.loadPicture (recording.id), library.describeForPlayer (recording), setup.scaled (15), width);
 }

@@ -12,13 +12,13 @@ public:
     void mouseDoubleClick (const juce::MouseEvent&) override;
 
 protected:
-    preset_metainfo (const browsersetup& setup, genericlistener& owner, const presetinfo& preset);
+    preset_metainfo (const BrowserSetup& setup, genericlistener& owner, const presetinfo& preset);
 
     /** Gives the panel its size. */
     void show (const juce::Image& newPicture, const juce::String& text, int topOfBoth, int width);
     void makeReadOnly();
 
-    const browsersetup& setup;
+    const BrowserSetup& setup;
     presetinfo preset;
     jTextEditor editor;
     juce::Image picture;
@@ -34,7 +34,7 @@ private:
 class preset_metainfo_PRESET : public preset_metainfo
 {
 public:
-    preset_metainfo_PRESET (const browsersetup& setup, genericlistener& owner, const bankinfo& bank,
+    preset_metainfo_PRESET (const BrowserSetup& setup, genericlistener& owner, const bankinfo& bank,
                             const presetinfo& preset, int width);
     /** Keeps what was written. */
     ~preset_metainfo_PRESET() override;
@@ -52,6 +52,6 @@ private:
 class preset_metainfo_ACT : public preset_metainfo
 {
 public:
-    preset_metainfo_ACT (const browsersetup& setup, genericlistener& owner, const bankinfo& library,
+    preset_metainfo_ACT (const BrowserSetup& setup, genericlistener& owner, const bankinfo& library,
                          const presetinfo& recording, int width);
 };

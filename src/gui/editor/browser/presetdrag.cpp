@@ -1,6 +1,6 @@
 #include "gui/editor/browser/presetdrag.h"
 
-juce::Rectangle<int> dragpicture::getArea() const
+juce::Rectangle<int> DragPicture::getArea() const
 {
     auto area = carried.getUnion (target.withTop (target.getY() - target.getHeight())); // it glows upwards, too
     if (mouse)
@@ -8,7 +8,7 @@ juce::Rectangle<int> dragpicture::getArea() const
     return area;
 }
 
-void dragpicture::paint (juce::Graphics& g, const presetdrag& drag, const juce::Component& bank) const
+void DragPicture::paint (juce::Graphics& g, const PresetDrag& drag, const juce::Component& bank) const
 {
     if (!carried.isEmpty())
     {

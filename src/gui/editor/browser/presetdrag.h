@@ -4,7 +4,7 @@
 #include <optional>
 
 /** A preset that is carried through the list, and where it would go. */
-struct presetdrag
+struct PresetDrag
 {
     juce::String bankId{}, presetId{}; ///< empty while nothing is carried
     bool isMoving = false;             ///< the mouse has gone somewhere
@@ -17,7 +17,7 @@ struct presetdrag
 };
 
 /** Shows on a bank what is carried from there, the mouse, and the place where the preset would go. */
-struct dragpicture
+struct DragPicture
 {
     juce::Rectangle<int> carried; ///< empty areas aren't drawn
     juce::Rectangle<int> target;
@@ -26,5 +26,5 @@ struct dragpicture
 
     /** All that is painted. */
     juce::Rectangle<int> getArea() const;
-    void paint (juce::Graphics& g, const presetdrag& drag, const juce::Component& bank) const;
+    void paint (juce::Graphics& g, const PresetDrag& drag, const juce::Component& bank) const;
 };

@@ -45,7 +45,7 @@ void presetmanager::show (const std::function<std::unique_ptr<bankbackgroundpane
     centreInParent (panel.getWidth(), height);
 }
 
-void presetmanager::listview::visibleAreaChanged (const juce::Rectangle<int>&)
+void presetmanager::ListView::visibleAreaChanged (const juce::Rectangle<int>&)
 {
     if (auto* const shown = dynamic_cast<bankbackgroundpanel*> (getViewedComponent()))
         shown->showRows();

@@ -23,19 +23,19 @@ private:
     jSimpleArchive ownSkins; ///< where no engine has any
 
 protected:
-    const browsersetup setup;
+    const BrowserSetup setup;
 
 private:
     /** Tells the list what can be seen of it. */
-    struct listview : touchScreenViewport
+    struct ListView : touchScreenViewport
     {
-        listview() : touchScreenViewport ("Presets", false, true) {}
+        ListView() : touchScreenViewport ("Presets", false, true) {}
         void visibleAreaChanged (const juce::Rectangle<int>&) override;
     };
 
     jControlPanel panel;
     std::unique_ptr<bankbackgroundpanel> list;
-    listview view;
+    ListView view;
 };
 
 /** The banks and presets of the player. With a listener it only picks one: the listener hears "load preset" (bank,

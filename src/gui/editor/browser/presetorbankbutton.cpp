@@ -35,14 +35,14 @@ void PresetOrBankButton::paintButton (juce::Graphics& g, bool isHighlighted, boo
     g.drawText (getButtonText(), getLocalBounds(), juce::Justification::centred);
 }
 
-firstrow::firstrow (std::unique_ptr<PresetOrBankButton> first, std::unique_ptr<PresetOrBankButton> second)
+FirstRow::FirstRow (std::unique_ptr<PresetOrBankButton> first, std::unique_ptr<PresetOrBankButton> second)
     : left (std::move (first)), right (std::move (second))
 {
     addAndMakeVisible (*left);
     addAndMakeVisible (*right);
 }
 
-void firstrow::resized()
+void FirstRow::resized()
 {
     auto area = getLocalBounds();
     left->setBounds (area.removeFromLeft (getWidth() / 2).reduced (2));

@@ -25,15 +25,15 @@ private:
 };
 
 /** Two of them side by side: the first row of the list, and of each bank that can be changed. */
-class firstrow : public juce::Component
+class FirstRow : public juce::Component
 {
 public:
-    firstrow (std::unique_ptr<PresetOrBankButton> first, std::unique_ptr<PresetOrBankButton> second);
+    FirstRow (std::unique_ptr<PresetOrBankButton> first, std::unique_ptr<PresetOrBankButton> second);
 
     void resized() override;
 
 private:
     const std::unique_ptr<PresetOrBankButton> left, right;
 
-    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (firstrow)
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (FirstRow)
 };

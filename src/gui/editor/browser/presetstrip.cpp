@@ -6,7 +6,7 @@ namespace
 {
 constexpr int holdMs = 444; ///< until a press carries the preset
 
-juce::String getSkin (const browsersetup& setup, const bankinfo& bank)
+juce::String getSkin (const BrowserSetup& setup, const bankinfo& bank)
 {
     if (setup.isLibrary)
         return "presetstrip_salibrary.xml";
@@ -14,9 +14,9 @@ juce::String getSkin (const browsersetup& setup, const bankinfo& bank)
 }
 } // namespace
 
-presetstrip::presetstrip (const browsersetup& s, genericlistener& toTell, const bankinfo& bank, const presetinfo& p,
-                          state now, int width)
-    : browserstrip (s, toTell, getSkin (s, bank), "presetname", width), bankPath (bank.path), preset (p), shown (now)
+presetstrip::presetstrip (const BrowserSetup& s, genericlistener& toTell, const bankinfo& bank, const presetinfo& p,
+                          State now, int width)
+    : BrowserStrip (s, toTell, getSkin (s, bank), "presetname", width), bankPath (bank.path), preset (p), shown (now)
 {
     showPresetName (preset.getName());
     setValue ("unfold", (int) shown.isUnfolded);
@@ -78,7 +78,7 @@ void presetstrip::doubleClicked()
 // The hand
 void presetstrip::hoverChanged()
 {
-    if (auto* const unfold = findControl ("unfold"); unfold != nullptr && getGuiPlatform (this) == guiplatform::desktop)
+    if (auto* const unfold = findControl ("unfold"); unfold != nullptr && getGuiPlatform (this) == GuiPlatform::desktop)
         unfold->setVisible (shown.isUnfolded || isHovered());
     repaint();
 }
@@ -87,13 +87,13 @@ void presetstrip::mouseDown (const juce::MouseEvent& event)
 {
     if (event.eventComponent == this && event.mods.isLeftButtonDown() && isNameWritable())
         startTimer (dragTimer, holdMs);
-    browserstrip::mouseDown (event);
+    BrowserStrip::mouseDown (event);
 }
 
 void presetstrip::timerCallback (int timerId)
 {
     if (timerId != dragTimer)
-        return browserstrip::timerCallback (timerId);
+        return BrowserStrip::timerCallback (timerId);
     stopTimer (dragTimer);
     setDragging (true);
 }
@@ -128,7 +128,7 @@ void presetstrip::mouseDoubleClick (const juce::MouseEvent& event)
 {
     if (std::exchange (isDragging, false))
         owner.say ("dnd_clear_stuff");
-    browserstrip::mouseDoubleClick (event);
+    BrowserStrip::mouseDoubleClick (event);
 }
 
 // Its look

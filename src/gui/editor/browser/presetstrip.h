@@ -3,21 +3,21 @@
 #include "gui/editor/browser/browserstrip.h"
 
 /** A preset in its bank. A double click loads it, and a press that is held carries it to another place. */
-class presetstrip : public browserstrip
+class presetstrip : public BrowserStrip
 {
 public:
-    struct state
+    struct State
     {
         bool isCurrent, isUnfolded;
     };
 
-    presetstrip (const browsersetup& setup, genericlistener& owner, const bankinfo& bank, const presetinfo& preset,
-                 state now, int width);
+    presetstrip (const BrowserSetup& setup, genericlistener& owner, const bankinfo& bank, const presetinfo& preset,
+                 State now, int width);
     /** Keeps a name that was being written. */
     ~presetstrip() override;
 
     const presetinfo& getPreset() const { return preset; }
-    bool isInUse() const override { return isDragging || browserstrip::isInUse(); }
+    bool isInUse() const override { return isDragging || BrowserStrip::isInUse(); }
 
     void say (const juce::String& name, const juce::var& control, const juce::var& value, const juce::var&) override;
     void paintOverBackground (juce::Graphics&) override;
@@ -37,7 +37,7 @@ private:
 
     const juce::File bankPath;
     presetinfo preset;
-    const state shown;
+    const State shown;
     bool isDragging = false;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (presetstrip)

@@ -19,7 +19,7 @@ bool isSameScale (double a, double b) { return std::abs (a - b) <= 0.02; }
 
 // What they show
 optionsdialog::optionsdialog (genericlistener* listener)
-    : scaleBefore (getNumberAttribute (loadOptions(), "gui_scaling", editorsize::defaultScaling))
+    : scaleBefore (getNumberAttribute (loadOptions(), "gui_scaling", EditorSize::defaultScaling))
 {
     setGuiScaling (*this, 1.0); // the dialog enlarges it as a whole
 
@@ -32,7 +32,7 @@ optionsdialog::optionsdialog (genericlistener* listener)
     splash =
         &add (std::make_unique<juce::ToggleButton> ("Show Splash on startup (standalone)"), { 24, top + 120, 352, 24 });
     splash->setToggleState (readOptionFlag ("showsplash", true), juce::dontSendNotification);
-    options = std::make_unique<optionticks> (
+    options = std::make_unique<OptionTicks> (
         *this, juce::Rectangle (24, top + 144, 352, 24),
         std::initializer_list<const char*>{ "bAlwaysOnTopPlugins", "bQualityModeIgnoreSR", "bACTcomboDemo",
                                             "bIRnormalization", "bRetainTextEditorFocus" });
@@ -129,7 +129,7 @@ void optionsdialog::announceScale (double scale)
 {
     notifyUser ("The GUI scaling will be applied when Corvane is relaunched.");
     const auto marker = getSharedFile ("keepguisettings");
-    if (isSameScale (scale, editorsize::defaultScaling))
+    if (isSameScale (scale, EditorSize::defaultScaling))
         marker.deleteFile();
     else
         marker.create();

@@ -27,7 +27,7 @@ private:
     std::vector<std::unique_ptr<juce::Component>> parts;
     std::vector<std::pair<juce::TextButton*, double>> scales;
     juce::ToggleButton* splash = nullptr;
-    std::unique_ptr<optionticks> options;
+    std::unique_ptr<OptionTicks> options;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (optionsdialog)
 };
@@ -56,7 +56,7 @@ public:
 
 private:
     juce::GroupComponent frame{ {}, "Preferences" };
-    optionticks options{ *this, { 24, 33, 352, 24 }, { "bQualityModeIgnoreSR", "bIRnormalization" } };
+    OptionTicks options{ *this, { 24, 33, 352, 24 }, { "bQualityModeIgnoreSR", "bIRnormalization" } };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (optionsdialog_tablet)
 };

@@ -4,7 +4,7 @@
 #include "common/userdoor.h"
 #include "engine/core/optionstore.h"
 
-struct optionticks::storedoption
+struct OptionTicks::storedoption
 {
     const char* attribute;
     bool isOnAtFirst;
@@ -12,7 +12,7 @@ struct optionticks::storedoption
     const char *text, *tip;
 };
 
-const optionticks::storedoption optionticks::all[] = {
+const OptionTicks::storedoption OptionTicks::all[] = {
     { "bAlwaysOnTopPlugins", false, setAlwaysOnTopPlugins, "3rd party plug-ins are Always On Top", "" },
     { "bQualityModeIgnoreSR", false, setQualityModeIgnoreSR, "Quality mode shall ignore SR - always upsample",
       "Normally, the Quality mode menu setting for each module will only upsample if the sample rate is below a "
@@ -29,7 +29,7 @@ const optionticks::storedoption optionticks::all[] = {
       "attempt to regain that keyboard focus." },
 };
 
-optionticks::optionticks (juce::Component& parent, juce::Rectangle<int> place,
+OptionTicks::OptionTicks (juce::Component& parent, juce::Rectangle<int> place,
                           std::initializer_list<const char*> attributes)
 {
     const auto options = loadOptions();
@@ -37,7 +37,7 @@ optionticks::optionticks (juce::Component& parent, juce::Rectangle<int> place,
         for (const auto& option : all)
             if (attribute == option.attribute)
             {
-                auto& button = rows.emplace_back (new row{ option, juce::ToggleButton (option.text) })->button;
+                auto& button = rows.emplace_back (new Row{ option, juce::ToggleButton (option.text) })->button;
                 button.setTooltip (option.tip);
                 button.setToggleState (options.getBoolAttribute (option.attribute, option.isOnAtFirst),
                                        juce::dontSendNotification);
@@ -48,7 +48,7 @@ optionticks::optionticks (juce::Component& parent, juce::Rectangle<int> place,
             }
 }
 
-bool optionticks::store (const std::function<void (juce::XmlElement&)>& changeMore) const
+bool OptionTicks::store (const std::function<void (juce::XmlElement&)>& changeMore) const
 {
     for (const auto& tick : rows)
         tick->option.apply (tick->button.getToggleState());

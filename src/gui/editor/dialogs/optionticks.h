@@ -7,11 +7,11 @@
 
 /** Ticks for options of the options file, one below the other. The file and the running program follow when they are
     stored. */
-class optionticks
+class OptionTicks
 {
 public:
     /** By their attributes in the file. */
-    optionticks (juce::Component& parent, juce::Rectangle<int> firstPlace,
+    OptionTicks (juce::Component& parent, juce::Rectangle<int> firstPlace,
                  std::initializer_list<const char*> attributes);
 
     /** With whatever else the caller changes in the "options" element. Tells the player when the file can't be
@@ -20,12 +20,12 @@ public:
 
 private:
     struct storedoption;
-    struct row
+    struct Row
     {
         const storedoption& option;
         juce::ToggleButton button;
     };
     static const storedoption all[];
 
-    std::vector<std::unique_ptr<row>> rows;
+    std::vector<std::unique_ptr<Row>> rows;
 };

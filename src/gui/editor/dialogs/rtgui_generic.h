@@ -33,12 +33,12 @@ private:
 
     juce::String text, pictureName;
     juce::Image picture;
-    struct progress
+    struct Progress
     {
         juce::String header, unit; ///< without a header there is no bar
         double value = 0, from = 0, to = 1;
     };
-    progress shownProgress;
+    Progress shownProgress;
     bool isClosedByCircuit = false;
 
     juce::TextLayout layout;

@@ -13,13 +13,13 @@ void FileBrowser::browse (juce::Component* parent, const juce::String& title, co
                           const juce::String& wildcard, bool save, const juce::File& startFolder,
                           std::function<void (const juce::String&)> callback)
 {
-    using flags = juce::FileBrowserComponent;
+    using Flags = juce::FileBrowserComponent;
     whenChosen = std::move (callback);
     chooser =
         std::make_unique<juce::FileChooser> (title, startFolder, save ? juce::String() : wildcard, true, false, parent);
 
     // The chooser can't ask about replacing a file: it doesn't know the extension yet.
-    chooser->launchAsync (flags::canSelectFiles | (save ? flags::saveMode : flags::openMode),
+    chooser->launchAsync (Flags::canSelectFiles | (save ? Flags::saveMode : Flags::openMode),
                           [this, save, extension, host = juce::Component::SafePointer (parent)] (const auto& result)
                           {
                               const auto file = result.getResult();

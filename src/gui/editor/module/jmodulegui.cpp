@@ -13,9 +13,9 @@ namespace
 {
 constexpr int foldedHeight = 24;
 
-int findViewKind (const jcModule& module, moduleviewkind kind)
+int findViewKind (const jcModule& module, ModuleViewKind kind)
 {
-    if (kind != moduleviewkind::automatic)
+    if (kind != ModuleViewKind::automatic)
         return (int) kind;
     return module.getArchive().fileExists ("gui_rack.xml") ? 1 : 0;
 }
@@ -24,7 +24,7 @@ bool isNamed (const juce::var& value, const char* name) { return value.toString(
 } // namespace
 
 std::unique_ptr<jModuleGUI> jModuleGUI::create (jcModule& module, jcEngine& engine, jEngineGUI& editor,
-                                                moduleviewkind kind, juce::Component* parent)
+                                                ModuleViewKind kind, juce::Component* parent)
 {
     std::unique_ptr<jModuleGUI> panel (module.hostsPlugin()
                                            ? new jModuleGUI3rdParty (module, engine, editor, kind, parent)
@@ -33,7 +33,7 @@ std::unique_ptr<jModuleGUI> jModuleGUI::create (jcModule& module, jcEngine& engi
     return panel;
 }
 
-jModuleGUI::jModuleGUI (jcModule& m, jcEngine& e, jEngineGUI& window, moduleviewkind kind, juce::Component* parent)
+jModuleGUI::jModuleGUI (jcModule& m, jcEngine& e, jEngineGUI& window, ModuleViewKind kind, juce::Component* parent)
     : jControlPanel (parent, &m.getArchive()), module (m), engine (e), editor (window),
       viewKind (findViewKind (m, kind)), baseFileName (viewKind == 0 ? "gui_pedal.xml" : "gui_rack.xml"),
       viewFileName (chooseViewFile())
@@ -184,13 +184,13 @@ juce::var jModuleGUI::ask (const juce::String& name, const juce::var& value1, co
     return engine.getValue (name);
 }
 
-std::optional<controlrange> jModuleGUI::findControl (const juce::String& mapName)
+std::optional<ControlRange> jModuleGUI::findControl (const juce::String& mapName)
 {
     const auto* const control = findControlByMapName (*this, mapName, true);
     if (control == nullptr)
         return {};
     const auto& m = control->getMapping();
-    return controlrange{
+    return ControlRange{
         control->getAutomationType(), m.fMin, m.fMax, m.fTipMin, m.fTipMax, m.fLog, m.isInteger, m.iMin, m.iMax
     };
 }

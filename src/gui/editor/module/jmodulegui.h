@@ -15,12 +15,12 @@ class jpseudomodaldialog;
 
     The module owns it and may go at any moment, with the panel: the player's host, a MIDI program change or a click
     loads another preset. Whatever a panel opens is told to closeWithPanel(), and its answers then go nowhere. */
-class jModuleGUI : public jControlPanel, public moduleview, public touchResponse, protected juce::MultiTimer
+class jModuleGUI : public jControlPanel, public ModuleView, public touchResponse, protected juce::MultiTimer
 {
 public:
     /** Makes the panel that the module needs. */
     static std::unique_ptr<jModuleGUI> create (jcModule& module, jcEngine& engine, jEngineGUI& editor,
-                                               moduleviewkind kind, juce::Component* parent);
+                                               ModuleViewKind kind, juce::Component* parent);
     ~jModuleGUI() override;
 
     jcModule& getModule() const { return module; }
@@ -57,14 +57,14 @@ public:
     juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
                    const juce::var& value3) override;
 
-    // moduleview
+    // ModuleView
     juce::Component& getComponent() override { return *this; }
     /** The dialogs of circuits open over the whole window: a panel may be small, or out of sight. */
     juce::Component* getOuterComponent() override;
     /** A panel that nobody sees waits with it until it is shown. */
     void refreshControls() override;
     bool needsReload() override { return chooseViewFile() != viewFileName; }
-    std::optional<controlrange> findControl (const juce::String& mapName) override;
+    std::optional<ControlRange> findControl (const juce::String& mapName) override;
     void customiseBackground (int refresh) override { customizeBackgroundImage (true, refresh != 0); }
     void customiseControls (int refresh) override { customizeKnobs (true, refresh != 0); }
     void customiseSkin (int refresh) override { customizeBackgroundPanel (refresh != 0); }
@@ -84,19 +84,19 @@ public:
     void mouseDown (const juce::MouseEvent& event) override { showModuleMenu (event); }
 
 protected:
-    enum commands
+    enum Commands
     {
         refreshCommand = 1,
         deleteCommand = 11,
         loadPresetCommand = 12,
         resetCommand = 13
     };
-    enum timers
+    enum Timers
     {
         outputActCheck = 1
     };
 
-    jModuleGUI (jcModule&, jcEngine&, jEngineGUI&, moduleviewkind, juce::Component* parent);
+    jModuleGUI (jcModule&, jcEngine&, jEngineGUI&, ModuleViewKind, juce::Component* parent);
     void timerCallback (int timerId) override;
     /** Opens a menu, unless another one of a module is open. It closes with the panel, and then nobody is called. */
     void openMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options,

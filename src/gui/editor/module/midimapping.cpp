@@ -6,19 +6,19 @@ namespace
 {
 constexpr int margin = 20, width = 480;
 
-juce::String describeKind (const juce::String& name, controltype kind)
+juce::String describeKind (const juce::String& name, ControlType kind)
 {
     const auto parameter = "The " + name.quoted() + " parameter is ";
     switch (kind)
     {
-        case controltype::continuous:
+        case ControlType::continuous:
             return parameter +
                    "\"continuous\" (rotary or slider) controller and probably requires a BEND or CC type midi control.";
-        case controltype::positions:
+        case ControlType::positions:
             return parameter + "a \"switch\" and probably requires a NOTE or CC type of midi control.";
-        case controltype::toggle:
+        case ControlType::toggle:
             return parameter + "a \"toggle\" and probably requires a NOTE or CC type of midi control.";
-        case controltype::momentary:
+        case ControlType::momentary:
             return parameter + "a \"momentary button\" and probably requires a NOTE or CC type of midi control. Each "
                                "incoming MIDI event will activate this GUI element.";
         default:
@@ -37,7 +37,7 @@ juce::String describeSource (const juce::MidiMessage& message)
 midimapping::midimapping (jcModule& m, jcEngine& e, juce::Component* parent, genericlistener* listener,
                           const juce::String& name, int kind)
     : jpseudomodaldialog (parent, listener, &e.getArchive(), "MIDI mapping", { { "Done", {} } }), module (m),
-      engine (e), parameterName (name), controlKind ((controltype) kind)
+      engine (e), parameterName (name), controlKind ((ControlType) kind)
 {
     addLabel (status, "Awaiting MIDI input...", 30, 20.0f);
     addLabel (prompt, "Please activate the MIDI controller you wish to map to this Corvane GUI controller.", 44, 15.0f);
@@ -82,7 +82,7 @@ void midimapping::showError (const juce::String& text)
 
 void midimapping::takeMessage (const juce::MidiMessage& message)
 {
-    const bool isPressed = controlKind == controltype::momentary || controlKind == controltype::toggle;
+    const bool isPressed = controlKind == ControlType::momentary || controlKind == ControlType::toggle;
     if (isPressed && message.isPitchWheel())
     {
         showError ("MIDI controller must be CC or Note On");

@@ -29,7 +29,7 @@ private:
     jcModule& module;
     jcEngine& engine;
     const juce::String parameterName;
-    const controltype controlKind;
+    const ControlType controlKind;
     std::optional<juce::MidiMessage> learned;
     int errorTicks = 0; ///< until the error line is cleared
 

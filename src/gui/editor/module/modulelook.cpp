@@ -8,7 +8,7 @@
 #include "gui/framework/dialogs/messagedialogs.h"
 #include "gui/framework/lookandfeel/imageoperations.h"
 #include "storage/imagedecoder.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 #include "storage/sharedfolder.h"
 
 namespace
@@ -17,7 +17,7 @@ constexpr auto colourProperty = "text_and_vector_colour";
 constexpr int backgroundWidth = 750;
 
 /** What the player chose last, for other modules to wear as well. */
-struct rememberedlook
+struct RememberedLook
 {
     juce::File background;
     bool isBackgroundForAllViews = true;
@@ -27,9 +27,9 @@ struct rememberedlook
     juce::Colour colour; ///< transparent for none
 };
 
-rememberedlook& getLastLook()
+RememberedLook& getLastLook()
 {
-    static rememberedlook look;
+    static RememberedLook look;
     return look;
 }
 

@@ -106,14 +106,14 @@ private:
     static constexpr int heading = 1000;
     static constexpr auto impedanceAlgorithm = "iImpedanceAlgorithm";
 
-    struct line
+    struct Line
     {
         juce::String text;
         std::function<void()> act;
         bool isTicked = false, isEnabled = true, changesPreset = true;
     };
 
-    void add (juce::PopupMenu& menu, line added)
+    void add (juce::PopupMenu& menu, Line added)
     {
         menu.addItem ((int) lines.size() + 1, added.text, added.isEnabled, added.isTicked);
         lines.push_back (std::move (added));
@@ -219,7 +219,7 @@ private:
     jModuleGUI& panel;
     jcModule& module;
     jcEngine& engine;
-    std::vector<line> lines; ///< by their ids, from 1
+    std::vector<Line> lines; ///< by their ids, from 1
 };
 
 void jModuleGUI::showModuleMenu (const juce::MouseEvent& event)

@@ -10,7 +10,7 @@
 #include "gui/editor/window/jenginegui.h"
 #include "gui/framework/control/guiscale.h"
 
-jModuleGUI3rdParty::jModuleGUI3rdParty (jcModule& m, jcEngine& e, jEngineGUI& owner, moduleviewkind kind,
+jModuleGUI3rdParty::jModuleGUI3rdParty (jcModule& m, jcEngine& e, jEngineGUI& owner, ModuleViewKind kind,
                                         juce::Component* parent)
     : jModuleGUI (m, e, owner, kind, parent)
 {
@@ -46,7 +46,7 @@ juce::var jModuleGUI3rdParty::ask (const juce::String& name, const juce::var& va
 
 void jModuleGUI3rdParty::showPluginMenu()
 {
-    enum lines
+    enum Lines
     {
         scan = -1,
         removePlugin = -2,

@@ -5,7 +5,7 @@ namespace
 constexpr float inset = 4, thin = 4, wide = 20, bendLength = 40;
 
 /** Runs along an edge: positions along it, widths away from it. */
-struct route
+struct Route
 {
     juce::Path path;
 
@@ -28,9 +28,9 @@ struct route
 };
 
 /** On the first route until the second opens, and again where they merge. */
-route getFirstRoute (float length, routeplace place)
+Route getFirstRoute (float length, RoutePlace place)
 {
-    route r;
+    Route r;
     if (place.role == 7)
     {
         r.addBend (0, thin, wide);
@@ -48,9 +48,9 @@ route getFirstRoute (float length, routeplace place)
     return r;
 }
 
-route getSecondRoute (float length, routeplace place)
+Route getSecondRoute (float length, RoutePlace place)
 {
-    route r;
+    Route r;
     if (place.context == 2)
         r.addLine (place.role == 2 ? 18.0f : 0.0f, length, thin, place.role == 2);
     else if (place.role == 3)
@@ -64,7 +64,7 @@ route getSecondRoute (float length, routeplace place)
 }
 } // namespace
 
-void paintRouteMarkers (juce::Graphics& g, int width, int height, bool isPedal, routeplace place)
+void paintRouteMarkers (juce::Graphics& g, int width, int height, bool isPedal, RoutePlace place)
 {
     if (place.context != 2 && place.context != 3 && place.context != 7)
         return;

@@ -8,13 +8,13 @@ namespace
 constexpr int scrollBarWidth = 12;
 
 /** What the picker shows for a kind of view. */
-struct pickerview
+struct PickerView
 {
     const char* title;
     juce::StringArray categories;
 };
 
-pickerview getView (int viewKind)
+PickerView getView (int viewKind)
 {
     if (viewKind == jEngineGUI::stomps)
         return { "Select a pedal", { "Pedals" } };

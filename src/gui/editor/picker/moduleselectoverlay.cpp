@@ -60,7 +60,7 @@ void moduleselectoverlay::carryTo (juce::Point<int> position, bool scrolls)
     mousePosition = position;
     const auto inEditor = editor.getLocalPoint (this, position);
     const bool isOverView = inEditor.y >= editor.getTitleBar()->getBottom();
-    spot = isOverView ? editor.findModuleAtPoint (inEditor, scrolls) : jEngineGUI::modulespot();
+    spot = isOverView ? editor.findModuleAtPoint (inEditor, scrolls) : jEngineGUI::ModuleSpot();
 
     juce::Rectangle<int> marker;
     if (canBePlaced() && isBetweenModules())

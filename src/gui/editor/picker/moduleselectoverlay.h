@@ -45,7 +45,7 @@ private:
     juce::Image pedalPicture, rackPicture, glow;
 
     std::optional<juce::Point<int>> mousePosition; ///< none while it is elsewhere
-    jEngineGUI::modulespot spot;
+    jEngineGUI::ModuleSpot spot;
     juce::Rectangle<int> glowArea, moduleArea; ///< all that is painted
     int blinkTime = 0;
 

@@ -15,7 +15,7 @@ struct doNotUseRow
     int blacklisted = 0;
 };
 
-enum columns
+enum Columns
 {
     hideColumn = 1,
     manufacturerColumn,

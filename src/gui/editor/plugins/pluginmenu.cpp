@@ -19,9 +19,9 @@ float getMenuScale (const juce::Component& component)
 class customMenuText : public juce::PopupMenu::CustomComponent
 {
 public:
-    using pointer = juce::ReferenceCountedObjectPtr<customMenuText>;
+    using Pointer = juce::ReferenceCountedObjectPtr<customMenuText>;
 
-    explicit customMenuText (const juce::String& textToShow, std::vector<pointer> pluginsBelow = {})
+    explicit customMenuText (const juce::String& textToShow, std::vector<Pointer> pluginsBelow = {})
         : CustomComponent (false), text (textToShow), plugins (std::move (pluginsBelow))
     {
         setTitle (text);
@@ -81,7 +81,7 @@ private:
     }
 
     const juce::String text;
-    const std::vector<pointer> plugins; ///< of a maker
+    const std::vector<Pointer> plugins; ///< of a maker
     bool isFound = true;
 };
 
@@ -102,7 +102,7 @@ public:
         field.onEscapeKey = [] { juce::PopupMenu::dismissAllActiveMenus(); };
     }
 
-    void add (customMenuText::pointer maker) { makers.push_back (std::move (maker)); }
+    void add (customMenuText::Pointer maker) { makers.push_back (std::move (maker)); }
 
     void getIdealSize (int& width, int& height) override
     {
@@ -157,7 +157,7 @@ private:
     const juce::String label = "Quick Search:";
     juce::TextEditor field;
     juce::Image clearImage;
-    std::vector<customMenuText::pointer> makers;
+    std::vector<customMenuText::Pointer> makers;
     int lineHeight = 0;
     bool isOverClear = false;
 };
@@ -198,12 +198,12 @@ void fillPluginMenu (const jKnownPluginList& list, juce::PopupMenu& menu, const 
 
     juce::String maker;
     juce::PopupMenu submenu;
-    std::vector<customMenuText::pointer> lines;
+    std::vector<customMenuText::Pointer> lines;
     const auto addMaker = [&]
     {
         if (lines.empty())
             return;
-        const customMenuText::pointer header (new customMenuText (maker, std::exchange (lines, {})));
+        const customMenuText::Pointer header (new customMenuText (maker, std::exchange (lines, {})));
         filter->add (header);
         auto line = makeLine (header.get(), maker, staysOpen);
         line.subMenu = std::make_unique<juce::PopupMenu> (std::exchange (submenu, {}));

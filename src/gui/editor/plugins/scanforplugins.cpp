@@ -10,10 +10,10 @@
 namespace
 {
 /** The scanner at work, and the window that shows it. It belongs to itself. */
-class runningscan : private juce::Thread, private juce::DeletedAtShutdown
+class RunningScan : private juce::Thread, private juce::DeletedAtShutdown
 {
 public:
-    runningscan (juce::Component* component, scannerruns::choice chosen, std::function<void()> whenDone)
+    RunningScan (juce::Component* component, ScannerRuns::Choice chosen, std::function<void()> whenDone)
         : juce::Thread ("Plug-in scan"), choice (std::move (chosen)), done (std::move (whenDone))
     {
         window = new juce::AlertWindow (TRANS ("Scanning for plugins..."),
@@ -27,7 +27,7 @@ public:
     }
 
     /** The program ends: the scanner finds out by itself. */
-    ~runningscan() override
+    ~RunningScan() override
     {
         runs->leave();
         stopThread (-1);
@@ -55,7 +55,7 @@ private:
         juce::MessageManager::callAsync (
             [this, result]
             {
-                const std::unique_ptr<runningscan> self (this);
+                const std::unique_ptr<RunningScan> self (this);
                 if (window != nullptr)
                     window->exitModalState (0);
                 if (result.failed())
@@ -64,17 +64,17 @@ private:
             });
     }
 
-    const scannerruns::choice choice;
+    const ScannerRuns::Choice choice;
     const std::function<void()> done;
-    const std::shared_ptr<scannerruns> runs = std::make_shared<scannerruns> (getSharedFile ("probehost"));
+    const std::shared_ptr<ScannerRuns> runs = std::make_shared<ScannerRuns> (getSharedFile ("probehost"));
     juce::Component::SafePointer<juce::AlertWindow> window;
 };
 
 /** The folders that the scanner reads, one list for each format. */
-class storedfolders
+class StoredFolders
 {
 public:
-    explicit storedfolders (const juce::String& format) : file (getSharedFile (scannerfiles::getFolders (format)), {})
+    explicit StoredFolders (const juce::String& format) : file (getSharedFile (scannerfiles::getFolders (format)), {})
     {
     }
 
@@ -99,17 +99,17 @@ private:
 };
 
 /** Asks where to look. It goes with the component over which it opens. */
-class folderwindow : public juce::AlertWindow, private juce::ComponentListener
+class FolderWindow : public juce::AlertWindow, private juce::ComponentListener
 {
 public:
-    enum answer
+    enum Answer
     {
         cancel = 0,
         rescanAll = 1,
         scanNew = 2
     };
 
-    folderwindow (juce::Component& component, const juce::String& format, const juce::FileSearchPath& folders)
+    FolderWindow (juce::Component& component, const juce::String& format, const juce::FileSearchPath& folders)
         : AlertWindow (TRANS ("Select folders to scan..."), {}, juce::MessageBoxIconType::NoIcon, &component),
           host (&component), scale (getGuiScaling (&component)), list (format)
     {
@@ -125,7 +125,7 @@ public:
         addButton ("Cancel", cancel, juce::KeyPress (juce::KeyPress::escapeKey));
     }
 
-    ~folderwindow() override
+    ~FolderWindow() override
     {
         if (host != nullptr)
             host->removeComponentListener (this);
@@ -150,18 +150,18 @@ void scanForPlugins (juce::Component& component, const juce::String& format, std
     if (!format.equalsIgnoreCase ("VST"))
         return;
 
-    auto* const window = new folderwindow (component, format, storedfolders (format).get());
+    auto* const window = new FolderWindow (component, format, StoredFolders (format).get());
     const auto start = [place = juce::Component::SafePointer (&component), format,
                         whenDone = std::move (whenDone)] (bool clearsKnown, bool clearsBlacklist) {
-        new runningscan (place, { format, clearsKnown, clearsBlacklist }, whenDone);
+        new RunningScan (place, { format, clearsKnown, clearsBlacklist }, whenDone);
     };
     const auto whenAnswered = [window, format, start] (int answer)
     {
-        if (answer == folderwindow::cancel)
+        if (answer == FolderWindow::cancel)
             return;
-        if (!storedfolders (format).store (window->getFolders()))
+        if (!StoredFolders (format).store (window->getFolders()))
             notifyUser ("The folders could not be saved, so the scanner looks where it looked last.");
-        if (answer == folderwindow::scanNew)
+        if (answer == FolderWindow::scanNew)
             return start (false, false);
         askUser ({ "Corvane", "Clear blacklisted plug-ins?", { "Yes", "No" } },
                  [start] (int button) { start (true, button == 0); });

@@ -13,7 +13,7 @@ juce::String describeProgram()
 {
     const auto maker = readMachineSetting ("Maker");
     return (maker.isEmpty() ? juce::String ("Corvane") : "Corvane by " + maker) + "\nBuild " +
-           juce::String (updateoffer::buildDate) +
+           juce::String (UpdateOffer::buildDate) +
            "\nGuitar and bass amplifiers, cabinets and effects,\nmodelled circuit by circuit and played in real time.";
 }
 } // namespace

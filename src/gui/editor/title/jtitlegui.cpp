@@ -59,7 +59,7 @@ struct jTitleGUI::messages
     using t = jTitleGUI&;
     using v = const juce::var&;
 
-    static constexpr messagerow<jTitleGUI> table[] = {
+    static constexpr MessageRow<jTitleGUI> table[] = {
         // Presets
         { "presetmanager", [] (t title, v, v) { title.openPresetManager(); } },
         { "PRESETSTEP", [] (t title, v step, v) { title.engine.loadNeighbourPreset (step); } },
@@ -115,7 +115,7 @@ struct jTitleGUI::messages
           [] (t title, v, v)
           {
               auto* const archive = &title.editor.getArchive();
-              if (getGuiPlatform (&title) == guiplatform::desktop)
+              if (getGuiPlatform (&title) == GuiPlatform::desktop)
                   title.openOnce<OptionsDialogViewport> (title.preferences, &title.editor, &title.editor, archive);
               else
                   title.openOnce<optionsdialog_tablet> (title.preferences, &title.editor, archive);
@@ -164,9 +164,9 @@ juce::var jTitleGUI::ask (const juce::String& name, const juce::var& value1, con
 }
 
 // Views
-const jTitleGUI::chainbutton* jTitleGUI::findChainButton (const juce::String& name)
+const jTitleGUI::ChainButton* jTitleGUI::findChainButton (const juce::String& name)
 {
-    static constexpr chainbutton buttons[] = {
+    static constexpr ChainButton buttons[] = {
         { "stomps_a", 0, jEngineGUI::stomps },   { "amps_a", 0, jEngineGUI::amps },
         { "effects_a", 0, jEngineGUI::effects }, { "stomps_b", 1, jEngineGUI::stomps },
         { "amps_b", 1, jEngineGUI::amps },       { "effects_b", 1, jEngineGUI::effects },
@@ -177,7 +177,7 @@ const jTitleGUI::chainbutton* jTitleGUI::findChainButton (const juce::String& na
     return nullptr;
 }
 
-void jTitleGUI::showView (const chainbutton& chosen)
+void jTitleGUI::showView (const ChainButton& chosen)
 {
     editor.setShownView (chosen.chain, chosen.viewKind);
     for (auto* const control : getControls())

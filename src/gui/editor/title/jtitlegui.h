@@ -35,16 +35,16 @@ public:
 
 private:
     struct messages;
-    struct chainbutton
+    struct ChainButton
     {
         const char* name;
         int chain, viewKind;
     };
-    static const chainbutton* findChainButton (const juce::String& name);
+    static const ChainButton* findChainButton (const juce::String& name);
 
     static juce::Rectangle<int> scaled (juce::Rectangle<int> plain, double scale);
 
-    void showView (const chainbutton& chosen);
+    void showView (const ChainButton& chosen);
     void openPresetManager();
     void openModulePicker (int indexToReplace);
     void askFirst (const juce::String& text, const juce::String& title, const juce::String& button,

@@ -21,17 +21,17 @@ bool canSpeakHttps()
 }
 
 /** One request. It may outlive its editor, and goes with the program at the latest. */
-class updaterequest : private juce::Thread, private juce::AsyncUpdater, private juce::DeletedAtShutdown
+class UpdateRequest : private juce::Thread, private juce::AsyncUpdater, private juce::DeletedAtShutdown
 {
 public:
-    updaterequest (jEngineGUI& window, const juce::String& server, int date)
+    UpdateRequest (jEngineGUI& window, const juce::String& server, int date)
         : Thread ("Update check"), editor (&window), today (date),
           page ("https://" + server + "/corvane/v1/latest_firmware_version")
     {
         startThread();
     }
 
-    ~updaterequest() override
+    ~UpdateRequest() override
     {
         signalThreadShouldExit();
         {
@@ -59,7 +59,7 @@ private:
             constexpr int longestReply = 100000;
             if (stream->connect (nullptr) && stream->getStatusCode() == 200)
                 stream->readIntoMemoryBlock (text, longestReply);
-            reply = updatereply::read (text.toString());
+            reply = UpdateReply::read (text.toString());
         }
         triggerAsyncUpdate();
     }
@@ -80,7 +80,7 @@ private:
     const juce::URL page;
     juce::CriticalSection streamLock;
     std::unique_ptr<juce::WebInputStream> stream;
-    updatereply reply;
+    UpdateReply reply;
 };
 } // namespace
 
@@ -88,29 +88,29 @@ void checkForUpdate (jEngineGUI& editor)
 {
     const auto server = readMachineSetting ("UpdateServer");
     const int today = juce::Time::getCurrentTime().formatted ("%y%m%d").getIntValue();
-    if (server.isNotEmpty() && updateoffer::isDue (readOptionString (dateOption, "0").getIntValue(), today))
-        new updaterequest (editor, server, today); // deletes itself
+    if (server.isNotEmpty() && UpdateOffer::isDue (readOptionString (dateOption, "0").getIntValue(), today))
+        new UpdateRequest (editor, server, today); // deletes itself
 }
 
-updatereply updatereply::read (const juce::String& xml)
+UpdateReply UpdateReply::read (const juce::String& xml)
 {
     const auto root = parseForeignXml (xml);
     const auto* const entry = root != nullptr ? root->getChildByName ("win64") : nullptr;
     if (entry == nullptr)
         return {};
 
-    const updateoffer offer{ entry->getStringAttribute ("url").trim().replace (" ", "%20"),
+    const UpdateOffer offer{ entry->getStringAttribute ("url").trim().replace (" ", "%20"),
                              entry->getStringAttribute ("message") };
     const bool isPage =
         offer.address.startsWithIgnoreCase ("https://") || offer.address.startsWithIgnoreCase ("http://");
-    if (entry->getIntAttribute ("builddate") > updateoffer::buildDate && isPage)
+    if (entry->getIntAttribute ("builddate") > UpdateOffer::buildDate && isPage)
         return { true, offer };
     return { true, {} };
 }
 
 // The offer
 CheckForUpdatesModal::CheckForUpdatesModal (juce::Component* parent, const jSimpleArchive* archive,
-                                            const updateoffer& newVersion)
+                                            const UpdateOffer& newVersion)
     : jpseudomodaldialog (parent, this, archive, "Checking for updates",
                           { { "Download", "download" }, { "Close", {} } }),
       offer (newVersion), scale ((float) (archive != nullptr ? archive->getScale() : getGuiScaling (this)))

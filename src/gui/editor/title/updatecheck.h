@@ -11,7 +11,7 @@ class jEngineGUI;
 void checkForUpdate (jEngineGUI& editor);
 
 /** A newer version than this one. */
-struct updateoffer
+struct UpdateOffer
 {
     static constexpr int buildDate = 240123; ///< of this version: year, month, day
 
@@ -22,26 +22,26 @@ struct updateoffer
 };
 
 /** What the server said. */
-struct updatereply
+struct UpdateReply
 {
     bool isWhole = false; ///< it speaks of this platform
-    std::optional<updateoffer> offer;
+    std::optional<UpdateOffer> offer;
 
     /** Only an address of the web is an offer. */
-    static updatereply read (const juce::String& xml);
+    static UpdateReply read (const juce::String& xml);
 };
 
 /** Offers the player the page of the new version. */
 class CheckForUpdatesModal : public jpseudomodaldialog, public genericlistener
 {
 public:
-    CheckForUpdatesModal (juce::Component* parent, const jSimpleArchive* archive, const updateoffer& offer);
+    CheckForUpdatesModal (juce::Component* parent, const jSimpleArchive* archive, const UpdateOffer& offer);
 
     void say (const juce::String& name, const juce::var& answer, const juce::var&, const juce::var&) override;
     void paint (juce::Graphics&) override;
 
 private:
-    const updateoffer offer;
+    const UpdateOffer offer;
     const float scale;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (CheckForUpdatesModal)

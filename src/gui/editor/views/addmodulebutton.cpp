@@ -3,7 +3,7 @@
 #include "circuit/genericlistener.h"
 #include "storage/simplearchive.h"
 
-addmodulebutton::addmodulebutton (const jSimpleArchive& archive, const juce::String& pictureName,
+AddModuleButton::AddModuleButton (const jSimpleArchive& archive, const juce::String& pictureName,
                                   genericlistener& listener)
     : scale ((float) archive.getScale())
 {
@@ -16,7 +16,7 @@ addmodulebutton::addmodulebutton (const jSimpleArchive& archive, const juce::Str
     onClick = [&listener] { listener.say ("jControl", "modulepicker"); };
 }
 
-void addmodulebutton::paintWords (juce::Graphics& g, juce::Colour colour) const
+void AddModuleButton::paintWords (juce::Graphics& g, juce::Colour colour) const
 {
     const auto* const background = getParentComponent();
     g.setColour (colour);

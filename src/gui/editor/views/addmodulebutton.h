@@ -6,11 +6,11 @@ class genericlistener;
 class jSimpleArchive;
 
 /** The plus behind the last module of a view, and the words below it. A click opens the module picker. */
-class addmodulebutton : public juce::ImageButton
+class AddModuleButton : public juce::ImageButton
 {
 public:
     /** Tells the listener ("jControl", "modulepicker"). */
-    addmodulebutton (const jSimpleArchive& archive, const juce::String& pictureName, genericlistener& listener);
+    AddModuleButton (const jSimpleArchive& archive, const juce::String& pictureName, genericlistener& listener);
 
     /** To be called by the background that the button lies on. */
     void paintWords (juce::Graphics& g, juce::Colour colour) const;
@@ -18,5 +18,5 @@ public:
 private:
     const float scale;
 
-    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (addmodulebutton)
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (AddModuleButton)
 };

@@ -88,7 +88,7 @@ void jComponentWithPedalBackground::paint (juce::Graphics& g)
     g.drawImageAt (pictures[boardLeft], 0, boardTop);
     g.drawImageAt (pictures[boardRight], getWidth() - pictures[boardRight].getWidth(), boardTop);
 
-    const auto shade = [&] (picture which, int x, int y, int width, int height, float alpha) {
+    const auto shade = [&] (Picture which, int x, int y, int width, int height, float alpha) {
         tile (g, pictures[which], { x, y, width, height }, alpha);
     };
     const auto bottomHeight = pictures[bottomShade].getHeight();

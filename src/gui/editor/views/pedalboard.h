@@ -21,7 +21,7 @@ public:
     void resized() override;
 
 private:
-    enum picture
+    enum Picture
     {
         floor,
         leftShade,
@@ -46,7 +46,7 @@ private:
     const float scale;
     juce::Image pictures[pictureCount];
     juce::Image board; ///< floor and board in their present width
-    addmodulebutton addButton;
+    AddModuleButton addButton;
     int areaHeight, boardTop, pedalTop;
     int pedalRowEnd = 0;
 

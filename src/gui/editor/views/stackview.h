@@ -18,7 +18,7 @@ public:
     void resized() override;
 
 private:
-    addmodulebutton addButton;
+    AddModuleButton addButton;
     int stackHeight = 0;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jComponentWithBackground)
@@ -36,7 +36,7 @@ public:
     void scrollBarMoved (juce::ScrollBar*, double newRangeStart) override;
 
 private:
-    enum timers
+    enum Timers
     {
         waitForMouseToLeave = 1,
         shrink = 2,

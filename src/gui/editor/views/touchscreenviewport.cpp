@@ -20,19 +20,19 @@ touchScreenViewport::touchScreenViewport (const juce::String& name, bool scrolls
 
 touchScreenViewport::~touchScreenViewport() { removeMouseListener (&touches); }
 
-void touchScreenViewport::forwarder::mouseDown (const juce::MouseEvent& event)
+void touchScreenViewport::Forwarder::mouseDown (const juce::MouseEvent& event)
 {
     if (auto* touched = getTouched (event))
         touched->touchDown (event);
 }
 
-void touchScreenViewport::forwarder::mouseDrag (const juce::MouseEvent& event)
+void touchScreenViewport::Forwarder::mouseDrag (const juce::MouseEvent& event)
 {
     if (auto* touched = getTouched (event))
         touched->touchDrag (event);
 }
 
-void touchScreenViewport::forwarder::mouseUp (const juce::MouseEvent& event)
+void touchScreenViewport::Forwarder::mouseUp (const juce::MouseEvent& event)
 {
     if (auto* touched = getTouched (event))
         touched->touchUp (event);

@@ -11,13 +11,13 @@ public:
     ~touchScreenViewport() override;
 
 private:
-    struct forwarder : juce::MouseListener
+    struct Forwarder : juce::MouseListener
     {
         void mouseDown (const juce::MouseEvent&) override;
         void mouseDrag (const juce::MouseEvent&) override;
         void mouseUp (const juce::MouseEvent&) override;
     };
-    forwarder touches;
+    Forwarder touches;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (touchScreenViewport)
 };

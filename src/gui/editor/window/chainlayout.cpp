@@ -177,7 +177,7 @@ void jEngineGUI::layoutStack (jComponentWithBackground& background, juce::Viewpo
 }
 
 // Carrying modules
-jEngineGUI::modulespot jEngineGUI::findModuleAtPoint (juce::Point<int> point, bool scrollsNearEdges)
+jEngineGUI::ModuleSpot jEngineGUI::findModuleAtPoint (juce::Point<int> point, bool scrollsNearEdges)
 {
     const int count = getShownModuleCount();
     if (count == 0)

@@ -12,7 +12,7 @@ void jEngineGUI::say (const juce::String& name, const juce::var& value1, const j
 {
     using e = jEngineGUI&;
     using v = const juce::var&;
-    static constexpr messagerow<jEngineGUI> table[] = {
+    static constexpr MessageRow<jEngineGUI> table[] = {
         // For the engine
         { "reset_input_act_on_reload",
           [] (e editor, v on, v) { editor.engine.setValue ("reset_input_act_on_reload", on, true, true); } },
@@ -71,7 +71,7 @@ void jEngineGUI::openOverlay (const juce::String& moduleName)
 namespace
 {
 /** The one that suits the amplifier, behind everything else. */
-jcEngine::insertion chooseCabinet (const juce::String& amplifier)
+jcEngine::Insertion chooseCabinet (const juce::String& amplifier)
 {
     const auto archive = moduleCatalogue::getInstance().openModuleArchive (amplifier, nullptr);
     const auto meta = archive != nullptr ? archive->loadXml ("meta.xml", true) : nullptr;
@@ -104,7 +104,7 @@ void jEngineGUI::insertModule (const juce::String& uuid, int index, bool replace
     { return catalogue.getUuidByName (entry->name + " [" + juce::String (part) + "]"); };
     const bool hasParts = getPart (1).isNotEmpty() && getPart (2).isNotEmpty();
 
-    std::vector<jcEngine::insertion> modules{ { uuid, hasParts ? std::max (index, 0) : index, replace } };
+    std::vector<jcEngine::Insertion> modules{ { uuid, hasParts ? std::max (index, 0) : index, replace } };
     if (hasParts)
     {
         for (int part = 5; part >= 1; --part) // the first ends up in front

@@ -13,7 +13,7 @@ constexpr int plainWidth = 750, plainHeight = 800;
 double snapToOne (double value, double tolerance) { return std::abs (value - 1.0) <= tolerance ? 1.0 : value; }
 } // namespace
 
-editorsize editorsize::fit (double guiScaling, double systemScale, int screenWidth, int screenHeight)
+EditorSize EditorSize::fit (double guiScaling, double systemScale, int screenWidth, int screenHeight)
 {
     const auto wanted = snapToOne (
         std::min (juce::jlimit (0.5, 2.0, guiScaling) * systemScale, (double) screenWidth / plainWidth), 0.01);
@@ -22,7 +22,7 @@ editorsize editorsize::fit (double guiScaling, double systemScale, int screenWid
              snapToOne ((double) width / plainWidth, 0.001) };
 }
 
-editorsize editorsize::getPreferred (float hostScale)
+EditorSize EditorSize::getPreferred (float hostScale)
 {
     const auto scaling = toolScaling.value_or (getNumberAttribute (loadOptions(), "gui_scaling", defaultScaling));
     const auto* const display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();

@@ -29,7 +29,7 @@ void installEngineEditor()
     installWizardPages();
     setEngineEditorCreator ([] (jcEngine& engine, jAudioProcessor& processor)
                             { return new jEngineGUI (engine, processor); });
-    setActBrowserOpener ([] (const actbrowserrequest& r)
+    setActBrowserOpener ([] (const ActBrowserRequest& r)
                          { return new presetmanagerACT (r.host, r.engine, r.listener, r.folder, r.routing); });
 }
 
@@ -41,7 +41,7 @@ jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
 
     if (const auto* const shared = getDefaultGuiArchive())
         engine.getArchive().setNextArchive (shared);
-    setGuiPlatform (*this, guiplatform::desktop);
+    setGuiPlatform (*this, GuiPlatform::desktop);
     setOpaque (true);
     takeSize();
 
@@ -67,7 +67,7 @@ jSimpleArchive& jEngineGUI::getArchive() const { return engine.getArchive(); }
 void jEngineGUI::takeSize()
 {
     shownScale = hostScale;
-    size = editorsize::getPreferred (hostScale);
+    size = EditorSize::getPreferred (hostScale);
     getArchive().setScale (size.scale);
     setGuiScaling (*this, size.scale);
     if (auto* const look = dynamic_cast<lookAndFeelCorvane*> (&getLookAndFeel()))
@@ -103,7 +103,7 @@ bool jEngineGUI::isDialogOpen() const
 }
 
 // What the engine asks for
-std::unique_ptr<moduleview> jEngineGUI::createModuleView (jcModule& module, moduleviewkind kind,
+std::unique_ptr<ModuleView> jEngineGUI::createModuleView (jcModule& module, ModuleViewKind kind,
                                                           juce::Component* parent)
 {
     return jModuleGUI::create (module, engine, *this, kind, parent);
@@ -171,7 +171,7 @@ int jEngineGUI::getShownModuleCount() const { return engine.getModuleCount (show
 
 bool jEngineGUI::isCurrentSubChainEnabled() const
 {
-    return (int) engine.getValue ("bEnable" + modulechains::getSubChainName (shownChain, shownKind)) != 0;
+    return (int) engine.getValue ("bEnable" + ModuleChains::getSubChainName (shownChain, shownKind)) != 0;
 }
 
 void jEngineGUI::paint (juce::Graphics& g) { g.fillAll (juce::Colour (0xff333333)); }
@@ -246,7 +246,7 @@ void jEngineGUI::resetScale()
     const auto written = changeOptionsFile (
         [] (juce::XmlElement& options)
         {
-            options.setAttribute ("gui_scaling", editorsize::defaultScaling);
+            options.setAttribute ("gui_scaling", EditorSize::defaultScaling);
             options.setAttribute ("iForceGUIheight", 1000);
         });
     if (written.failed())

@@ -33,7 +33,7 @@ struct singleTooltipWindow : juce::TooltipWindow
     Title bar, module picker and dialogs speak to the engine through it. Modules own their panels; the views only show
     them. Message thread only. */
 class jEngineGUI : public juce::AudioProcessorEditor,
-                   public engineeditor,
+                   public EngineEditor,
                    public genericlistener,
                    private juce::MultiTimer
 {
@@ -42,7 +42,7 @@ public:
     ~jEngineGUI() override;
 
     /** The sub-chains, by the views that show them. */
-    enum viewkind
+    enum ViewKind
     {
         stomps = 0,
         amps = 1,
@@ -66,23 +66,23 @@ public:
     void setGigMode (bool isOn);
 
     // For whoever carries a module to its place
-    struct modulespot
+    struct ModuleSpot
     {
         jcModule* module = nullptr; ///< null beside all modules
         int viewKind = -1;
         int index = -1; ///< the number of modules, beside all of them; -1 when there are none
     };
     /** What lies at a point of the editor. Near the edge of the view, the view may scroll on. */
-    modulespot findModuleAtPoint (juce::Point<int> point, bool scrollsNearEdges);
+    ModuleSpot findModuleAtPoint (juce::Point<int> point, bool scrollsNearEdges);
     /** Where a module would go in before the one at the index, as a thin line; or the place of that module. In the
         coordinates of the target; empty where nothing is to be shown. */
     juce::Rectangle<int> getInsertMarkerBounds (juce::Component& target, int index, bool wholeModule);
     void forwardWheelToShownView (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel);
     const juce::Image& getInsertGlow (bool isPedal) const { return isPedal ? pedalGlow : rackGlow; }
 
-    // engineeditor
+    // EngineEditor
     juce::Component& getComponent() override { return *this; }
-    std::unique_ptr<moduleview> createModuleView (jcModule&, moduleviewkind, juce::Component* parent) override;
+    std::unique_ptr<ModuleView> createModuleView (jcModule&, ModuleViewKind, juce::Component* parent) override;
     void queueModuleGuiUpdate (jcModule&) override;
     void moduleIsLeaving (jcModule&) override;
     bool isCurrentView (int chain, int subChain) const override;
@@ -93,7 +93,7 @@ public:
     void showProfilingProgress (bool ofInstrument) override;
     void profilingFinished (bool ofInstrument) override;
     void chooseInstrumentProfile() override;
-    void showRealtimeDialog (II_circuit&, const realtimeDialogTexts&) override;
+    void showRealtimeDialog (II_circuit&, const RealtimeDialogTexts&) override;
     void showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from, double to,
                                const juce::String& unit) override;
     void showRealtimeMessage (const juce::String& id, const juce::String& text) override;
@@ -117,13 +117,13 @@ public:
     void childrenChanged() override;
 
 private:
-    enum commands
+    enum Commands
     {
         openRealtimeDialogs = 999,
         layoutAgain = 1004,
         followScale
     };
-    enum timers
+    enum Timers
     {
         scaleQuestion = 1,
         updateCheck = 2,
@@ -156,32 +156,32 @@ private:
     void openOverlay (const juce::String& moduleName);
 
     // Dialogs of circuits that work for a long time
-    struct realtimerecord
+    struct RealtimeRecord
     {
         II_circuit* circuit;
-        realtimeDialogTexts texts;
+        RealtimeDialogTexts texts;
         juce::Component::SafePointer<juce::Component> dialog{};
         bool isPending = true, isClosedByCircuit = false;
         juce::String header{}, unit{};
         double value = 0, from = 0, to = 1;
     };
-    realtimerecord* findRecord (const juce::String& id);
+    RealtimeRecord* findRecord (const juce::String& id);
     void showPendingRealtimeDialogs();
     void finishRealtimeDialog (const juce::String& id, const juce::String& result, bool byCircuit);
     juce::var answerRealtimeDialog (const juce::String& id, const juce::String& key);
 
     jcEngine& engine;
-    editorsize size{};
+    EditorSize size{};
     float hostScale = 1.0f, shownScale = 1.0f; ///< as the host wants it, and as it is
     const juce::SharedResourcePointer<singleTooltipWindow> tips;
-    const juce::SharedResourcePointer<windowevents> events;
+    const juce::SharedResourcePointer<WindowEvents> events;
     juce::Image pedalGlow, rackGlow;
     int shownChain = 0, shownKind = amps;
     bool isInGigMode = false;
     bool isChangingChains = false; ///< one layout follows for all of it
     juce::Point<float> lastMousePosition;
     std::vector<jcModule*> modulesToRebuild;
-    std::vector<realtimerecord> realtimeRecords;
+    std::vector<RealtimeRecord> realtimeRecords;
 
     std::unique_ptr<jTitleGUI> titleBar;
     std::unique_ptr<touchScreenViewport> pedalView;

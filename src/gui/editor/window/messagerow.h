@@ -4,7 +4,7 @@
 
 /** One line of the table by which a window or panel answers a named message. */
 template <typename Owner>
-struct messagerow
+struct MessageRow
 {
     const char* name;
     void (*act) (Owner& owner, const juce::var& value1, const juce::var& value2);
@@ -12,7 +12,7 @@ struct messagerow
 
 /** False when the table doesn't have the name, in any case. The owner may be gone afterwards. */
 template <typename Owner, size_t count>
-bool actOnMessage (const messagerow<Owner> (&table)[count], Owner& owner, const juce::String& name,
+bool actOnMessage (const MessageRow<Owner> (&table)[count], Owner& owner, const juce::String& name,
                    const juce::var& value1, const juce::var& value2 = {})
 {
     for (const auto& row : table)

@@ -8,7 +8,7 @@
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/jenginegui.h"
 
-jEngineGUI::realtimerecord* jEngineGUI::findRecord (const juce::String& id)
+jEngineGUI::RealtimeRecord* jEngineGUI::findRecord (const juce::String& id)
 {
     for (auto& record : realtimeRecords)
         if (record.texts.id == id && !record.isClosedByCircuit)
@@ -16,7 +16,7 @@ jEngineGUI::realtimerecord* jEngineGUI::findRecord (const juce::String& id)
     return nullptr;
 }
 
-void jEngineGUI::showRealtimeDialog (II_circuit& circuit, const realtimeDialogTexts& texts)
+void jEngineGUI::showRealtimeDialog (II_circuit& circuit, const RealtimeDialogTexts& texts)
 {
     if (auto* const record = findRecord (texts.id))
     {
@@ -78,7 +78,7 @@ void jEngineGUI::finishRealtimeDialog (const juce::String& id, const juce::Strin
     const auto find = [&] (bool isClosedByCircuit)
     {
         return std::find_if (realtimeRecords.begin(), realtimeRecords.end(),
-                             [&] (const realtimerecord& record)
+                             [&] (const RealtimeRecord& record)
                              { return record.texts.id == id && record.isClosedByCircuit == isClosedByCircuit; });
     };
     auto finished = find (byCircuit);
@@ -112,7 +112,7 @@ void jEngineGUI::moduleIsLeaving (jcModule& module)
 {
     const auto circuits = module.getCircuits();
     for (auto* const circuit : circuits)
-        if (auto* const cloner = clonecircuit::find (*circuit))
+        if (auto* const cloner = CloneCircuit::find (*circuit))
             cloner->closeWizard();
     std::vector<juce::Component::SafePointer<juce::Component>> orphans;
     for (auto record = realtimeRecords.begin(); record != realtimeRecords.end();)

@@ -25,7 +25,7 @@ jBubbleMessageComponent::jBubbleMessageComponent (juce::Component& owner)
 }
 
 void jBubbleMessageComponent::setContent (juce::Point<int> newAnchor, const juce::AttributedString& newText,
-                                          int newDelay, side where)
+                                          int newDelay, Side where)
 {
     anchor = newAnchor;
     text = newText;
@@ -45,7 +45,7 @@ void jBubbleMessageComponent::layOut()
     const auto ownerWidth = getParentWidth();
 
     const auto y = std::min (std::max (anchor.y, height / 2), std::max (0, getParentHeight() - height - 5));
-    const auto x = placedAt == side::left           ? std::max (5, anchor.x - width)
+    const auto x = placedAt == Side::left           ? std::max (5, anchor.x - width)
                    : anchor.x + width >= ownerWidth ? ownerWidth - width - 5
                                                     : anchor.x;
     setBounds (x, y, width, height);
@@ -92,9 +92,9 @@ juce::Component* showBubbleMessage (const juce::String& text, int x, int y, juce
 
 void updateBubbleMessage (juce::Component* component, const juce::String& text, int x, int y, bool isRightOfPoint)
 {
-    using side = jBubbleMessageComponent::side;
+    using Side = jBubbleMessageComponent::Side;
     if (auto* bubble = dynamic_cast<jBubbleMessageComponent*> (component))
-        bubble->setContent ({ x, y }, styleMessage (text, *bubble), 100, isRightOfPoint ? side::right : side::left);
+        bubble->setContent ({ x, y }, styleMessage (text, *bubble), 100, isRightOfPoint ? Side::right : Side::left);
 }
 
 void deleteIfBubbleMessage (juce::Component* component) { delete dynamic_cast<jBubbleMessageComponent*> (component); }

@@ -6,7 +6,7 @@
 class jBubbleMessageComponent : public juce::Component, private juce::Timer
 {
 public:
-    enum class side
+    enum class Side
     {
         left = 1,
         right = 2
@@ -16,7 +16,7 @@ public:
     explicit jBubbleMessageComponent (juce::Component& owner);
 
     /** The anchor is a point of the owner; the text appears that many milliseconds after the bubble was made. */
-    void setContent (juce::Point<int> anchor, const juce::AttributedString& text, int delay, side where);
+    void setContent (juce::Point<int> anchor, const juce::AttributedString& text, int delay, Side where);
     /** Appears now, if it hasn't. */
     void showNow();
 
@@ -33,7 +33,7 @@ private:
     juce::AttributedString text;
     juce::TextLayout layout;
     juce::Point<int> anchor;
-    side placedAt = side::right;
+    Side placedAt = Side::right;
 };
 
 /** Shows a text beside a point of a component. The component owns the bubble. */

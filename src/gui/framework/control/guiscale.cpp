@@ -60,7 +60,7 @@ void enlargeFileChoosers (juce::Component& parent, double scale)
             juce::MessageManager::callAsync ( // JUCE gives it its size and place after this
                 [chooser = juce::Component::SafePointer (child), centre]
                 {
-                    windowevents::deliver(); // the menu that opened it gives the keyboard back to what had it before
+                    WindowEvents::deliver(); // the menu that opened it gives the keyboard back to what had it before
                     if (chooser == nullptr)
                         return;
                     chooser->setCentrePosition (centre);
@@ -69,20 +69,20 @@ void enlargeFileChoosers (juce::Component& parent, double scale)
         }
 }
 
-guiplatform getGuiPlatform (juce::Component* component)
+GuiPlatform getGuiPlatform (juce::Component* component)
 {
-    return (guiplatform) (int) getInherited (component, platformProperty, (int) guiplatform::desktop);
+    return (GuiPlatform) (int) getInherited (component, platformProperty, (int) GuiPlatform::desktop);
 }
 
-void setGuiPlatform (juce::Component& component, guiplatform platform)
+void setGuiPlatform (juce::Component& component, GuiPlatform platform)
 {
     component.getProperties().set (platformProperty, (int) platform);
 }
 
-juce::String getPlatformFileName (const juce::String& fileName, guiplatform platform)
+juce::String getPlatformFileName (const juce::String& fileName, GuiPlatform platform)
 {
-    const auto suffix = platform == guiplatform::tablet    ? "_tablet"
-                        : platform == guiplatform::compact ? "_compact"
+    const auto suffix = platform == GuiPlatform::tablet    ? "_tablet"
+                        : platform == GuiPlatform::compact ? "_compact"
                                                            : nullptr;
     if (suffix == nullptr)
         return fileName;

@@ -4,7 +4,7 @@
 #include <vector>
 
 /** The layouts that a skin may bring: for a screen with a mouse, for a tablet, for a small screen. */
-enum class guiplatform
+enum class GuiPlatform
 {
     desktop = 0,
     tablet = 1,
@@ -20,15 +20,15 @@ void setGuiScaling (juce::Component& component, double scale);
 void setGuiScalingOfTree (juce::Component& component, double scale);
 
 /** Inherited and kept in the same way. */
-guiplatform getGuiPlatform (juce::Component* component);
-void setGuiPlatform (juce::Component& component, guiplatform platform);
+GuiPlatform getGuiPlatform (juce::Component* component);
+void setGuiPlatform (juce::Component& component, GuiPlatform platform);
 
 /** JUCE's file choosers know nothing of the scale: those among the children are enlarged as a whole, as far as there is
     room. Call it when children come. */
 void enlargeFileChoosers (juce::Component& parent, double scale);
 
 /** The name of a layout file on a platform: "gui_rack.xml" becomes "gui_rack_tablet.xml". */
-juce::String getPlatformFileName (const juce::String& fileName, guiplatform platform);
+juce::String getPlatformFileName (const juce::String& fileName, GuiPlatform platform);
 
 /** Where a component stands in its window: its index among its parent's children, preceded by those of its ancestors,
     from the window down. */

@@ -72,12 +72,12 @@ public:
 
     /** What the player reads for the first value, and the range of it: the tip range, with the taper taken out unless
         tips are logarithmic, as they are from the start. */
-    struct shownvalue
+    struct ShownValue
     {
         double value, low, high;
     };
     void setTipLogarithmic (bool isLogarithmic) { isTipLogarithmic = isLogarithmic; }
-    shownvalue getShownValue() const;
+    ShownValue getShownValue() const;
     /** The value that belongs to what the player typed. */
     double getValueFromShown (double shown) const;
 
@@ -123,7 +123,7 @@ public:
     void showNotification (const juce::String& text);
 
     /** What kind of MIDI mapping fits: that of the automation, none for displays. */
-    controltype getMidiMappingKind() const;
+    ControlType getMidiMappingKind() const;
     /** 0 at the left edge of the parent, 100 at the right one. */
     float getHorizontalCentrePercent() const;
 
@@ -151,7 +151,7 @@ public:
     virtual bool isSwitch() const { return false; }
     /** The player may type a value. */
     virtual bool isContinuous() const { return false; }
-    virtual controltype getAutomationType() const { return controltype::unmappable; }
+    virtual ControlType getAutomationType() const { return ControlType::unmappable; }
     virtual int getTipDisplayMs() const { return 1000; }
     /** Timers with ids of the control's own. Ids from 7438 to 7442 are the base's. */
     virtual void onTimer (int /*timerId*/) {}

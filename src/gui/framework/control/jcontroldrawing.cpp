@@ -6,7 +6,7 @@
 
 namespace
 {
-enum timers
+enum Timers
 {
     refreshTimer = 7438,
     notificationTimer = 7439,

@@ -6,7 +6,7 @@
 
 namespace
 {
-enum items
+enum Items
 {
     removeHostMapping = 1,
     removeMidiMapping = 2,

@@ -60,7 +60,7 @@ void jControl::mouseDown (const juce::MouseEvent& event)
         if (stillHere == nullptr)
             return;
     }
-    else if (getAutomationType() != controltype::unmappable)
+    else if (getAutomationType() != ControlType::unmappable)
     {
         if (event.mods.isRightButtonDown())
         {

@@ -2,7 +2,7 @@
 #include "gui/framework/control/formattip.h"
 #include "gui/framework/control/jcontrol.h"
 
-using side = jBubbleMessageComponent::side;
+using Side = jBubbleMessageComponent::Side;
 
 /** Watches whether the mouse is still there, because a window may miss that it left. */
 class jControl::mouseexitenforcer : private juce::Timer
@@ -88,7 +88,7 @@ void jControl::showTip()
     const auto mouse = window->getMouseXYRelative().x;
     const auto isRight = mouse < area.getX() || mouse < 270 * scale;
     shown.setContent ({ isRight ? area.getRight() + 16 : area.getX() - 16, middle }, text, getTipDisplayMs(),
-                      isRight ? side::right : side::left);
+                      isRight ? Side::right : Side::left);
 }
 
 void jControl::refreshTip()
@@ -111,11 +111,11 @@ void jControl::showHelpBubble (const juce::String& message, juce::Point<int> mou
 
     auto& shown = ensureBubble();
     auto anchor = shown.getParentComponent()->getLocalPoint (this, mousePosition) + juce::Point (20, 20);
-    auto where = side::right;
+    auto where = Side::right;
     if (isBesideMenu) // which opens at the mouse, to the right and downwards
     {
         const bool hasRoomAtLeft = anchor.x > 300 * scale;
-        where = hasRoomAtLeft ? side::left : side::right;
+        where = hasRoomAtLeft ? Side::left : Side::right;
         anchor += { hasRoomAtLeft ? -30 : (int) (250 * scale), -20 };
     }
     shown.setContent (anchor, text, getTipDisplayMs(), where);

@@ -173,7 +173,7 @@ double jControl::denormaliseIntValue (double x, int index) const
     return mapping.iMin + ((double) mapping.iMax - mapping.iMin) * x;
 }
 
-jControl::shownvalue jControl::getShownValue() const
+jControl::ShownValue jControl::getShownValue() const
 {
     const auto& mapping = getMapping();
     const auto hasTipRange = mapping.fTipMin != mapping.fTipMax;
@@ -205,9 +205,9 @@ void jControl::showNotification (const juce::String& text)
         notifyUser (notificationTitle, text);
 }
 
-controltype jControl::getMidiMappingKind() const
+ControlType jControl::getMidiMappingKind() const
 {
-    return isDisplayOnly() ? controltype::unmappable : getAutomationType();
+    return isDisplayOnly() ? ControlType::unmappable : getAutomationType();
 }
 
 float jControl::getHorizontalCentrePercent() const

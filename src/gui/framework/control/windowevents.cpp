@@ -8,12 +8,12 @@
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
 #include <juce_gui_basics/native/x11/juce_linux_XWindowSystem.h>
 
-void windowevents::deliver()
+void WindowEvents::deliver()
 {
     const auto* const system = juce::XWindowSystem::getInstanceWithoutCreating();
     if (auto* const display = system != nullptr ? system->getDisplay() : nullptr)
         juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (ConnectionNumber (display));
 }
 #else
-void windowevents::deliver() {}
+void WindowEvents::deliver() {}
 #endif

@@ -2,12 +2,12 @@
 
 namespace
 {
-actbrowseropener installedOpener;
+ActBrowserOpener installedOpener;
 }
 
-void setActBrowserOpener (actbrowseropener opener) { installedOpener = std::move (opener); }
+void setActBrowserOpener (ActBrowserOpener opener) { installedOpener = std::move (opener); }
 
-jpseudomodaldialog* openActBrowser (const actbrowserrequest& request)
+jpseudomodaldialog* openActBrowser (const ActBrowserRequest& request)
 {
     return installedOpener ? installedOpener (request) : nullptr;
 }

@@ -12,7 +12,7 @@ class Component;
 }
 
 /** What the browser of ACT profiles is opened for. */
-struct actbrowserrequest
+struct ActBrowserRequest
 {
     juce::Component* host = nullptr;
     jcEngine* engine = nullptr; ///< null where a control opens it
@@ -23,6 +23,6 @@ struct actbrowserrequest
 };
 
 /** Opens the browser. The editor installs it; until then there is none, and the answer is null. */
-using actbrowseropener = std::function<jpseudomodaldialog*(const actbrowserrequest&)>;
-void setActBrowserOpener (actbrowseropener opener);
-jpseudomodaldialog* openActBrowser (const actbrowserrequest& request);
+using ActBrowserOpener = std::function<jpseudomodaldialog*(const ActBrowserRequest&)>;
+void setActBrowserOpener (ActBrowserOpener opener);
+jpseudomodaldialog* openActBrowser (const ActBrowserRequest& request);

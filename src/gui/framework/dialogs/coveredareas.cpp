@@ -6,15 +6,15 @@
 
 namespace
 {
-struct coveredarea
+struct CoveredArea
 {
     juce::Component::SafePointer<juce::Component> overlay;
     juce::Rectangle<int> area;
 };
 
-std::vector<coveredarea>& getAreas()
+std::vector<CoveredArea>& getAreas()
 {
-    static std::vector<coveredarea> areas;
+    static std::vector<CoveredArea> areas;
     return areas;
 }
 
@@ -42,7 +42,7 @@ void unregisterOverlaySnapshotArea (const juce::Component& overlay)
 {
     auto& areas = getAreas();
     areas.erase (std::remove_if (areas.begin(), areas.end(),
-                                 [&overlay] (const coveredarea& covered)
+                                 [&overlay] (const CoveredArea& covered)
                                  { return covered.overlay == nullptr || covered.overlay == &overlay; }),
                  areas.end());
 }
@@ -50,7 +50,7 @@ void unregisterOverlaySnapshotArea (const juce::Component& overlay)
 bool isCoveredByPseudoModalOverlay (const juce::Component& component)
 {
     return std::any_of (getAreas().begin(), getAreas().end(),
-                        [&] (const coveredarea& covered)
+                        [&] (const CoveredArea& covered)
                         {
                             return covered.overlay != nullptr &&
                                    covered.overlay->getTopLevelComponent() == component.getTopLevelComponent() &&

@@ -33,7 +33,7 @@ void jpseudomodaldialogtitlebar::paint (juce::Graphics& g)
     g.drawFittedText (title, getLocalBounds(), juce::Justification::centred, 1, 1.0f);
 }
 
-DialogButtonBar::DialogButtonBar (jpseudomodaldialog& owner, const jpseudomodaldialog::buttons& choices)
+DialogButtonBar::DialogButtonBar (jpseudomodaldialog& owner, const jpseudomodaldialog::Buttons& choices)
 {
     const auto hasLabel = [] (const auto& choice) { return choice.label.isNotEmpty(); };
     const bool isOnlyOne = std::count_if (choices.begin(), choices.end(), hasLabel) < 2;

@@ -26,7 +26,7 @@ private:
 class DialogButtonBar : public juce::Component
 {
 public:
-    DialogButtonBar (jpseudomodaldialog& owner, const jpseudomodaldialog::buttons& choices);
+    DialogButtonBar (jpseudomodaldialog& owner, const jpseudomodaldialog::Buttons& choices);
 
     void resized() override;
 

@@ -29,7 +29,7 @@ void tellAll (juce::Component& component, int command)
         tellAll (*child, command);
 }
 
-jpseudomodaldialog::buttons withFirstButton (jpseudomodaldialog::buttons choices)
+jpseudomodaldialog::Buttons withFirstButton (jpseudomodaldialog::Buttons choices)
 {
     if (choices.empty())
         choices.emplace_back();
@@ -63,7 +63,7 @@ private:
 
 jpseudomodaldialog::jpseudomodaldialog (juce::Component* hostToUse, genericlistener* listenerToTell,
                                         const jSimpleArchive* archive, const juce::String& title,
-                                        const buttons& choices, bool isAlwaysOnTop)
+                                        const Buttons& choices, bool isAlwaysOnTop)
     : toldListener (listenerToTell), dimmedHost (hostToUse),
       barScale ((float) (archive != nullptr ? archive->getScale() : getGuiScaling (hostToUse)))
 {
@@ -102,7 +102,7 @@ jpseudomodaldialog::~jpseudomodaldialog()
 }
 
 // Closing
-void jpseudomodaldialog::choose (const button& chosen, bool isOnlyOne)
+void jpseudomodaldialog::choose (const Button& chosen, bool isOnlyOne)
 {
     if (chosen.result.startsWith ("persist"))
     {

@@ -19,19 +19,19 @@ class jSimpleArchive;
 class jpseudomodaldialog : public juce::Component
 {
 public:
-    struct button
+    struct Button
     {
         juce::String label; ///< an empty one makes no button
         juce::String result;
     };
-    using buttons = std::vector<button>;
+    using Buttons = std::vector<Button>;
 
     /** The title bar stands above the dialog, the buttons below it; without a first label there is one button "Close".
        The archive gives the scale; null stands for the shared one. A button tells the listener ("jControl", its result)
        and closes; "Close", a single button and a click beside the dialog say "Done". A result "persist:MESSAGE" says
        the message and leaves the dialog open. */
     jpseudomodaldialog (juce::Component* host, genericlistener* listener, const jSimpleArchive* archive,
-                        const juce::String& title, const buttons& choices = {}, bool isAlwaysOnTop = false);
+                        const juce::String& title, const Buttons& choices = {}, bool isAlwaysOnTop = false);
     ~jpseudomodaldialog() override;
 
     /** Tells the listener, unless the result is empty, and closes. The dialog is gone when this returns. */
@@ -78,7 +78,7 @@ private:
     friend class DialogButtonBar;
     friend class jInvisibleComponent;
 
-    void choose (const button& chosen, bool isOnlyOne);
+    void choose (const Button& chosen, bool isOnlyOne);
     void placeBars();
     void shrinkIntoHost();
     void hostIsGone();

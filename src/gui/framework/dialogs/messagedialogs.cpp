@@ -40,7 +40,7 @@ void mindlessMessageDialog::paint (juce::Graphics& g)
 
 mindlessQuestionDialog::mindlessQuestionDialog (juce::Component* host, genericlistener* listener,
                                                 const jSimpleArchive* archive, const juce::String& questionToAsk,
-                                                const juce::String& title, const button& first, const button& second)
+                                                const juce::String& title, const Button& first, const Button& second)
     : jpseudomodaldialog (host, listener, archive, title, { first, second }, true), question (questionToAsk),
       font (makeTextFont (archive != nullptr ? archive->getScale() : getGuiScaling (host)))
 {
@@ -59,10 +59,10 @@ namespace
 {
 constexpr auto goAhead = "go ahead";
 
-class questionbefore : public mindlessQuestionDialog
+class QuestionBefore : public mindlessQuestionDialog
 {
 public:
-    questionbefore (juce::Component* host, const jSimpleArchive* archive, const juce::String& text,
+    QuestionBefore (juce::Component* host, const jSimpleArchive* archive, const juce::String& text,
                     const juce::String& title, const juce::String& label, std::function<void()> whatToDo)
         : mindlessQuestionDialog (host, nullptr, archive, text, title, { label, goAhead }, { "Cancel", {} }),
           action (std::move (whatToDo))
@@ -83,5 +83,5 @@ private:
 jpseudomodaldialog& askBefore (juce::Component* host, const jSimpleArchive* archive, const juce::String& question,
                                const juce::String& title, const juce::String& button, std::function<void()> action)
 {
-    return *new questionbefore (host, archive, question, title, button, std::move (action));
+    return *new QuestionBefore (host, archive, question, title, button, std::move (action));
 }

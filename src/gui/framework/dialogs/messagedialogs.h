@@ -23,8 +23,8 @@ class mindlessQuestionDialog : public jpseudomodaldialog
 {
 public:
     mindlessQuestionDialog (juce::Component* host, genericlistener* listener, const jSimpleArchive* archive,
-                            const juce::String& question, const juce::String& title, const button& first,
-                            const button& second = {});
+                            const juce::String& question, const juce::String& title, const Button& first,
+                            const Button& second = {});
 
     void paint (juce::Graphics&) override;
 

@@ -7,10 +7,10 @@ namespace
 bool isLit (const juce::Button& button, bool isHighlighted) { return isHighlighted || button.hasKeyboardFocus (true); }
 
 /** A coloured ball with a sign: closes or resizes a window. */
-class glassbutton : public juce::Button
+class GlassButton : public juce::Button
 {
 public:
-    glassbutton (const juce::String& name, juce::Colour colourToUse, const juce::Path& normal,
+    GlassButton (const juce::String& name, juce::Colour colourToUse, const juce::Path& normal,
                  const juce::Path& toggled)
         : Button (name), colour (colourToUse), normalShape (normal), toggledShape (toggled)
     {
@@ -111,7 +111,7 @@ void lookAndFeelCorvane::drawTickBox (juce::Graphics& g, juce::Component&, float
 juce::Button* lookAndFeelCorvane::createDocumentWindowButton (int type)
 {
     const auto make = [] (const char* name, juce::uint32 colour, const juce::Path& normal, const juce::Path& toggled)
-    { return new glassbutton (name, juce::Colour (colour), normal, toggled); };
+    { return new GlassButton (name, juce::Colour (colour), normal, toggled); };
 
     if (type == juce::DocumentWindow::closeButton)
     {

@@ -32,7 +32,7 @@ float getViewCentre (const juce::Component* control, int width)
 } // namespace
 
 void drawGlassPanel (juce::Graphics& g, const juce::Component* control, juce::Rectangle<int> area,
-                     const glasspane& glass)
+                     const GlassPane& glass)
 {
     if (area.isEmpty())
         return;
@@ -85,7 +85,7 @@ void drawGlassPanel (juce::Graphics& g, const juce::Component* control, juce::Re
 }
 
 void renderGlassPanelImage (const juce::Component* control, juce::Image& image, int width, int height,
-                            const glasspane& glass)
+                            const GlassPane& glass)
 {
     if (hasSize (image, width, height))
         return;
@@ -99,14 +99,14 @@ void renderGlassPanelImage (const juce::Component* control, juce::Image& image, 
 }
 
 void renderWithGlassBackground (juce::Image& destination, const juce::Component* control, juce::Image& cache,
-                                juce::Rectangle<int> area, const glasspane& glass)
+                                juce::Rectangle<int> area, const GlassPane& glass)
 {
     renderGlassPanelImage (control, cache, area.getWidth(), area.getHeight(), glass);
     if (cache.isValid())
         drawImageOver (destination, cache, area);
 }
 
-void renderPlainPanelImage (juce::Image& image, int width, int height, const plainpanel& panel)
+void renderPlainPanelImage (juce::Image& image, int width, int height, const PlainPanel& panel)
 {
     if (hasSize (image, width, height))
         return;

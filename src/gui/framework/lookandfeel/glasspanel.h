@@ -4,7 +4,7 @@
 
 /** The pane of glass that lies over displays and selectors. Its highlight follows where the control stands in its
     parent, so that a row of panes reflects one light. */
-struct glasspane
+struct GlassPane
 {
     bool hasGloss = true;
     bool isLit = false;
@@ -13,18 +13,18 @@ struct glasspane
     float edge = 1.0f;
 };
 void drawGlassPanel (juce::Graphics& g, const juce::Component* control, juce::Rectangle<int> area,
-                     const glasspane& glass = {});
+                     const GlassPane& glass = {});
 
 /** Draws the pane into an image, unless that has the size already. */
 void renderGlassPanelImage (const juce::Component* control, juce::Image& image, int width, int height,
-                            const glasspane& glass = {});
+                            const GlassPane& glass = {});
 
 /** Lays the pane over an area of a picture; the cache keeps it for the next time. */
 void renderWithGlassBackground (juce::Image& destination, const juce::Component* control, juce::Image& cache,
-                                juce::Rectangle<int> area, const glasspane& glass = {});
+                                juce::Rectangle<int> area, const GlassPane& glass = {});
 
 /** A plain panel, lit from above. */
-struct plainpanel
+struct PlainPanel
 {
     juce::Colour colour;
     int length = -1; ///< of the light's fall; the height when not above 0
@@ -32,4 +32,4 @@ struct plainpanel
     double level = 1;
 };
 /** Draws it into an image, unless that has the size already. */
-void renderPlainPanelImage (juce::Image& image, int width, int height, const plainpanel& panel);
+void renderPlainPanelImage (juce::Image& image, int width, int height, const PlainPanel& panel);

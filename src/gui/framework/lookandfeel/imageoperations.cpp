@@ -4,7 +4,7 @@
 
 namespace
 {
-using bitmap = juce::Image::BitmapData;
+using Bitmap = juce::Image::BitmapData;
 
 /** A picture whose pixels are ARGB, as all of ours are. Those that JUCE makes of opaque components aren't. */
 juce::Image asArgb (const juce::Image& image) { return image.convertedToFormat (juce::Image::ARGB); }
@@ -33,9 +33,9 @@ void combineBytes (juce::Image& destination, const juce::Image& anySource, juce:
         return;
 
     const auto start = clipped.getPosition() - area.getPosition() + from;
-    const bitmap to (destination, clipped.getX(), clipped.getY(), clipped.getWidth(), clipped.getHeight(),
-                     bitmap::readWrite);
-    const bitmap pixels (source, start.x, start.y, clipped.getWidth(), clipped.getHeight());
+    const Bitmap to (destination, clipped.getX(), clipped.getY(), clipped.getWidth(), clipped.getHeight(),
+                     Bitmap::readWrite);
+    const Bitmap pixels (source, start.x, start.y, clipped.getWidth(), clipped.getHeight());
     for (int y = 0; y < to.height; ++y)
     {
         auto* d = to.getLinePointer (y);
@@ -60,7 +60,7 @@ void combineColours (juce::Image& destination, const juce::Image& source, juce::
 template <typename function>
 void changeColours (juce::Image& image, function work)
 {
-    bitmap pixels (image, bitmap::readWrite);
+    Bitmap pixels (image, Bitmap::readWrite);
     for (int y = 0; y < pixels.height; ++y)
         for (int x = 0; x < pixels.width; ++x)
             pixels.setPixelColour (x, y, work (pixels.getPixelColour (x, y)));
@@ -72,7 +72,7 @@ juce::Image rearrange (const juce::Image& image, int width, int height, function
 {
     const auto source = asArgb (image);
     auto result = createBlankImage (width, height);
-    const bitmap from (source, bitmap::readOnly), to (result, bitmap::writeOnly);
+    const Bitmap from (source, Bitmap::readOnly), to (result, Bitmap::writeOnly);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
         {
@@ -253,7 +253,7 @@ juce::Image fitImage (const juce::Image& image, int maxWidth, int maxHeight)
     return scaleImage (image, std::min ((double) maxWidth / image.getWidth(), (double) maxHeight / image.getHeight()));
 }
 
-void applyColourModifiers (juce::Image& image, juce::Rectangle<int> area, const colourmodifiers& modifiers)
+void applyColourModifiers (juce::Image& image, juce::Rectangle<int> area, const ColourModifiers& modifiers)
 {
     const auto transparency = juce::jlimit (0.3, 3.0, modifiers.transparency);
     std::array<juce::uint8, 256> alphas;
@@ -265,8 +265,8 @@ void applyColourModifiers (juce::Image& image, juce::Rectangle<int> area, const 
     if (clipped.isEmpty())
         return;
     const auto targetHue = modifiers.hue.getHue(), hueBlend = (float) modifiers.hueBlend;
-    const bitmap pixels (image, clipped.getX(), clipped.getY(), clipped.getWidth(), clipped.getHeight(),
-                         bitmap::readWrite);
+    const Bitmap pixels (image, clipped.getX(), clipped.getY(), clipped.getWidth(), clipped.getHeight(),
+                         Bitmap::readWrite);
     for (int y = 0; y < pixels.height; ++y)
         for (int x = 0; x < pixels.width; ++x)
         {

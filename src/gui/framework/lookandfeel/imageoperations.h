@@ -54,7 +54,7 @@ juce::Image antiTransposeImage (const juce::Image& image);
 juce::Image fitImage (const juce::Image& image, int maxWidth, int maxHeight);
 
 /** How a skin changes the colours of a picture that it borrows. */
-struct colourmodifiers
+struct ColourModifiers
 {
     juce::Colour hue;
     double hueBlend = 0;
@@ -63,7 +63,7 @@ struct colourmodifiers
     double overallExposure = 1;
     double transparency = 1; ///< above 1 makes half-transparent parts more solid
 };
-void applyColourModifiers (juce::Image& image, juce::Rectangle<int> area, const colourmodifiers& modifiers);
+void applyColourModifiers (juce::Image& image, juce::Rectangle<int> area, const ColourModifiers& modifiers);
 
 /** The upper half of the source, coloured where the lower half is brighter than a mid grey. */
 juce::Image colouriseWithMask (const juce::Image& source, juce::Colour colour);

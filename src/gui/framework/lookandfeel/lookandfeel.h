@@ -86,7 +86,7 @@ private:
                           float thickness) const;
 
     juce::Colour thumbColour, selectedTextColour, panelColour;
-    intertypefaces typefaces;
+    InterTypefaces typefaces;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (lookAndFeelCorvane)
 };

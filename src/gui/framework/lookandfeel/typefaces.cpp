@@ -14,10 +14,10 @@ juce::Typeface::Ptr load (const unsigned char* data, unsigned size)
 }
 
 /** Reads a typeface as juce::CustomTypeface does, and looks only whether it holds what it says. */
-class typefacecheck
+class TypefaceCheck
 {
 public:
-    explicit typefacecheck (juce::InputStream& unpacked) : in (unpacked) {}
+    explicit TypefaceCheck (juce::InputStream& unpacked) : in (unpacked) {}
 
     bool isSound()
     {
@@ -95,7 +95,7 @@ private:
 };
 } // namespace
 
-intertypefaces loadInterTypefaces()
+InterTypefaces loadInterTypefaces()
 {
     return { load (interRegular, interRegularSize), load (interBold, interBoldSize),
              load (interItalic, interItalicSize) };
@@ -113,7 +113,7 @@ juce::Typeface::Ptr readTypeface (juce::InputStream& stream)
         gzip.readIntoMemoryBlock (unpacked, largestTypeface);
     }
     juce::MemoryInputStream content (unpacked, false);
-    if (!typefacecheck (content).isSound())
+    if (!TypefaceCheck (content).isSound())
         return nullptr;
 
     juce::MemoryInputStream again (packed, false);

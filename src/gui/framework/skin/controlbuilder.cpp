@@ -2,67 +2,67 @@
 
 #include "gui/framework/skin/sharedpictures.h"
 
-juce::String controlbuilder::getText (const char* attribute, const juce::String& fallback) const
+juce::String ControlBuilder::getText (const char* attribute, const juce::String& fallback) const
 {
     return xml.getStringAttribute (attribute, fallback);
 }
 
-juce::StringArray controlbuilder::getLines (const char* attribute) const
+juce::StringArray ControlBuilder::getLines (const char* attribute) const
 {
     return juce::StringArray::fromLines (getText (attribute));
 }
 
-int controlbuilder::getInt (const char* attribute, int fallback) const
+int ControlBuilder::getInt (const char* attribute, int fallback) const
 {
     return xml.getIntAttribute (attribute, fallback);
 }
 
-double controlbuilder::getNumber (const char* attribute, double fallback) const
+double ControlBuilder::getNumber (const char* attribute, double fallback) const
 {
     return getNumberAttribute (xml, attribute, fallback);
 }
 
-bool controlbuilder::getFlag (const char* attribute, bool fallback) const
+bool ControlBuilder::getFlag (const char* attribute, bool fallback) const
 {
     return xml.getBoolAttribute (attribute, fallback);
 }
 
-juce::Colour controlbuilder::getColour (const char* attribute, const juce::String& fallback) const
+juce::Colour ControlBuilder::getColour (const char* attribute, const juce::String& fallback) const
 {
     return juce::Colour::fromString (getText (attribute, fallback));
 }
 
-juce::Point<int> controlbuilder::getPosition() const { return { getInt ("x", 0), getInt ("y", 0) }; }
+juce::Point<int> ControlBuilder::getPosition() const { return { getInt ("x", 0), getInt ("y", 0) }; }
 
-juce::Rectangle<int> controlbuilder::getBounds (int defaultWidth, int defaultHeight) const
+juce::Rectangle<int> ControlBuilder::getBounds (int defaultWidth, int defaultHeight) const
 {
     const auto scale = archive != nullptr ? archive->getScale() : 1.0; // the archive has scaled what the skin says
     return { getInt ("x", 0), getInt ("y", 0), getInt ("cx", (int) (defaultWidth * scale)),
              getInt ("cy", (int) (defaultHeight * scale)) };
 }
 
-juce::Rectangle<int> controlbuilder::getBoundsOrSize (int pictureWidth, int pictureHeight) const
+juce::Rectangle<int> ControlBuilder::getBoundsOrSize (int pictureWidth, int pictureHeight) const
 {
     const auto bounds = getBounds();
     return bounds.withSize (bounds.getWidth() > 0 ? bounds.getWidth() : pictureWidth,
                             bounds.getHeight() > 0 ? bounds.getHeight() : pictureHeight);
 }
 
-juce::Image controlbuilder::loadImage (const juce::String& name, double extraScale) const
+juce::Image ControlBuilder::loadImage (const juce::String& name, double extraScale) const
 {
     return archive != nullptr && name.isNotEmpty() ? loadSharedImage (*archive, name, extraScale) : juce::Image();
 }
 
-double controlbuilder::getBackgroundScale() const { return getNumber ("bgscale", 100.0) / 100.0; }
+double ControlBuilder::getBackgroundScale() const { return getNumber ("bgscale", 100.0) / 100.0; }
 
-std::optional<filmstrip> controlbuilder::loadFilmstrip (const juce::String& name, double extraScale) const
+std::optional<Filmstrip> ControlBuilder::loadFilmstrip (const juce::String& name, double extraScale) const
 {
     if (archive == nullptr || name.isEmpty())
         return {};
     return loadSharedFilmstrip (*archive, name, extraScale);
 }
 
-juce::String controlbuilder::getPerspectiveLetter (int leastPanelWidth) const
+juce::String ControlBuilder::getPerspectiveLetter (int leastPanelWidth) const
 {
     const auto width = panel.getWidth();
     if (!panel.isInPerspective() || width < leastPanelWidth)
@@ -72,12 +72,12 @@ juce::String controlbuilder::getPerspectiveLetter (int leastPanelWidth) const
     return "_" + juce::String::charToString ((juce::juce_wchar) ('J' - tenth));
 }
 
-juce::Typeface::Ptr controlbuilder::loadTypeface (bool isBold) const
+juce::Typeface::Ptr ControlBuilder::loadTypeface (bool isBold) const
 {
     return panel.loadTypeface (getText ("typeface"), isBold, archive);
 }
 
-void controlbuilder::applyLabelColourOverride()
+void ControlBuilder::applyLabelColourOverride()
 {
     const auto colour = panel.getLabelColourOverride();
     if (!colour.isTransparent())

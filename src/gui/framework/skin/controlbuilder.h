@@ -9,7 +9,7 @@
     A builder reads the attributes that only its kind of control has. First it looks whether the pictures without which
     the control makes no sense are there, and gives up by returning null; then add() makes the control:
 
-        jControl* buildTextLabel (controlbuilder& skin)
+        jControl* buildTextLabel (ControlBuilder& skin)
         {
             skin.applyLabelColourOverride();
             auto& label = skin.add<jControlTextLabel>();
@@ -18,10 +18,10 @@
             return &label;
         }
 */
-class controlbuilder
+class ControlBuilder
 {
 public:
-    controlbuilder (jControlPanel& p, const jSimpleArchive* a, juce::XmlElement& e) : panel (p), archive (a), xml (e) {}
+    ControlBuilder (jControlPanel& p, const jSimpleArchive* a, juce::XmlElement& e) : panel (p), archive (a), xml (e) {}
 
     jControlPanel& panel;
     const jSimpleArchive* const archive; ///< may be null
@@ -56,7 +56,7 @@ public:
     juce::Image loadImage (const juce::String& name, double extraScale = 1.0) const;
     /** "bgscale", which is given in per cent. */
     double getBackgroundScale() const;
-    std::optional<filmstrip> loadFilmstrip (const juce::String& name, double extraScale = 1.0) const;
+    std::optional<Filmstrip> loadFilmstrip (const juce::String& name, double extraScale = 1.0) const;
 
     /** Panels drawn in perspective have ten variants of each picture, from "_A" at the right to "_J" at the left. On
         other panels, and on those narrower than asked, it is always "_E". */

@@ -1,10 +1,10 @@
 #include "gui/framework/skin/controlfactory.h"
 
-const controlelement* findControlElement (const juce::String& tag)
+const ControlElement* findControlElement (const juce::String& tag)
 {
     static const auto table = []
     {
-        controlelements all;
+        ControlElements all;
         for (const auto& rows : { getKnobElements(), getDisplayElements(), getFieldElements() })
             all.insert (all.end(), rows.begin(), rows.end());
         return all;

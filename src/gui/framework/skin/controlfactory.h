@@ -3,21 +3,21 @@
 #include <juce_core/juce_core.h>
 #include <vector>
 
-class controlbuilder;
+class ControlBuilder;
 class jControl;
 
 /** How the elements of skins become controls: the tag, and what makes the control (null when the skin lacks what it
     needs). Each folder of controls brings the rows of its own. */
-struct controlelement
+struct ControlElement
 {
     const char* tag;
-    jControl* (*build) (controlbuilder&);
+    jControl* (*build) (ControlBuilder&);
 };
-using controlelements = std::vector<controlelement>;
+using ControlElements = std::vector<ControlElement>;
 
-controlelements getKnobElements();
-controlelements getDisplayElements();
-controlelements getFieldElements();
+ControlElements getKnobElements();
+ControlElements getDisplayElements();
+ControlElements getFieldElements();
 
 /** The row of a tag, compared without regard to case; null for one that no control has. */
-const controlelement* findControlElement (const juce::String& tag);
+const ControlElement* findControlElement (const juce::String& tag);

@@ -64,19 +64,19 @@ public:
     juce::Colour getLabelColourOverride() const { return labelColourOverride; }
 
     /** Knobs drawn with one filmstrip get another one. Set it before the skin is loaded. */
-    struct knobsubstitution
+    struct KnobSubstitution
     {
         juce::String source, replacement, background;
     };
-    knobsubstitution knobs;
+    KnobSubstitution knobs;
 
     /** The largest knob of the skin, in plain size, and its filmstrip: the one that the player may replace. */
-    struct largestknob
+    struct LargestKnob
     {
         int width = 0;
         juce::String filmstrip;
     };
-    largestknob biggestKnob;
+    LargestKnob biggestKnob;
 
     /** Shows a notice over the window. Callable from any thread. */
     void showNotification (const juce::String& text);
@@ -105,13 +105,13 @@ private:
     juce::String backgroundName;
     bool usesPerspective = false;
 
-    struct loadedtypeface
+    struct LoadedTypeface
     {
         juce::String family;
         bool isBold;
         juce::Typeface::Ptr typeface;
     };
-    std::vector<loadedtypeface> typefaces;
+    std::vector<LoadedTypeface> typefaces;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControlPanel)
 };

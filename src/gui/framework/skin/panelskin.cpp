@@ -8,7 +8,7 @@
 #include "gui/framework/skin/jcontrolpanel.h"
 #include "gui/framework/skin/sharedpictures.h"
 #include "gui/framework/skin/skinlimits.h"
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 #include "storage/sharedfolder.h"
 
 bool jControlPanel::loadFromXml (const jSimpleArchive& skin, const juce::String& fileName,
@@ -124,7 +124,7 @@ jControl* jControlPanel::createControlFromXml (const juce::String& tag, const jS
     const auto* row = findControlElement (tag);
     if (row == nullptr)
         return nullptr;
-    controlbuilder builder (*this, skin, element);
+    ControlBuilder builder (*this, skin, element);
     return row->build (builder);
 }
 

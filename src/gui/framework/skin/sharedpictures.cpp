@@ -6,19 +6,19 @@
 namespace
 {
 /** An archive may be closed and another one opened in its place, so its path counts, too. */
-using picturekey = std::tuple<const jSimpleArchive*, juce::String, juce::String, double>;
+using PictureKey = std::tuple<const jSimpleArchive*, juce::String, juce::String, double>;
 
-struct keptpicture
+struct KeptPicture
 {
-    filmstrip picture;
+    Filmstrip picture;
     juce::uint32 lastUse;
 };
-using picturemap = std::map<picturekey, keptpicture>;
+using PictureMap = std::map<PictureKey, KeptPicture>;
 
 /** The next preset often has knobs of the last one. */
 constexpr juce::uint32 keptMilliseconds = 60000;
 
-void forgetUnused (picturemap& pictures)
+void forgetUnused (PictureMap& pictures)
 {
     const auto now = juce::Time::getMillisecondCounter();
     for (auto kept = pictures.begin(); kept != pictures.end();)
@@ -30,17 +30,17 @@ void forgetUnused (picturemap& pictures)
 }
 
 template <typename function>
-std::optional<filmstrip> load (const jSimpleArchive& archive, const juce::String& name, double extraScale,
-                               picturemap& pictures, function decode)
+std::optional<Filmstrip> load (const jSimpleArchive& archive, const juce::String& name, double extraScale,
+                               PictureMap& pictures, function decode)
 {
     forgetUnused (pictures);
 
     const auto& source = archive.findPictureSource (name);
-    const picturekey key{ &source, source.getPath(), name, archive.getScale() * extraScale };
+    const PictureKey key{ &source, source.getPath(), name, archive.getScale() * extraScale };
     if (const auto known = pictures.find (key); known != pictures.end())
         return known->second.picture;
 
-    std::optional<filmstrip> picture = decode();
+    std::optional<Filmstrip> picture = decode();
     if (picture.has_value() && picture->image.isValid())
         pictures[key] = { *picture, juce::Time::getMillisecondCounter() };
     return picture;
@@ -49,16 +49,16 @@ std::optional<filmstrip> load (const jSimpleArchive& archive, const juce::String
 
 juce::Image loadSharedImage (const jSimpleArchive& archive, const juce::String& name, double extraScale)
 {
-    static picturemap images;
+    static PictureMap images;
     return load (archive, name, extraScale, images,
-                 [&] { return filmstrip{ archive.loadImage (name, false, (float) extraScale) }; })
+                 [&] { return Filmstrip{ archive.loadImage (name, false, (float) extraScale) }; })
         ->image;
 }
 
-std::optional<filmstrip> loadSharedFilmstrip (const jSimpleArchive& archive, const juce::String& name,
+std::optional<Filmstrip> loadSharedFilmstrip (const jSimpleArchive& archive, const juce::String& name,
                                               double extraScale)
 {
-    static picturemap strips;
+    static PictureMap strips;
     const auto strip =
         load (archive, name, extraScale, strips, [&] { return archive.loadFilmstrip (name, extraScale); });
     if (!strip.has_value() || !strip->image.isValid() || strip->frameCount < 1 || strip->frameWidth < 1 ||

@@ -9,5 +9,5 @@
 juce::Image loadSharedImage (const jSimpleArchive& archive, const juce::String& name, double extraScale = 1.0);
 
 /** Only a filmstrip that has frames. */
-std::optional<filmstrip> loadSharedFilmstrip (const jSimpleArchive& archive, const juce::String& name,
+std::optional<Filmstrip> loadSharedFilmstrip (const jSimpleArchive& archive, const juce::String& name,
                                               double extraScale = 1.0);

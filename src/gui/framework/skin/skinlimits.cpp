@@ -4,12 +4,12 @@
 
 void limitSkinSizes (juce::XmlElement& element)
 {
-    struct limit
+    struct Limit
     {
         const char* attribute;
         double low, high;
     };
-    static constexpr limit limits[] = {
+    static constexpr Limit limits[] = {
         // Places and sizes
         { "x", -16384, 16384 },
         { "y", -16384, 16384 },

@@ -22,7 +22,7 @@ double evaluate (const juce::String& expression, const juce::var& x)
 }
 } // namespace
 
-void conditionaldisplay::setCondition (int value)
+void ConditionalDisplay::setCondition (int value)
 {
     wantedValue = value;
     expression.clear();
@@ -35,7 +35,7 @@ void conditionaldisplay::setCondition (int value)
         mapping.value = 500000;
 }
 
-void conditionaldisplay::setExpression (const juce::String& text)
+void ConditionalDisplay::setExpression (const juce::String& text)
 {
     expression = text;
     strength = 0;
@@ -46,7 +46,7 @@ void conditionaldisplay::setExpression (const juce::String& text)
     mapping.value = 0.0;
 }
 
-void conditionaldisplay::applyCondition (const controlbuilder& skin)
+void ConditionalDisplay::applyCondition (const ControlBuilder& skin)
 {
     if (skin.xml.hasAttribute ("cTopLabel"))
         setExpression (skin.getText ("cTopLabel"));
@@ -54,9 +54,9 @@ void conditionaldisplay::applyCondition (const controlbuilder& skin)
         setCondition (skin.getInt ("iCondition1", 1));
 }
 
-void conditionaldisplay::startAsking() { startTimer (askTimer, askMs); }
+void ConditionalDisplay::startAsking() { startTimer (askTimer, askMs); }
 
-void conditionaldisplay::onTimer (int timerId)
+void ConditionalDisplay::onTimer (int timerId)
 {
     juce::var answer;
     if (timerId != askTimer || !askListener (getMapName(), answer))

@@ -2,17 +2,17 @@
 
 #include "gui/framework/control/jcontrol.h"
 
-class controlbuilder;
+class ControlBuilder;
 
 /** What lamps and decals have in common: they are seen while a value is a certain one, or as strongly as an expression
     of the value x says. */
-class conditionaldisplay : public jControl
+class ConditionalDisplay : public jControl
 {
 public:
     void setCondition (int value);
     void setExpression (const juce::String& text);
     /** Takes one or the other from a skin. */
-    void applyCondition (const controlbuilder& skin);
+    void applyCondition (const ControlBuilder& skin);
 
     void onTimer (int timerId) override;
     bool isDisplayOnly() const override { return true; }

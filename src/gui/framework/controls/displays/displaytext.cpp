@@ -10,11 +10,11 @@ juce::String withoutSoundExtension (juce::String name)
     return name;
 }
 
-struct libraryentry
+struct LibraryEntry
 {
     juce::String library, entry;
 };
-libraryentry split (const juce::String& text)
+LibraryEntry split (const juce::String& text)
 {
     const auto path = text.replaceCharacter ('\\', '/');
     const int end = path.lastIndexOfIgnoreCase (".sa/");

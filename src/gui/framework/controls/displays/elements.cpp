@@ -1,19 +1,19 @@
 #include "gui/framework/skin/controlfactory.h"
 
-jControl* buildTextDisplay (controlbuilder&);
-jControl* buildTextLabel (controlbuilder&);
-jControl* buildMeters (controlbuilder&);
-jControl* buildNeedleDisplay (controlbuilder&);
-jControl* buildDecoration (controlbuilder&);
-jControl* buildLED (controlbuilder&);
-jControl* buildDiscreteMeter (controlbuilder&);
-jControl* buildCPUguage (controlbuilder&);
-jControl* buildNumberNotification (controlbuilder&);
-jControl* buildTunerUI (controlbuilder&);
-jControl* buildGraph (controlbuilder&);
-jControl* buildBuildInfo (controlbuilder&);
+jControl* buildTextDisplay (ControlBuilder&);
+jControl* buildTextLabel (ControlBuilder&);
+jControl* buildMeters (ControlBuilder&);
+jControl* buildNeedleDisplay (ControlBuilder&);
+jControl* buildDecoration (ControlBuilder&);
+jControl* buildLED (ControlBuilder&);
+jControl* buildDiscreteMeter (ControlBuilder&);
+jControl* buildCPUguage (ControlBuilder&);
+jControl* buildNumberNotification (ControlBuilder&);
+jControl* buildTunerUI (ControlBuilder&);
+jControl* buildGraph (ControlBuilder&);
+jControl* buildBuildInfo (ControlBuilder&);
 
-controlelements getDisplayElements()
+ControlElements getDisplayElements()
 {
     return { { "jControlTextDisplay", buildTextDisplay },
              { "jControlTextLabel", buildTextLabel },

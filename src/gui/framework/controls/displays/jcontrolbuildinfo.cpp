@@ -35,7 +35,7 @@ void jControlBuildInfo::renderControl()
         g.drawSingleLineText (lines[i], (int) (2 * margin), (int) (2 * margin) + (i + 1) * (int) fontHeight);
 }
 
-jControl* buildBuildInfo (controlbuilder& skin)
+jControl* buildBuildInfo (ControlBuilder& skin)
 {
     auto& info = skin.add<jControlBuildInfo>();
     info.setBounds (skin.getBounds());

@@ -109,7 +109,7 @@ void jControlCPUguage::onMouseUp (const juce::MouseEvent&)
     setTipFormat (currentTip);
 }
 
-jControl* buildCPUguage (controlbuilder& skin)
+jControl* buildCPUguage (ControlBuilder& skin)
 {
     auto& gauge = skin.add<jControlCPUguage>();
     auto& mapping = gauge.getMapping();

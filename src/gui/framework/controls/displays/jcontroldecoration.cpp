@@ -24,7 +24,7 @@ void jControlDecoration::renderControl()
         scaleImageColour (controlImage, isPressed ? 1.5f : 1.25f);
 }
 
-jControl* buildDecoration (controlbuilder& skin)
+jControl* buildDecoration (ControlBuilder& skin)
 {
     auto& decoration = skin.add<jControlDecoration>();
     decoration.setImage (skin.loadImage (skin.getText ("bg"), skin.getBackgroundScale()));

@@ -3,7 +3,7 @@
 #include "gui/framework/controls/knobs/picturebutton.h"
 
 /** A picture on a panel. As a button it gets brighter under the mouse. */
-class jControlDecoration : public picturebutton
+class jControlDecoration : public PictureButton
 {
 public:
     jControlDecoration() = default;

@@ -28,7 +28,7 @@ void jControlDiscreteMeter::renderControl()
     }
 }
 
-jControl* buildDiscreteMeter (controlbuilder& skin)
+jControl* buildDiscreteMeter (ControlBuilder& skin)
 {
     auto& meter = skin.add<jControlDiscreteMeter>();
     meter.setRefreshInterval (25);

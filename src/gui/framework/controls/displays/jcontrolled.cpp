@@ -77,7 +77,7 @@ void jControlLED::onTimer (int timerId)
 {
     if (timerId != pulseTimer)
     {
-        conditionaldisplay::onTimer (timerId);
+        ConditionalDisplay::onTimer (timerId);
         return;
     }
     pulse = 0.5 - 0.5 * std::cos (pulsePhase);
@@ -121,7 +121,7 @@ void jControlLED::renderControl()
     crossfadeImagesOver (controlImage, lit, unlit, isEnabled() ? (float) (pulse * getStrength()) : 0.0f);
 }
 
-jControl* buildLED (controlbuilder& skin)
+jControl* buildLED (ControlBuilder& skin)
 {
     auto& led = skin.add<jControlLED>();
     const auto name = skin.getText ("bg");

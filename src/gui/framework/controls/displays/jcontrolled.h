@@ -3,7 +3,7 @@
 #include "gui/framework/controls/displays/conditionaldisplay.h"
 
 /** A lamp. Its light falls on the panel around it; it may pulse. */
-class jControlLED : public conditionaldisplay
+class jControlLED : public ConditionalDisplay
 {
 public:
     jControlLED() = default;

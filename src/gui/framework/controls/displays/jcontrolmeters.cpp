@@ -52,7 +52,7 @@ void jControlMeters::renderControl()
     }
 }
 
-jControl* buildMeters (controlbuilder& skin)
+jControl* buildMeters (ControlBuilder& skin)
 {
     auto& meter = skin.add<jControlMeters>();
     const auto name = skin.getText ("bg");

@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-void jControlNeedleDisplay::setImages (const pictures& newPictures)
+void jControlNeedleDisplay::setImages (const Pictures& newPictures)
 {
     images = newPictures;
     baseLayer = frontLayer = {};
@@ -19,7 +19,7 @@ juce::Point<float> jControlNeedleDisplay::getTip (float level) const
     return { needle.originX + std::sin (angle) * needle.length, needle.originY - std::cos (angle) * needle.length };
 }
 
-void jControlNeedleDisplay::setGeometry (const geometry& newGeometry)
+void jControlNeedleDisplay::setGeometry (const Geometry& newGeometry)
 {
     const auto scale = (float) getGuiScaling (this);
     needle = newGeometry;
@@ -109,13 +109,13 @@ void jControlNeedleDisplay::renderControl()
     g.drawImageAt (frontLayer, 0, 0);
 }
 
-jControl* buildNeedleDisplay (controlbuilder& skin)
+jControl* buildNeedleDisplay (ControlBuilder& skin)
 {
     auto& display = skin.add<jControlNeedleDisplay>();
     const auto load = [&skin] (const char* layer) { return skin.loadImage (skin.getText ("bg") + layer + ".png"); };
     const auto get = [&skin] (const char* attribute, double fallback)
     { return (float) skin.getNumber (attribute, fallback); };
-    const jControlNeedleDisplay::pictures images = { load ("_0"), load ("_1"), load ("_2"), load ("_3"), load ("_4") };
+    const jControlNeedleDisplay::Pictures images = { load ("_0"), load ("_1"), load ("_2"), load ("_3"), load ("_4") };
     display.setImages (images);
     display.setGeometry ({ get ("origox", 60), get ("origoy", 87), get ("needlelength", 40), get ("mindegree", 40),
                            get ("maxdegree", 135) });

@@ -8,19 +8,19 @@ class jControlNeedleDisplay : public jControl
 public:
     jControlNeedleDisplay() = default;
 
-    struct pictures
+    struct Pictures
     {
         juce::Image background, overlay, glow, glass, scale;
     };
-    void setImages (const pictures& newPictures);
+    void setImages (const Pictures& newPictures);
 
     /** In plain size; degrees from upright, clockwise. */
-    struct geometry
+    struct Geometry
     {
         float originX = 60, originY = 87, length = 40;
         float lowDegrees = 40, highDegrees = 135;
     };
-    void setGeometry (const geometry& newGeometry);
+    void setGeometry (const Geometry& newGeometry);
     void setDynamics (float newSpeed, float newDamping);
 
     void moved() override;
@@ -34,9 +34,9 @@ private:
     void drawLayers();
     void moveNeedle();
 
-    pictures images;
+    Pictures images;
     juce::Image baseLayer, frontLayer, withoutNeedle;
-    geometry needle;
+    Geometry needle;
     float speed = 1.0f, damping = 0.99f;
     double position = 0, velocity = 0, lastFrame = -1;
     bool isAtRest = false;

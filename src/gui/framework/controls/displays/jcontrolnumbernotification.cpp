@@ -95,7 +95,7 @@ void jControlNumberNotification::renderControl()
     }
 }
 
-jControl* buildNumberNotification (controlbuilder& skin)
+jControl* buildNumberNotification (ControlBuilder& skin)
 {
     auto& badge = skin.add<jControlNumberNotification>();
     badge.setColour (skin.getColour ("colLabel", "ffff0000"));

@@ -12,7 +12,7 @@ public:
 
     bool hitTest (int, int) override { return count > 0; }
     void renderControl() override;
-    controltype getAutomationType() const override { return controltype::toggle; }
+    ControlType getAutomationType() const override { return ControlType::toggle; }
     int getTipDisplayMs() const override { return 250; }
     void onTimer (int timerId) override;
     void onMouseMove (const juce::MouseEvent&) override;

@@ -173,7 +173,7 @@ void jControlTextDisplay::sayClicked()
         refreshFromListener();
 }
 
-jControl* buildTextDisplay (controlbuilder& skin)
+jControl* buildTextDisplay (ControlBuilder& skin)
 {
     auto& display = skin.add<jControlTextDisplay>();
     textproperties_jcontrol style;

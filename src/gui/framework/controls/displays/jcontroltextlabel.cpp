@@ -62,7 +62,7 @@ void jControlTextLabel::renderControl()
     controlImage = finer > 1 ? scaleImage (picture, 1.0 / finer) : picture;
 }
 
-jControl* buildTextLabel (controlbuilder& skin)
+jControl* buildTextLabel (ControlBuilder& skin)
 {
     skin.applyLabelColourOverride();
     auto& label = skin.add<jControlTextLabel>();

@@ -14,10 +14,10 @@ constexpr int pollTimer = 1001, pollMs = 100;
 /** Half a semitone, and a whole one: how far a string reaches, and where the dot is at the edge. */
 constexpr double half = 1.029, whole = 1.058;
 
-std::vector<jControlTunerUI::note> getNotes (double reference)
+std::vector<jControlTunerUI::Note> getNotes (double reference)
 {
     static constexpr const char* names[] = { "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
-    std::vector<jControlTunerUI::note> notes;
+    std::vector<jControlTunerUI::Note> notes;
     for (int n = 0; n < 96; ++n)
         notes.push_back ({ names[n % 12] + juce::String (n / 12), reference / 32 * std::exp2 ((n + 3) / 12.0) });
     notes.push_back ({ "50Hz", 50 });
@@ -68,7 +68,7 @@ void jControlTunerUI::onTimer (int timerId)
         invalidate();
 }
 
-jControlTunerUI::layout jControlTunerUI::getLayout()
+jControlTunerUI::Layout jControlTunerUI::getLayout()
 {
     const auto scale = (float) getGuiScaling (this), leastGap = 10 * scale;
     const auto width = (float) getWidth(), count = (float) strings.size();
@@ -85,10 +85,10 @@ int jControlTunerUI::findPlayedString() const
     return -1;
 }
 
-double jControlTunerUI::getDotPosition (const layout& circles)
+double jControlTunerUI::getDotPosition (const Layout& circles)
 {
     const auto margin = 6 * getGuiScaling (this);
-    std::vector<breakpoint> places = { { strings.front().frequency / whole, margin } };
+    std::vector<Breakpoint> places = { { strings.front().frequency / whole, margin } };
     for (size_t i = 0; i < strings.size(); ++i)
     {
         const auto f = strings[i].frequency;
@@ -155,7 +155,7 @@ void jControlTunerUI::renderControl()
     g.drawImageAt (glass, 0, 0);
 }
 
-jControl* buildTunerUI (controlbuilder& skin)
+jControl* buildTunerUI (ControlBuilder& skin)
 {
     auto& tuner = skin.add<jControlTunerUI>();
     tuner.start();

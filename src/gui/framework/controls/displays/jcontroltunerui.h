@@ -13,24 +13,24 @@ public:
     void onTimer (int timerId) override;
     bool isDisplayOnly() const override { return true; }
 
-    struct note
+    struct Note
     {
         juce::String name;
         double frequency;
     };
 
 private:
-    struct layout
+    struct Layout
     {
         float diameter, gap;
         float getLeft (size_t string) const { return (float) string * diameter + (float) (string + 1) * gap; }
     };
-    layout getLayout();
-    double getDotPosition (const layout& circles);
+    Layout getLayout();
+    double getDotPosition (const Layout& circles);
     int findPlayedString() const;
     bool takeTuning (const juce::var& reference, const juce::var& tuning);
 
-    std::vector<note> strings;
+    std::vector<Note> strings;
     juce::String tuningName;
     double reference = -1, frequency = 0, lock = 0, blinkPhase = 0;
     juce::Image glass;

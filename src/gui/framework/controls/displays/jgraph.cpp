@@ -13,12 +13,12 @@ const juce::Colour gridColour (0x20ffffff), tickColour (0x80ffffff), textColour 
 
 juce::String formatEngineering (double value, int decimals)
 {
-    struct prefix
+    struct Prefix
     {
         double below, factor;
         const char* unit;
     };
-    static constexpr prefix prefixes[] = {
+    static constexpr Prefix prefixes[] = {
         { 0.001, 1e6, "u" }, { 1, 1e3, "m" }, { 1e3, 1, "" }, { 1e6, 1e-3, "k" }, { 1e9, 1e-6, "M" }
     };
     if (value == 0)
@@ -115,17 +115,17 @@ void jGraph::fitValueRange()
 {
     if (!followsCurves)
         return;
-    range found;
+    Range found;
     bool hasFound = false;
     for (const auto& fitted : curves)
         for (size_t i = 0; i + 1 < fitted.samples.size(); ++i)
             if (const auto sample = fitted.samples[i]; std::isfinite (sample))
             {
-                found = hasFound ? range{ std::min (found.low, sample), std::max (found.high, sample) }
-                                 : range{ sample, sample };
+                found = hasFound ? Range{ std::min (found.low, sample), std::max (found.high, sample) }
+                                 : Range{ sample, sample };
                 hasFound = true;
             }
-    values = hasFound ? found : range{ -6, 6 };
+    values = hasFound ? found : Range{ -6, 6 };
 }
 
 /** Reads the curve that the listener gave. True when it is another one. */
@@ -184,7 +184,7 @@ void jGraph::drawAxes()
     g.drawLine ((float) plot.getX(), base, (float) plot.getRight(), base);
 }
 
-void jGraph::drawCurve (juce::Graphics& g, const curve& drawn)
+void jGraph::drawCurve (juce::Graphics& g, const Curve& drawn)
 {
     const auto plot = getPlot();
     const int width = plot.getWidth(), numSamples = (int) drawn.samples.size();
@@ -305,11 +305,11 @@ void jGraph::onMouseUp (const juce::MouseEvent&)
 void jGraph::zoom (juce::Rectangle<int> frame)
 {
     const auto seen = frame - getPlot().getPosition();
-    const range frequencies{ pixelToFrequency ((float) seen.getX()), pixelToFrequency ((float) seen.getRight()) };
+    const Range frequencies{ pixelToFrequency ((float) seen.getX()), pixelToFrequency ((float) seen.getRight()) };
     invalidate();
     if (frequencies.high < span.low || frequencies.low > span.high)
         return;
-    const range shown{ pixelToValue ((float) seen.getBottom()), pixelToValue ((float) seen.getY()) };
+    const Range shown{ pixelToValue ((float) seen.getBottom()), pixelToValue ((float) seen.getY()) };
     frequencyZoom = { std::max (frequencies.low, span.low), std::min (frequencies.high, span.high) };
     valueZoom = shown;
     axes = {};
@@ -322,7 +322,7 @@ void jGraph::zoomOut()
     invalidate();
 }
 
-jControl* buildGraph (controlbuilder& skin)
+jControl* buildGraph (ControlBuilder& skin)
 {
     auto& graph = skin.add<jGraph>();
     graph.setBackgroundColour (skin.getColour ("colLabel", "ff0a141e"));

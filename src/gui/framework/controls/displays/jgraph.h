@@ -29,12 +29,12 @@ public:
     void onMouseUp (const juce::MouseEvent&) override;
 
 private:
-    struct range
+    struct Range
     {
         float low = 0, high = 0;
         bool isEmpty() const { return low == high; }
     };
-    struct curve
+    struct Curve
     {
         std::vector<float> samples;
         juce::Colour colour;
@@ -42,8 +42,8 @@ private:
     };
 
     juce::Rectangle<int> getPlot() const;
-    range getFrequencies() const { return frequencyZoom.isEmpty() ? span : frequencyZoom; }
-    range getValues() const { return valueZoom.isEmpty() ? values : valueZoom; }
+    Range getFrequencies() const { return frequencyZoom.isEmpty() ? span : frequencyZoom; }
+    Range getValues() const { return valueZoom.isEmpty() ? values : valueZoom; }
     float pixelToFrequency (float x) const;
     float frequencyToPixel (float frequency) const;
     float pixelToValue (float y) const;
@@ -53,16 +53,16 @@ private:
     bool takeCurve (size_t slot);
     void fitValueRange();
     void drawAxes();
-    void drawCurve (juce::Graphics& g, const curve& drawn);
+    void drawCurve (juce::Graphics& g, const Curve& drawn);
     void zoom (juce::Rectangle<int> frame);
     void zoomOut();
 
     juce::Image axes;
     juce::Colour backgroundColour{ 0xff0a141e };
     juce::BorderSize<int> margins{ 45, 55, 45, 55 };
-    range span{ 0, 1 }, values{ 0, 1 }, frequencyZoom, valueZoom;
+    Range span{ 0, 1 }, values{ 0, 1 }, frequencyZoom, valueZoom;
     bool isLogarithmic = false, followsCurves = true;
-    std::array<curve, 2> curves{ curve{ {}, juce::Colour (0xff22ff44) }, curve{ {}, juce::Colour (0xffff4422) } };
+    std::array<Curve, 2> curves{ Curve{ {}, juce::Colour (0xff22ff44) }, Curve{ {}, juce::Colour (0xffff4422) } };
     juce::Point<int> dragStart, dragEnd;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jGraph)

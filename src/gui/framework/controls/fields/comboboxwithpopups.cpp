@@ -27,20 +27,20 @@ void ComboBoxWithPopups::showText (const juce::String& text)
 
 void ComboBoxWithPopups::fillPopupMenu (juce::PopupMenu& menu) const
 {
-    struct submenu
+    struct Submenu
     {
         juce::String name;
         juce::PopupMenu menu;
         bool isTicked = false;
     };
-    std::vector<submenu> groups;
+    std::vector<Submenu> groups;
     const auto selected = getSelectedId();
     for (const auto& item : items)
     {
         if (item.group.isEmpty())
             continue;
         auto group = std::find_if (groups.begin(), groups.end(),
-                                   [&] (const submenu& known) { return known.name == item.group; });
+                                   [&] (const Submenu& known) { return known.name == item.group; });
         if (group == groups.end())
             group = groups.insert (groups.end(), { item.group, {} });
         group->menu.addItem (item.id, item.text, item.isEnabled, item.id == selected);

@@ -1,19 +1,19 @@
 #include "gui/framework/skin/controlfactory.h"
 
-jControl* buildFileSelector (controlbuilder&);
-jControl* buildComboFolderWildcard (controlbuilder&);
-jControl* buildComboBoxText (controlbuilder&);
-jControl* buildCab (controlbuilder&);
-jControl* buildMikes (controlbuilder&);
-jControl* buildSlideshow (controlbuilder&);
-jControl* buildGroup (controlbuilder&);
-jControl* buildColouredField (controlbuilder&);
-jControl* buildTextEditor (controlbuilder&);
-jControl* buildFSlaunch (controlbuilder&);
-jControl* buildDropDown (controlbuilder&);
-jControl* buildDecal (controlbuilder&);
+jControl* buildFileSelector (ControlBuilder&);
+jControl* buildComboFolderWildcard (ControlBuilder&);
+jControl* buildComboBoxText (ControlBuilder&);
+jControl* buildCab (ControlBuilder&);
+jControl* buildMikes (ControlBuilder&);
+jControl* buildSlideshow (ControlBuilder&);
+jControl* buildGroup (ControlBuilder&);
+jControl* buildColouredField (ControlBuilder&);
+jControl* buildTextEditor (ControlBuilder&);
+jControl* buildFSlaunch (ControlBuilder&);
+jControl* buildDropDown (ControlBuilder&);
+jControl* buildDecal (ControlBuilder&);
 
-controlelements getFieldElements()
+ControlElements getFieldElements()
 {
     return { { "jControlFileSelector", buildFileSelector },
              { "jControlComboFolderWildcard", buildComboFolderWildcard },

@@ -23,12 +23,12 @@ juce::Point<double> readPosition (const juce::XmlElement& recording)
 
 juce::String describeConePlace (juce::Point<double> percent)
 {
-    struct ring
+    struct Ring
     {
         double radius;
         const char* name;
     };
-    static constexpr ring rings[] = {
+    static constexpr Ring rings[] = {
         { 1, "Cap middle" }, { 14, "Cap" }, { 20, "Cone inner" }, { 29, "Cone middle" }, { 39, "Cone outer" }
     };
     const auto distance = percent.getDistanceSquaredFrom ({ 50, 50 });
@@ -60,7 +60,7 @@ juce::Image jControlCab::loadShared (const char* name) const
     return getArchive() != nullptr ? loadSharedImage (*getArchive(), name) : juce::Image();
 }
 
-void jControlCab::setLook (const look& newLook)
+void jControlCab::setLook (const Look& newLook)
 {
     shown = newLook;
     invalidate();
@@ -194,7 +194,7 @@ void jControlCab::onMouseDown (const juce::MouseEvent& event)
 }
 
 // Skins
-jControl* buildCab (controlbuilder& skin)
+jControl* buildCab (ControlBuilder& skin)
 {
     auto& cabinet = skin.add<jControlCab>();
     cabinet.setLook ({ .library = getLibraryName (skin),

@@ -12,14 +12,14 @@ class jControlCab : public jControl
 public:
     jControlCab();
 
-    struct look
+    struct Look
     {
         juce::String library;      ///< its folder below the shared one
         bool showsCabinet = false; ///< instead of a cone
         bool showsPositions = false;
         bool hasGlass = false;
     };
-    void setLook (const look& newLook);
+    void setLook (const Look& newLook);
 
     void renderControl() override;
     void paintOverlay (juce::Graphics&) override;
@@ -29,7 +29,7 @@ public:
     void onMouseDown (const juce::MouseEvent&) override;
 
 private:
-    struct spot
+    struct Spot
     {
         juce::Point<float> position; ///< in the control
         juce::String description;
@@ -44,9 +44,9 @@ private:
     void setHovered (int number);
     void showPositionInfo (juce::Point<int> mousePosition);
 
-    look shown;
+    Look shown;
     juce::Image dot;
-    std::map<int, spot> places;
+    std::map<int, Spot> places;
     int hovered = nowhere;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControlCab)

@@ -17,7 +17,7 @@ void jControlColouredField::renderControl()
     g.fillRoundedRectangle (getLocalBounds().toFloat(), (float) (corner * getGuiScaling (this)));
 }
 
-jControl* buildColouredField (controlbuilder& skin)
+jControl* buildColouredField (ControlBuilder& skin)
 {
     skin.applyLabelColourOverride();
     auto& field = skin.add<jControlColouredField>();

@@ -27,7 +27,7 @@ void jControlComboBoxText::comboBoxChanged (juce::ComboBox*)
     sendValue();
 }
 
-jControl* buildComboBoxText (controlbuilder& skin)
+jControl* buildComboBoxText (ControlBuilder& skin)
 {
     auto& list = skin.add<jControlComboBoxText>();
     for (const auto& text : skin.getLines ("cTopLabel"))

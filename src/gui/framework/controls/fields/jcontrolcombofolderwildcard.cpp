@@ -47,7 +47,7 @@ void writeOrder (const juce::File& folder, const std::vector<ComboBoxWithPopups:
 }
 } // namespace
 
-void jControlComboFolderWildcard::listFolder (const contents& newContents)
+void jControlComboFolderWildcard::listFolder (const Contents& newContents)
 {
     listed = newContents;
     if (listed.wildcard.contains ("actprofile")) // the player may have made one meanwhile
@@ -70,9 +70,9 @@ void jControlComboFolderWildcard::listFolder (const contents& newContents)
     box.showText (shown);
 }
 
-void jControlComboFolderWildcard::reloadContent() { listFolder (contents (listed)); }
+void jControlComboFolderWildcard::reloadContent() { listFolder (Contents (listed)); }
 
-jControl* buildComboFolderWildcard (controlbuilder& skin)
+jControl* buildComboFolderWildcard (ControlBuilder& skin)
 {
     auto& list = skin.add<jControlComboFolderWildcard>();
     list.listFolder ({ skin.getText ("cTopLabel"), skin.getText ("cBottomLabel", "*"), skin.getFlag ("bToggle", true),

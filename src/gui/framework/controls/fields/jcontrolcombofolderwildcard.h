@@ -8,7 +8,7 @@ class jControlComboFolderWildcard : public jControlComboBoxText, private ComboBo
 public:
     jControlComboFolderWildcard() = default;
 
-    struct contents
+    struct Contents
     {
         juce::String folder;   ///< below the shared folder
         juce::String wildcard; ///< all when empty
@@ -17,13 +17,13 @@ public:
             order of the list for those who step through it. */
         bool readsMetadata = false;
     };
-    void listFolder (const contents& newContents);
+    void listFolder (const Contents& newContents);
     void reloadContent() override;
 
 private:
     void beforePopup (juce::PopupMenu&) override { reloadContent(); }
 
-    contents listed;
+    Contents listed;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControlComboFolderWildcard)
 };

@@ -22,7 +22,7 @@ void jControlDecal::renderControl()
     drawImageOver (controlImage, image, {}, {}, (float) getStrength());
 }
 
-jControl* buildDecal (controlbuilder& skin)
+jControl* buildDecal (ControlBuilder& skin)
 {
     auto& decal = skin.add<jControlDecal>();
     decal.setImage (skin.loadImage (skin.getText ("bg")));

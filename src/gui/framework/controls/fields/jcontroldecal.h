@@ -3,7 +3,7 @@
 #include "gui/framework/controls/displays/conditionaldisplay.h"
 
 /** A picture that is there only when a value says so. */
-class jControlDecal : public conditionaldisplay
+class jControlDecal : public ConditionalDisplay
 {
 public:
     jControlDecal() = default;

@@ -20,7 +20,7 @@ jControlDropDown::jControlDropDown()
     mapping.iMax = 1;
 }
 
-void jControlDropDown::configure (const look& newLook)
+void jControlDropDown::configure (const Look& newLook)
 {
     shown = newLook;
     setImage (source);
@@ -107,7 +107,7 @@ void jControlDropDown::onMouseDown (const juce::MouseEvent&)
     startTimer (pressTimer, pressMs);
 }
 
-jControl* buildDropDown (controlbuilder& skin)
+jControl* buildDropDown (ControlBuilder& skin)
 {
     auto& button = skin.add<jControlDropDown>();
     const auto bounds = skin.getBounds (22, 22);

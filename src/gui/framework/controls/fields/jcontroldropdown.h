@@ -9,14 +9,14 @@ class jControlDropDown : public jControl
 public:
     jControlDropDown();
 
-    struct look
+    struct Look
     {
         int width = 22, height = 22; ///< without a picture
         juce::Colour colour;         ///< behind the arrow
         bool hasBackground = true;
         bool isTinted = false; ///< the picture takes the colour of texts
     };
-    void configure (const look& newLook);
+    void configure (const Look& newLook);
     /** Without one there is an arrow. The button takes the size of its picture. */
     void setImage (const juce::Image& newImage);
 
@@ -31,7 +31,7 @@ public:
 private:
     void setHovered (bool isNowHovered);
 
-    look shown;
+    Look shown;
     juce::Image source, picture, glass;
     bool isHovered = false, isPressed = false;
 

@@ -98,7 +98,7 @@ juce::var jControlFileSelector::ask (const juce::String& name, const juce::var& 
     return getListener() != nullptr ? getListener()->ask (name, a, b, c) : juce::var();
 }
 
-jControl* buildFileSelector (controlbuilder& skin)
+jControl* buildFileSelector (ControlBuilder& skin)
 {
     auto& selector = skin.add<jControlFileSelector>();
     selector.setChoice ({ .folder = skin.getText ("cTopLabel"),

@@ -9,7 +9,7 @@ class jpseudomodaldialog;
 class jControlFileSelector : public jControl, public genericlistener
 {
 public:
-    struct choice
+    struct Choice
     {
         juce::String folder, wildcard;
         bool closesBrowser = true; ///< as soon as the player has chosen
@@ -19,7 +19,7 @@ public:
 
     jControlFileSelector() = default;
     ~jControlFileSelector() override;
-    void setChoice (const choice& newChoice) { offered = newChoice; }
+    void setChoice (const Choice& newChoice) { offered = newChoice; }
 
     void resized() override;
     void renderControl() override;
@@ -32,7 +32,7 @@ public:
 private:
     class browserline;
 
-    choice offered;
+    Choice offered;
     juce::Image glass;
     juce::Component::SafePointer<jpseudomodaldialog> browser;
 

@@ -40,7 +40,7 @@ void jControlFSlaunch::onMouseDown (const juce::MouseEvent&)
         showNotification ("Could not open " + target.getFullPathName());
 }
 
-jControl* buildFSlaunch (controlbuilder& skin)
+jControl* buildFSlaunch (ControlBuilder& skin)
 {
     auto& button = skin.add<jControlFSlaunch>();
     button.set (skin.getText ("cTopLabel"), skin.getText ("cBottomLabel"));

@@ -2,7 +2,7 @@
 
 #include "gui/framework/skin/controlbuilder.h"
 
-void jControlGroup::setup (const frame& newFrame)
+void jControlGroup::setup (const Frame& newFrame)
 {
     shown = newFrame;
     invalidate();
@@ -33,7 +33,7 @@ void jControlGroup::renderControl()
     g.drawRoundedRectangle (outside.toFloat().reduced (thickness / 2), corner, thickness);
 }
 
-jControl* buildGroup (controlbuilder& skin)
+jControl* buildGroup (ControlBuilder& skin)
 {
     skin.applyLabelColourOverride();
     auto& group = skin.add<jControlGroup>();

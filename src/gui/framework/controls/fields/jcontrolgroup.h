@@ -6,7 +6,7 @@
 class jControlGroup : public jControl
 {
 public:
-    struct frame
+    struct Frame
     {
         juce::String title;
         juce::Colour colour;
@@ -16,14 +16,14 @@ public:
     };
 
     jControlGroup() = default;
-    void setup (const frame& newFrame);
+    void setup (const Frame& newFrame);
 
     bool hitTest (int, int) override { return false; }
     void renderControl() override;
     bool isDisplayOnly() const override { return true; }
 
 private:
-    frame shown;
+    Frame shown;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControlGroup)
 };

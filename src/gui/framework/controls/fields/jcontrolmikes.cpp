@@ -32,7 +32,7 @@ void jControlMikes::renderControl()
         renderWithBackground (controlImage);
 }
 
-jControl* buildMikes (controlbuilder& skin)
+jControl* buildMikes (ControlBuilder& skin)
 {
     auto& microphone = skin.add<jControlMikes>();
     microphone.setLook (getLibraryName (skin), skin.getFlag ("bGlassyHighlight", false));

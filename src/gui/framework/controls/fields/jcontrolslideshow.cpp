@@ -25,7 +25,7 @@ void jControlSlideshow::load (const jSimpleArchive& newArchive, const juce::Stri
 
     if (const auto list = newArchive.loadXml (fileName, true); list != nullptr && list->hasTagName ("slideshow"))
     {
-        way = (fading) juce::jlimit (0, 2, list->getIntAttribute ("fade_type"));
+        way = (Fading) juce::jlimit (0, 2, list->getIntAttribute ("fade_type"));
         constexpr int shortest = 33, longest = 24 * 60 * 60 * 1000;
         for (const auto* element : list->getChildWithTagNameIterator ("slide"))
             slides.push_back ({ element->getStringAttribute ("filename"),
@@ -64,8 +64,8 @@ void jControlSlideshow::onTimer (int timerId)
 void jControlSlideshow::renderControl()
 {
     controlImage.clear (controlImage.getBounds());
-    const auto t = way == fading::quickAtFirst  ? std::sqrt (progress)
-                   : way == fading::slowAtFirst ? progress * progress
+    const auto t = way == Fading::quickAtFirst  ? std::sqrt (progress)
+                   : way == Fading::slowAtFirst ? progress * progress
                                                 : progress;
     crossfadeImagesOver (controlImage, next, current, (float) t);
 
@@ -77,7 +77,7 @@ void jControlSlideshow::renderControl()
         startTimer (displayTimer, slides[index].displayMs);
 }
 
-jControl* buildSlideshow (controlbuilder& skin)
+jControl* buildSlideshow (ControlBuilder& skin)
 {
     auto& slideshow = skin.add<jControlSlideshow>();
     if (skin.archive != nullptr)

@@ -17,13 +17,13 @@ public:
     bool isDisplayOnly() const override { return true; }
 
 private:
-    struct slide
+    struct Slide
     {
         juce::String fileName;
         int displayMs, fadeMs;
     };
     /** How a fade proceeds. */
-    enum class fading
+    enum class Fading
     {
         evenly,
         quickAtFirst,
@@ -33,10 +33,10 @@ private:
     juce::Image loadSlide (size_t number) const;
 
     const jSimpleArchive* archive = nullptr;
-    std::vector<slide> slides;
+    std::vector<Slide> slides;
     size_t index = 0;
     juce::Image current, next;
-    fading way = fading::evenly;
+    Fading way = Fading::evenly;
     bool isFading = false;
     double progress = 0; ///< of the fade, 0..1
 

@@ -12,15 +12,15 @@ jcontroltexteditor::jcontroltexteditor()
     setWantsKeyboardFocus (false);
 }
 
-void jcontroltexteditor::setup (const contents& newContents)
+void jcontroltexteditor::setup (const Contents& newContents)
 {
-    using colours = juce::TextEditor::ColourIds;
+    using Colours = juce::TextEditor::ColourIds;
     const auto textColour = findColour (juce::ComboBox::textColourId);
     const bool isReadOnly = newContents.isReadOnly;
     for (const auto id :
-         { colours::highlightColourId, colours::shadowColourId, colours::backgroundColourId, colours::outlineColourId })
+         { Colours::highlightColourId, Colours::shadowColourId, Colours::backgroundColourId, Colours::outlineColourId })
         editor.setColour (id, isReadOnly ? juce::Colours::transparentBlack : findColour (id));
-    editor.setColour (colours::textColourId, textColour);
+    editor.setColour (Colours::textColourId, textColour);
 
     editor.setReadOnly (isReadOnly);
     editor.setCaretVisible (!isReadOnly);
@@ -65,7 +65,7 @@ void jcontroltexteditor::mouseWheelMove (const juce::MouseEvent& event, const ju
 
 void jcontroltexteditor::textEditorTextChanged (juce::TextEditor&) { getMapping().value = editor.getText(); }
 
-jControl* buildTextEditor (controlbuilder& skin)
+jControl* buildTextEditor (ControlBuilder& skin)
 {
     auto& text = skin.add<jcontroltexteditor>();
     text.setBounds (skin.getBounds());

@@ -10,14 +10,14 @@ class jcontroltexteditor : public jControl, private juce::TextEditor::Listener
 public:
     jcontroltexteditor();
 
-    struct contents
+    struct Contents
     {
         juce::String file; ///< of the archive; the text counts without one
         juce::String text;
         juce::String placeholder; ///< shown while there is no text
         bool isReadOnly = true;
     };
-    void setup (const contents& newContents);
+    void setup (const Contents& newContents);
 
     void resized() override;
     void renderControl() override;

@@ -4,7 +4,7 @@
 #include "models/cabinet/cabinetlibrary.h"
 
 /** The library whose cabinets and microphones a selector shows, as its skin names it. */
-inline juce::String getLibraryName (const controlbuilder& skin)
+inline juce::String getLibraryName (const ControlBuilder& skin)
 {
     const auto name = skin.getText ("cTopLabel").trimCharactersAtStart ("/\\").trimCharactersAtEnd ("/\\");
     return name.isNotEmpty() ? name : "composite ir";

@@ -1,14 +1,14 @@
 #include "gui/framework/skin/controlfactory.h"
 
-jControl* buildFilmstrip (controlbuilder&);
-jControl* buildButton (controlbuilder&);
-jControl* buildButtonText (controlbuilder&);
-jControl* buildImageButton (controlbuilder&);
-jControl* buildImageSlider (controlbuilder&);
-jControl* buildHSlider (controlbuilder&);
-jControl* buildVSlider (controlbuilder&);
+jControl* buildFilmstrip (ControlBuilder&);
+jControl* buildButton (ControlBuilder&);
+jControl* buildButtonText (ControlBuilder&);
+jControl* buildImageButton (ControlBuilder&);
+jControl* buildImageSlider (ControlBuilder&);
+jControl* buildHSlider (ControlBuilder&);
+jControl* buildVSlider (ControlBuilder&);
 
-controlelements getKnobElements()
+ControlElements getKnobElements()
 {
     return { { "jControlFilmstrip", buildFilmstrip },     { "jControlButton", buildButton },
              { "jControlButtonText", buildButtonText },   { "jControlImageButton", buildImageButton },

@@ -1,6 +1,6 @@
 #include "gui/framework/controls/knobs/fader.h"
 
-double fader::getThumbPosition() const
+double Fader::getThumbPosition() const
 {
     const auto& mapping = getMapping();
     if (mapping.isInteger)
@@ -8,7 +8,7 @@ double fader::getThumbPosition() const
     return applyInverseLogSkew (getNormalisedValue(), mapping.fLog);
 }
 
-void fader::moveThumb (double position)
+void Fader::moveThumb (double position)
 {
     const auto& mapping = getMapping();
     position = juce::jlimit (0.0, 1.0, position);
@@ -18,9 +18,9 @@ void fader::moveThumb (double position)
     sendValue();
 }
 
-void fader::onMouseDown (const juce::MouseEvent& event) { dragAnchor = event.getPosition(); }
+void Fader::onMouseDown (const juce::MouseEvent& event) { dragAnchor = event.getPosition(); }
 
-void fader::onMouseDrag (const juce::MouseEvent& event)
+void Fader::onMouseDrag (const juce::MouseEvent& event)
 {
     const auto way = event.getPosition() - dragAnchor;
     dragAnchor = event.getPosition();
@@ -29,7 +29,7 @@ void fader::onMouseDrag (const juce::MouseEvent& event)
         moveThumb (getThumbPosition() + movement / travel);
 }
 
-void fader::onMouseDoubleClick (const juce::MouseEvent&)
+void Fader::onMouseDoubleClick (const juce::MouseEvent&)
 {
     isLeftButtonDown = false;
     moveThumb (0.5);

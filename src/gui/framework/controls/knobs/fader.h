@@ -3,18 +3,18 @@
 #include "gui/framework/control/jcontrol.h"
 
 /** What all faders have in common: a thumb that follows the hand along a straight way. */
-class fader : public jControl
+class Fader : public jControl
 {
 public:
     bool isContinuous() const override { return true; }
-    controltype getAutomationType() const override { return controltype::continuous; }
+    ControlType getAutomationType() const override { return ControlType::continuous; }
     int getTipDisplayMs() const override { return 250; }
     void onMouseDown (const juce::MouseEvent&) override;
     void onMouseDrag (const juce::MouseEvent&) override;
     void onMouseDoubleClick (const juce::MouseEvent&) override;
 
 protected:
-    explicit fader (bool shouldLieAcross) : isAcross (shouldLieAcross) {}
+    explicit Fader (bool shouldLieAcross) : isAcross (shouldLieAcross) {}
 
     /** Where the thumb stands, 0..1. */
     double getThumbPosition() const;

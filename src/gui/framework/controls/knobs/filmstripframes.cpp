@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-int drawFilmstripFrame (juce::Image& destination, const filmstrip& strip, double position, juce::Point<int> place)
+int drawFilmstripFrame (juce::Image& destination, const Filmstrip& strip, double position, juce::Point<int> place)
 {
     if (!strip.image.isValid() || strip.frameCount < 1)
         return 0;
@@ -17,7 +17,7 @@ int drawFilmstripFrame (juce::Image& destination, const filmstrip& strip, double
     return frame;
 }
 
-bool isFilmstripFrameSolidAt (const filmstrip& strip, int frame, juce::Point<int> point)
+bool isFilmstripFrameSolidAt (const Filmstrip& strip, int frame, juce::Point<int> point)
 {
     return juce::Rectangle (strip.frameWidth, strip.frameHeight).contains (point) &&
            isImageSolidAt (strip.image, point.translated (0, frame * strip.frameHeight));

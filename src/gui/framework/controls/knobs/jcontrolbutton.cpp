@@ -4,7 +4,7 @@
 #include "gui/framework/controls/knobs/jcontrolbuttontext.h"
 #include "gui/framework/skin/controlbuilder.h"
 
-void jControlButton::setFilmstrip (const filmstrip& newFrames)
+void jControlButton::setFilmstrip (const Filmstrip& newFrames)
 {
     frames = newFrames;
     applyHueModifiers (frames.image);
@@ -24,7 +24,7 @@ void jControlButton::renderControl()
 // Skins
 namespace
 {
-void applyButtonSkin (controlbuilder& skin, pushbutton& button)
+void applyButtonSkin (ControlBuilder& skin, PushButton& button)
 {
     auto mode = skin.getText ("cTopLabel");
     if (mode.isEmpty())
@@ -36,7 +36,7 @@ void applyButtonSkin (controlbuilder& skin, pushbutton& button)
     button.setRefreshesFollowersOnly (skin.getFlag ("bForceSiblingRefresh", false));
 }
 
-std::optional<filmstrip> loadButton (controlbuilder& skin, const juce::String& name)
+std::optional<Filmstrip> loadButton (ControlBuilder& skin, const juce::String& name)
 {
     const auto getFile = [&name] (const juce::String& letter) { return name + letter + ".b.filmstrip"; };
     auto wanted = getFile (skin.getPerspectiveLetter (385));
@@ -48,7 +48,7 @@ std::optional<filmstrip> loadButton (controlbuilder& skin, const juce::String& n
 }
 } // namespace
 
-jControl* buildButton (controlbuilder& skin)
+jControl* buildButton (ControlBuilder& skin)
 {
     const auto name = skin.getText ("filmstrip_p");
     if (name.isEmpty() || skin.archive == nullptr)
@@ -65,7 +65,7 @@ jControl* buildButton (controlbuilder& skin)
     return &button;
 }
 
-jControl* buildButtonText (controlbuilder& skin)
+jControl* buildButtonText (ControlBuilder& skin)
 {
     auto& button = skin.add<jControlButtonText>();
     textproperties_jcontrol style;

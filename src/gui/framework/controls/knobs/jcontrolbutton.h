@@ -4,10 +4,10 @@
 #include "storage/simplearchive.h"
 
 /** A button or switch drawn from a filmstrip: off, under the mouse, on. */
-class jControlButton : public pushbutton
+class jControlButton : public PushButton
 {
 public:
-    void setFilmstrip (const filmstrip& newFrames);
+    void setFilmstrip (const Filmstrip& newFrames);
     /** Clicks count on the whole area, not only where the picture is solid. */
     void setAlwaysHit (bool shouldHit) { isAlwaysHit = shouldHit; }
 
@@ -15,7 +15,7 @@ public:
     void renderControl() override;
 
 private:
-    filmstrip frames;
+    Filmstrip frames;
     int frame = 0;
     bool isAlwaysHit = false;
 };

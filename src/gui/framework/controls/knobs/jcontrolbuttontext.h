@@ -4,7 +4,7 @@
 #include "gui/framework/controls/knobs/pushbutton.h"
 
 /** A button that needs no picture: a text in a frame. */
-class jControlButtonText : public pushbutton
+class jControlButtonText : public PushButton
 {
 public:
     void setText (const textproperties_jcontrol& newStyle);

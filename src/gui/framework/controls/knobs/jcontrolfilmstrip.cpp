@@ -37,7 +37,7 @@ juce::Colour getMeanColour (const juce::Image& panel, juce::Rectangle<int> knob)
 jControlFilmstrip::jControlFilmstrip() = default;
 
 // What it looks like
-void jControlFilmstrip::setFilmstrip (const filmstrip& newFrames, bool shouldBeTintable)
+void jControlFilmstrip::setFilmstrip (const Filmstrip& newFrames, bool shouldBeTintable)
 {
     frames = newFrames;
     applyHueModifiers (frames.image);
@@ -90,7 +90,7 @@ juce::Image jControlFilmstrip::drawLabel (const juce::String& text) const
     return scaleImage (label, 0.5);
 }
 
-const filmstrip& jControlFilmstrip::getFrames()
+const Filmstrip& jControlFilmstrip::getFrames()
 {
     if (!isTintable)
         return frames;
@@ -153,9 +153,9 @@ bool jControlFilmstrip::hitTest (int x, int y)
 }
 
 // How it moves
-controltype jControlFilmstrip::getAutomationType() const
+ControlType jControlFilmstrip::getAutomationType() const
 {
-    return getMapping().isInteger || getMapping().value.isInt() ? controltype::positions : controltype::continuous;
+    return getMapping().isInteger || getMapping().value.isInt() ? ControlType::positions : ControlType::continuous;
 }
 
 void jControlFilmstrip::valueChanged()
@@ -298,7 +298,7 @@ void jControlFilmstrip::onMouseWheel (const juce::MouseEvent&, float, float delt
 }
 
 // Skins
-jControl* buildFilmstrip (controlbuilder& skin)
+jControl* buildFilmstrip (ControlBuilder& skin)
 {
     if (skin.xml.hasAttribute ("bUseInfo1") && !skin.xml.hasAttribute ("bBoldFont"))
         skin.xml.setAttribute ("bBoldFont", skin.getText ("bUseInfo1"));

@@ -11,7 +11,7 @@ public:
     jControlFilmstrip();
 
     /** With a second set of frames below the first, which tells what takes the tint colour. */
-    void setFilmstrip (const filmstrip& newFrames, bool isTintable);
+    void setFilmstrip (const Filmstrip& newFrames, bool isTintable);
     /** The scale around the knob, in per cent of its plain size. It takes the colour of the labels. */
     void setBackgroundImage (const juce::Image& image, double sizePercent);
     void setTintColour (juce::Colour colour);
@@ -24,7 +24,7 @@ public:
     void renderControl() override;
     bool isSwitch() const override { return true; }
     bool isContinuous() const override { return true; }
-    controltype getAutomationType() const override;
+    ControlType getAutomationType() const override;
     int getTipDisplayMs() const override { return 250; }
     bool followsSiblingChanges() const override { return getMapping().isInteger; }
     void onTimer (int timerId) override;
@@ -36,7 +36,7 @@ public:
     void onMouseWheel (const juce::MouseEvent&, float deltaX, float deltaY) override;
 
 private:
-    const filmstrip& getFrames();
+    const Filmstrip& getFrames();
     double getKnobPosition() const;
     juce::Point<int> getFramePlace() const;
     bool turn (double movement);
@@ -45,7 +45,7 @@ private:
     void dragStep (bool isHeld, int ticks);
     juce::Image drawLabel (const juce::String& text) const;
 
-    filmstrip frames, tintedFrames;
+    Filmstrip frames, tintedFrames;
     bool isTintable = false;
     juce::Colour tintColour;
     int frame = 0;

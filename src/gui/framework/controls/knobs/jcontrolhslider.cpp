@@ -4,7 +4,7 @@
 #include "gui/framework/skin/controlbuilder.h"
 #include "gui/framework/skin/sharedpictures.h"
 
-void jControlHSlider::setFilmstrip (const filmstrip& newFrames)
+void jControlHSlider::setFilmstrip (const Filmstrip& newFrames)
 {
     frames = newFrames;
     resized();
@@ -22,7 +22,7 @@ void jControlHSlider::resized()
         if (const auto* archive = getArchive())
             frames = loadSharedFilmstrip (*archive, isAcross ? "horizdefaultfader_E.h.filmstrip"
                                                              : "vertdefaultfader_E.v.filmstrip")
-                         .value_or (filmstrip());
+                         .value_or (Filmstrip());
 
     const int thickness = isAcross ? frames.frameHeight : frames.frameWidth;
     if (thickness > 0 && thickness != (isAcross ? getHeight() : getWidth()))
@@ -74,7 +74,7 @@ bool jControlHSlider::hitTest (int x, int y)
 namespace
 {
 template <typename slider>
-jControl* buildSlider (controlbuilder& skin, const char* extension, bool hasTypeface)
+jControl* buildSlider (ControlBuilder& skin, const char* extension, bool hasTypeface)
 {
     const auto name = skin.getText ("filmstrip_p");
     const auto frames = name.isEmpty()
@@ -98,5 +98,5 @@ jControl* buildSlider (controlbuilder& skin, const char* extension, bool hasType
 }
 } // namespace
 
-jControl* buildHSlider (controlbuilder& skin) { return buildSlider<jControlHSlider> (skin, ".h", true); }
-jControl* buildVSlider (controlbuilder& skin) { return buildSlider<jControlVSlider> (skin, ".v", false); }
+jControl* buildHSlider (ControlBuilder& skin) { return buildSlider<jControlHSlider> (skin, ".h", true); }
+jControl* buildVSlider (ControlBuilder& skin) { return buildSlider<jControlVSlider> (skin, ".v", false); }

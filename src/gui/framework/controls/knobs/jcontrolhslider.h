@@ -6,13 +6,13 @@
 
 /** A fader whose thumb is drawn from a filmstrip, because its light changes on the way. It can write its value above
     the line. */
-class jControlHSlider : public fader
+class jControlHSlider : public Fader
 {
 public:
     jControlHSlider() : jControlHSlider (true) {}
 
     /** Without one it takes the default thumb of the skins. */
-    void setFilmstrip (const filmstrip& newFrames);
+    void setFilmstrip (const Filmstrip& newFrames);
     /** "%1" stands for the value. The text is only written above a slider that lies across. */
     void setLabel (const textproperties_jcontrol& newLabel);
 
@@ -21,12 +21,12 @@ public:
     void renderControl() override;
 
 protected:
-    explicit jControlHSlider (bool liesAcross) : fader (liesAcross) {}
+    explicit jControlHSlider (bool liesAcross) : Fader (liesAcross) {}
 
 private:
     juce::Point<int> getThumbPlace() const;
 
-    filmstrip frames;
+    Filmstrip frames;
     int frame = 0;
     textproperties_jcontrol label;
 };

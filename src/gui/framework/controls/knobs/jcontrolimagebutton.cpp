@@ -16,7 +16,7 @@ void jControlImageButton::setImages (const juce::Image& normalImage, const juce:
     invalidate();
 }
 
-void jControlImageButton::setSvg (const juce::String& svg, const drawingcolours& newColours, int width, int height)
+void jControlImageButton::setSvg (const juce::String& svg, const DrawingColours& newColours, int width, int height)
 {
     drawing = parseForeignSvg (svg);
     drawnColour = juce::Colours::black;
@@ -31,7 +31,7 @@ void jControlImageButton::setToggleMode (bool shouldToggle)
     invalidate();
 }
 
-jControlImageButton::state jControlImageButton::getState() const
+jControlImageButton::State jControlImageButton::getState() const
 {
     if (isPressed || (isToggle && (bool) getMapping().value))
         return pressed;
@@ -67,10 +67,10 @@ void jControlImageButton::renderControl()
 
 juce::var jControlImageButton::getNextValue()
 {
-    return isToggle ? juce::var (!(bool) getMapping().value) : picturebutton::getNextValue();
+    return isToggle ? juce::var (!(bool) getMapping().value) : PictureButton::getNextValue();
 }
 
-jControl* buildImageButton (controlbuilder& skin)
+jControl* buildImageButton (ControlBuilder& skin)
 {
     auto& button = skin.add<jControlImageButton>();
     const auto name = skin.getText ("bg");

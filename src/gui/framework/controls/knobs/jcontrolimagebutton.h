@@ -3,7 +3,7 @@
 #include "gui/framework/controls/knobs/picturebutton.h"
 
 /** A button made of pictures, or of one drawing in several colours: the icons of title bars and lists. */
-class jControlImageButton : public picturebutton
+class jControlImageButton : public PictureButton
 {
 public:
     jControlImageButton() = default;
@@ -12,12 +12,12 @@ public:
        takes the size of the first. */
     void setImages (const juce::Image& normal, const juce::Image& hover, const juce::Image& pressed,
                     const juce::Image& disabledOverlay);
-    struct drawingcolours
+    struct DrawingColours
     {
         juce::Colour normal, hover, pressed;
     };
     /** The colour stands where the drawing is black. */
-    void setSvg (const juce::String& svg, const drawingcolours& colours, int width, int height);
+    void setSvg (const juce::String& svg, const DrawingColours& colours, int width, int height);
     /** Each click switches between on and off, instead of saying the click value. */
     void setToggleMode (bool shouldToggle);
 
@@ -26,18 +26,18 @@ public:
 private:
     juce::var getNextValue() override;
 
-    enum state
+    enum State
     {
         normal,
         hovered,
         pressed
     };
-    state getState() const;
+    State getState() const;
     juce::Image drawSvg (juce::Colour colour);
 
     juce::Image images[3], disabledOverlay;
     std::unique_ptr<juce::Drawable> drawing;
-    drawingcolours colours;
+    DrawingColours colours;
     juce::Colour drawnColour;
     bool isToggle = false;
 

@@ -3,13 +3,13 @@
 #include "gui/framework/skin/controlbuilder.h"
 #include "storage/images.h"
 
-void jControlImageSlider::setThumb (const juce::Image& image, orientation newOrientation, int length)
+void jControlImageSlider::setThumb (const juce::Image& image, Orientation newOrientation, int length)
 {
     thumb = image.isValid() ? image : createBlankImage (20, 20);
     direction = newOrientation;
-    isAcross = direction != orientation::upright;
-    setSize (direction == orientation::upright ? thumb.getWidth() : length,
-             direction == orientation::across ? thumb.getHeight() : length);
+    isAcross = direction != Orientation::upright;
+    setSize (direction == Orientation::upright ? thumb.getWidth() : length,
+             direction == Orientation::across ? thumb.getHeight() : length);
     setTravel (length - (isAcross ? thumb.getWidth() : thumb.getHeight()));
     invalidate();
 }
@@ -19,7 +19,7 @@ void jControlImageSlider::renderControl()
     controlImage.clear (controlImage.getBounds());
     juce::Graphics g (controlImage);
     const auto area = getLocalBounds().toFloat();
-    if (direction != orientation::square)
+    if (direction != Orientation::square)
     {
         g.setColour (juce::Colour (0x99000000));
         g.fillRoundedRectangle (isAcross ? area.withSizeKeepingCentre (area.getWidth(), 2)
@@ -31,12 +31,12 @@ void jControlImageSlider::renderControl()
     g.drawImageAt (thumb, isAcross ? way : 0, isAcross ? 0 : way);
 }
 
-jControl* buildImageSlider (controlbuilder& skin)
+jControl* buildImageSlider (ControlBuilder& skin)
 {
     auto& slider = skin.add<jControlImageSlider>();
     const auto bounds = skin.getBounds();
     slider.setThumb (skin.loadImage (skin.getText ("bg"), skin.getBackgroundScale()),
-                     jControlImageSlider::orientation::across, bounds.getWidth());
+                     jControlImageSlider::Orientation::across, bounds.getWidth());
     slider.setTopLeftPosition (bounds.getPosition());
     return &slider;
 }

@@ -2,19 +2,19 @@
 
 static constexpr int pressTimer = 999, pressMs = 250;
 
-picturebutton::picturebutton()
+PictureButton::PictureButton()
 {
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
     setClickValue (1);
 }
 
-void picturebutton::setOpacity (float newOpacity)
+void PictureButton::setOpacity (float newOpacity)
 {
     opacity = juce::jlimit (0.0f, 1.0f, newOpacity);
     invalidate();
 }
 
-void picturebutton::setClickValue (int value)
+void PictureButton::setClickValue (int value)
 {
     clickValue = value;
     auto& mapping = getMapping();
@@ -23,7 +23,7 @@ void picturebutton::setClickValue (int value)
     invalidate();
 }
 
-void picturebutton::setState (bool& flag, bool value)
+void PictureButton::setState (bool& flag, bool value)
 {
     if (flag == value || getMapName().isEmpty())
         return;
@@ -31,10 +31,10 @@ void picturebutton::setState (bool& flag, bool value)
     invalidate();
 }
 
-void picturebutton::onMouseMove (const juce::MouseEvent&) { setState (isHovered, true); }
-void picturebutton::onMouseExit (const juce::MouseEvent&) { setState (isHovered, false); }
+void PictureButton::onMouseMove (const juce::MouseEvent&) { setState (isHovered, true); }
+void PictureButton::onMouseExit (const juce::MouseEvent&) { setState (isHovered, false); }
 
-void picturebutton::onMouseDown (const juce::MouseEvent&)
+void PictureButton::onMouseDown (const juce::MouseEvent&)
 {
     if (getMapName().isEmpty())
         return;
@@ -43,7 +43,7 @@ void picturebutton::onMouseDown (const juce::MouseEvent&)
     startTimer (pressTimer, pressMs);
 }
 
-void picturebutton::onTimer (int timerId)
+void PictureButton::onTimer (int timerId)
 {
     if (timerId != pressTimer)
         return;

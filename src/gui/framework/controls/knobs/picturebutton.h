@@ -4,10 +4,10 @@
 
 /** A picture that is a button, too, when it has a name. The listener hears of a click a quarter of a second later, when
     the player has seen the button go down. */
-class picturebutton : public jControl
+class PictureButton : public jControl
 {
 public:
-    picturebutton();
+    PictureButton();
 
     void setOpacity (float newOpacity);
     void setClickValue (int value);

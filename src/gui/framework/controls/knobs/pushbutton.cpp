@@ -5,13 +5,13 @@ namespace
 constexpr int sendCommand = 5, releaseTimer = 5, releaseMs = 125;
 }
 
-pushbutton::pushbutton()
+PushButton::PushButton()
 {
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
     setMomentaryValue (1);
 }
 
-void pushbutton::setMomentaryValue (int value)
+void PushButton::setMomentaryValue (int value)
 {
     momentaryValue = value;
     auto& mapping = getMapping();
@@ -20,52 +20,52 @@ void pushbutton::setMomentaryValue (int value)
     invalidate();
 }
 
-void pushbutton::setMode (const juce::String& name)
+void PushButton::setMode (const juce::String& name)
 {
     const auto is = [&name] (const char* text) { return name.equalsIgnoreCase (text); };
-    kind = is ("Toggle")             ? mode::toggle
-           : is ("Momentary")        ? mode::momentary
-           : is ("Group button")     ? mode::group
-           : is ("State reflection") ? mode::reflection
-                                     : mode::none;
+    kind = is ("Toggle")             ? Mode::toggle
+           : is ("Momentary")        ? Mode::momentary
+           : is ("Group button")     ? Mode::group
+           : is ("State reflection") ? Mode::reflection
+                                     : Mode::none;
     isPressed = false;
     stopTimer (releaseTimer);
-    if (kind == mode::momentary || kind == mode::group || kind == mode::reflection)
+    if (kind == Mode::momentary || kind == Mode::group || kind == Mode::reflection)
     {
         getMapping().value = 0;
-        setRefreshInterval (kind == mode::group ? 250 : kind == mode::reflection ? 125 : 0);
+        setRefreshInterval (kind == Mode::group ? 250 : kind == Mode::reflection ? 125 : 0);
     }
     markStale();
 }
 
-controltype pushbutton::getAutomationType() const
+ControlType PushButton::getAutomationType() const
 {
-    if (kind == mode::toggle)
-        return controltype::toggle;
-    return kind == mode::momentary || kind == mode::group ? controltype::momentary : controltype::unmappable;
+    if (kind == Mode::toggle)
+        return ControlType::toggle;
+    return kind == Mode::momentary || kind == Mode::group ? ControlType::momentary : ControlType::unmappable;
 }
 
-bool pushbutton::isOn() const { return kind == mode::momentary ? isPressed : (int) getMapping().value != 0; }
+bool PushButton::isOn() const { return kind == Mode::momentary ? isPressed : (int) getMapping().value != 0; }
 
-void pushbutton::onMouseEnter (const juce::MouseEvent&)
+void PushButton::onMouseEnter (const juce::MouseEvent&)
 {
     isHovered = true;
     invalidate();
 }
 
-void pushbutton::onMouseExit (const juce::MouseEvent&)
+void PushButton::onMouseExit (const juce::MouseEvent&)
 {
     isHovered = false;
     invalidate();
 }
 
-void pushbutton::onMouseDown (const juce::MouseEvent& event)
+void PushButton::onMouseDown (const juce::MouseEvent& event)
 {
     if (!event.mods.isLeftButtonDown())
         return;
 
     auto& value = getMapping().value;
-    if (kind == mode::momentary)
+    if (kind == Mode::momentary)
     {
         isPressed = true;
         value = momentaryValue;
@@ -75,32 +75,32 @@ void pushbutton::onMouseDown (const juce::MouseEvent& event)
         return;
     }
 
-    if (kind == mode::toggle)
+    if (kind == Mode::toggle)
         value = (int) value == 0 ? 1 : 0;
-    else if (kind == mode::group)
+    else if (kind == Mode::group)
         value = 1;
-    if (kind != mode::none && !sendValue (kind != mode::toggle || refreshesFollowersOnly))
+    if (kind != Mode::none && !sendValue (kind != Mode::toggle || refreshesFollowersOnly))
         return;
     refreshTip();
     invalidate();
 }
 
-void pushbutton::wasDrawn()
+void PushButton::wasDrawn()
 {
     if (isSendPending)
         postCommandMessage (sendCommand);
     isSendPending = false;
 }
 
-void pushbutton::handleCommandMessage (int commandId)
+void PushButton::handleCommandMessage (int commandId)
 {
     if (commandId != sendCommand)
         return;
-    if (sendValue (refreshesFollowersOnly) && kind == mode::momentary)
+    if (sendValue (refreshesFollowersOnly) && kind == Mode::momentary)
         startTimer (releaseTimer, releaseMs);
 }
 
-void pushbutton::onTimer (int timerId)
+void PushButton::onTimer (int timerId)
 {
     if (timerId != releaseTimer)
         return;

@@ -3,10 +3,10 @@
 #include "gui/framework/control/jcontrol.h"
 
 /** What the buttons of a panel have in common: how they answer a click. */
-class pushbutton : public jControl
+class PushButton : public jControl
 {
 public:
-    pushbutton();
+    PushButton();
 
     /** "Toggle" switches between on and off. "Momentary" says its value once, and comes back by itself. "Group button"
         and "State reflection" are lit as the listener says: the first says 1 when it is clicked, the second the value
@@ -17,7 +17,7 @@ public:
     void setRefreshesFollowersOnly (bool shouldLimit) { refreshesFollowersOnly = shouldLimit; }
 
     bool isSwitch() const override { return true; }
-    controltype getAutomationType() const override;
+    ControlType getAutomationType() const override;
     void handleCommandMessage (int commandId) override;
     void onTimer (int timerId) override;
     void onMouseEnter (const juce::MouseEvent&) override;
@@ -31,7 +31,7 @@ protected:
     void wasDrawn();
 
 private:
-    enum class mode
+    enum class Mode
     {
         none,
         toggle,
@@ -39,7 +39,7 @@ private:
         group,
         reflection
     };
-    mode kind = mode::none;
+    Mode kind = Mode::none;
     int momentaryValue = 1;
     bool refreshesFollowersOnly = false, isHovered = false, isPressed = false, isSendPending = false;
 };

@@ -1,4 +1,4 @@
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 
 #include "common/atomicfile.h"
 #include "common/filelock.h"
@@ -237,7 +237,7 @@ bool jPresetManager::savePreset (const juce::String& bankId, const juce::String&
             if (!banklist::isUsableId (presetId))
                 return juce::Result::fail ("Cannot save a preset without an ID.");
 
-            const stagedfolder stage (bank->path.getChildFile (presetId));
+            const StagedFolder stage (bank->path.getChildFile (presetId));
             const auto& folder = stage.getFolder();
             auto result = stage.copyOldContent();
             if (result.wasOk())
@@ -322,7 +322,7 @@ juce::String jPresetManager::createBank (const juce::String& name)
     const auto created = change (
         [&]
         {
-            const stagedfolder stage (getPresetsFolder().getChildFile (id));
+            const StagedFolder stage (getPresetsFolder().getChildFile (id));
             const auto written =
                 writeFileAtomically (stage.getFolder().getChildFile ("meta.vt"), makeMeta ("bank", name));
             return written.wasOk() ? stage.takePlace() : written;

@@ -1,4 +1,4 @@
-#include "storage/presetmanager.h"
+#include "storage/jpresetmanager.h"
 
 #include "common/filelock.h"
 #include "storage/images.h"
@@ -92,7 +92,7 @@ protected:
     static juce::String load (jPresetManager& from, const juce::String& bankId, const juce::String& presetId)
     {
         juce::MemoryBlock data;
-        std::vector<presetblock> blocks;
+        std::vector<PresetBlock> blocks;
         from.loadPresetData (bankId, presetId, data);
         readPresetBlocks (data, blocks);
         return blocks.empty() ? juce::String() : blocks[0].tree["text"].toString();

@@ -109,7 +109,7 @@ public:
     void markDirty();
 
 private:
-    enum class clash
+    enum class Clash
     {
         merge,
         replace,
@@ -132,8 +132,8 @@ private:
     juce::Result gatherBankCustomizations (const juce::File& bankFolder, bool forced) const;
     juce::Result installBankCustomizations (const juce::File& bankFolder) const;
     juce::Result rebuildBankCustomizationLists (const juce::File& bankFolder) const;
-    bool installBank (const juce::File& file, const juce::String& id, clash how);
-    bool installPreset (const juce::String& bankId, const juce::File& file, const juce::String& id, clash how);
+    bool installBank (const juce::File& file, const juce::String& id, Clash how);
+    bool installPreset (const juce::String& bankId, const juce::File& file, const juce::String& id, Clash how);
 
     juce::File fixedFolder;
     juce::CriticalSection lock;
