@@ -49,18 +49,30 @@ public:
         offset /= T (settings.inputScale);
     }
 
-    T evaluate (T x) const
+    /** Bends what comes out once more. */
+    void append (const FxLookupTable& next)
     {
-        const T place = (x - offset) * scale;
+        for (auto& value : values)
+            value = next.evaluate (value);
+    }
+
+    /** Counted in points from the first one, also beyond both ends. */
+    T getPlace (T x) const { return (x - offset) * scale; }
+    T getLastPlace() const { return last; }
+    T getPoint (std::size_t i) const { return values[i]; }
+
+    T evaluate (T x) const { return evaluateAt (getPlace (x)); }
+    T evaluateAt (T place) const
+    {
         const T t = place >= 0 ? std::min (place, last) : T (0);
         const auto i = (std::size_t) (int) t;
         const T f = t - T (i);
         return (1 - f) * values[i] + f * values[i + 1];
     }
 
-private:
     static constexpr std::size_t capacity = 1024;
 
+private:
     T values[capacity + 1] = {};
     T last = 0, scale = 0, offset = 0;
 };

@@ -1,7 +1,7 @@
 #include "dsp/breakpoints.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxfilters.h"
-#include "fx/fxlookuptable.h"
+#include "fx/fxmeancurve.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
@@ -23,6 +23,8 @@ public:
         for (auto* filter : { &rumbleCut, &presence, &lowCut })
             filter->reset();
         dark.reset();
+        oversampler.reset();
+        clipper.reset();
     }
 
 private:
@@ -36,8 +38,8 @@ private:
         dark.design (rate, 510.5, 1.768);
         presence.design ({ rate, FxBiquad::peak, 3000, 4, 0.125 });
         lowCut.design ({ rate, FxBiquad::highShelf, 125, 2.05, 0.5 });
-        firstClipper.update ({ .kind = 8 });
-        secondClipper.update ({ .kind = 10 });
+        clipper.update ({ .kind = 8 });
+        clipper.append ({ .kind = 10 });
     }
 
     void design() override
@@ -55,7 +57,7 @@ private:
     T process (T x) override
     {
         x = driveGain * trebleCut.process (bassCut.process (rumbleCut.process (input.process (x))));
-        x = oversampler.process (x, [this] (T u) { return secondClipper.evaluate (firstClipper.evaluate (u)); });
+        x = oversampler.process (x, [this] (T u) { return clipper.process (u); });
         x = T (1.77) * brightness * presence.process (x) + (1 - brightness) * dark.process (x);
         x *= T (0.3) * level.get();
         return voicing.mix (x, lowCut.process (x));
@@ -66,11 +68,11 @@ private:
     FxSetting<T> hiLo{ *this, "iHiLo", 0, fxGlide, [] (T x) { return T (x != 0); } };
 
     const double inputGain;
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter input, bassCut, trebleCut;
     FxBiquad rumbleCut, presence, lowCut;
     FxOnePoleLowpass dark;
-    FxLookupTable<T> firstClipper, secondClipper;
+    FxMeanCurve<T> clipper;
     FxMixLaw<T> voicing;
     T driveGain = 0, brightness = 0;
 };

@@ -135,6 +135,7 @@ public:
                               &feedbackHighPass, &hissShelf })
             filter->reset();
         feedbackLowPass.reset();
+        oversampler.reset();
         compressor.reset();
         expander.reset();
         lastInput = lastCoupled = lastRead = fedBack = 0;
@@ -310,7 +311,7 @@ private:
     FxSetting<float> noteLength{ *this, "iSyncIndex", 10 };
     FxTempoSync<float> sync{ *this, delay, { syncOn, noteLength, tempo }, FxTempoSync<float>::milliseconds, 32, 1520 };
 
-    FxOversampler oversampler;
+    FxOversampler<float> oversampler;
     FxFirstOrderFilter inputHighPass;
     FxOnePoleLowpass inputLowPass; ///< only its numbers: the valve sits in its loop
     FxLookupTable<float> inputTable, outputTable, compressorTable, expanderTable, swingTable;

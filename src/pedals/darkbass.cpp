@@ -2,9 +2,11 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdecibels.h"
 #include "fx/fxfilters.h"
-#include "fx/fxlookuptable.h"
+#include "fx/fxmeancurve.h"
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
+
+#include <functional>
 
 static constexpr Breakpoint driveTaper[] = { { 0, 0.001995262314968879 }, { 1, 0.19952623149688792 } };
 // The tone knobs, in linear gain.
@@ -59,13 +61,18 @@ public:
              { &inputShelf, &driveShelf, &driveLow, &driveNotch, &bitePeak, &growlPeak, &midCut, &softener, &upperMid,
                &lowHill, &biteShelf, &midHill, &bassTone, &lowMidTone, &highMidTone, &trebleTone })
             filter->reset();
+        for (auto* way : { &oversampler, &cleanWay })
+            way->reset();
+        firstClipper.reset();
+        secondClipper.reset();
     }
 
 private:
     void prepare() override
     {
         const double rate = this->getSampleRate();
-        oversampler.design (rate);
+        for (auto* way : { &oversampler, &cleanWay })
+            way->design (rate);
         const double fast = oversampler.getRate();
         input.design ({ rate, FxFirstOrderFilter::highPass, 40 });
         inputShelf.design ({ rate, FxBiquad::highShelf, 1190, fxGain (-9.5), 0.7 });
@@ -118,14 +125,14 @@ private:
     {
         const T distorted =
             oversampler.process (before * inputShelf.process (input.process (x)), [this] (T u) { return distort (u); });
-        x = (1 - blend.get()) * x + shape (after * blocker.process (distorted));
+        x = cleanWay.process ((1 - blend.get()) * x, std::identity()) + shape (after * blocker.process (distorted));
         return master.get() * trebleTone.process (highMidTone.process (lowMidTone.process (bassTone.process (x))));
     }
 
     T distort (T x)
     {
-        x = driveNotch.process (driveLow.process (driveShelf.process (firstClipper.evaluate (x))));
-        return secondClipper.evaluate (growlPeak.process (between * bitePeak.process (x)));
+        x = driveNotch.process (driveLow.process (driveShelf.process (firstClipper.process (x))));
+        return secondClipper.process (growlPeak.process (between * bitePeak.process (x)));
     }
 
     T shape (T x)
@@ -145,12 +152,12 @@ private:
     FxSetting<T> lowMidPlace{ *this, "fLoMid_Freq", 0.5, fxGlide }, highMidPlace{ *this, "fHiMid_Freq", 0.5, fxGlide };
     FxSetting<T> bite{ *this, "iBite", 1, fxGlide, getPosition }, growl{ *this, "iGrowl", 1, fxGlide, getPosition };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler, cleanWay;
     FxFirstOrderFilter input, blocker;
     FxBiquad inputShelf, driveShelf, driveLow, driveNotch, bitePeak, growlPeak;
     FxBiquad midCut, softener, upperMid, lowHill, biteShelf, midHill;
     FxBiquad bassTone, lowMidTone, highMidTone, trebleTone;
-    FxLookupTable<T> firstClipper, secondClipper;
+    FxMeanCurve<T> firstClipper, secondClipper;
     T before = 0, between = 0, after = 0;
 };
 

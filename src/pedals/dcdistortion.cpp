@@ -1,7 +1,7 @@
 #include "dsp/breakpoints.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxfilters.h"
-#include "fx/fxlookuptable.h"
+#include "fx/fxmeancurve.h"
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
 
@@ -79,6 +79,8 @@ public:
             filter->reset();
         for (auto* smoother : { &touch, &shelvedFeedback, &straightFeedback, &makeUp })
             smoother->reset();
+        oversampler.reset();
+        clipper.reset();
         last = 0;
     }
 
@@ -96,8 +98,10 @@ private:
         top.design ({ rate, FxFirstOrderFilter::lowPass, 6000 });
 
         touchTable.template build<double> (touchMap, 0, 0.5, { .isCentred = false });
-        firstClipper.template build<double> (sampleMonotone (softCurve), -6, 6, { .bias = -0.5 });
-        secondClipper.update ({ .kind = 9, .bias = 0.6, .inputScale = 4, .outputGain = 0.25 });
+        FxLookupTable<T> softClipper;
+        softClipper.template build<double> (sampleMonotone (softCurve), -6, 6, { .bias = -0.5 });
+        clipper.setCurve (softClipper);
+        clipper.append ({ .kind = 9, .bias = 0.6, .inputScale = 4, .outputGain = 0.25 });
     }
 
     void design() override
@@ -153,8 +157,7 @@ private:
                                  {
                                      const T back = shelved * shelf.process (inverseShelf.process (last));
                                      last = loopFilter.process (u - unshelved * last - back);
-                                     return trebleCut.process (
-                                         secondClipper.evaluate (firstClipper.evaluate (clipperDrive * last)));
+                                     return trebleCut.process (clipper.process (clipperDrive * last));
                                  });
         return level * top.process (secondBlocker.process (blocker.process (afterwards * x)));
     }
@@ -162,10 +165,11 @@ private:
     FxSetting<T> gain{ *this, "fGain", 0.5, 0.425 }, treble{ *this, "fTreble", 0.5, fxGlide };
     FxSetting<T> bass{ *this, "fBass", 0.5, fxGlide }, volume{ *this, "fVolume", 0.5, fxGlide };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter bassCut, inverseShelf, shelf, loopFilter, trebleCut, blocker, secondBlocker, top;
     FxOnePoleLowpass touch, shelvedFeedback, straightFeedback, makeUp;
-    FxLookupTable<T> touchTable, shareTable, firstClipper, secondClipper;
+    FxLookupTable<T> touchTable, shareTable;
+    FxMeanCurve<T> clipper;
     T inputLevel = 0, clipperDrive = 0, straight = 0, output = 0, level = 0;
     T last = 0;
 };

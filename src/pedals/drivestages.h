@@ -2,7 +2,9 @@
 
 #include "dsp/breakpoints.h"
 #include "fx/fxfilters.h"
-#include "fx/fxlookuptable.h"
+#include "fx/fxmeancurve.h"
+
+#include <utility>
 
 // The stages that the drive pedals are made of, and the curves that their drive knobs share.
 
@@ -24,6 +26,7 @@ public:
         clipper.update ({ .kind = kind });
         ceiling = T (newCeiling);
     }
+    void prepare (const FxLookupTable<T>& curve) { clipper.setCurve (curve); }
 
     void setBias (double newBias) { setBias (newBias, clipper.evaluate (T (newBias))); }
     /** The rest is taken off the clipper's output. */
@@ -44,16 +47,22 @@ public:
 
     T process (T x)
     {
-        charge = clipper.evaluate (input * x + pole * charge + bias) - rest;
+        // The clipper is half a sample late, so the charge is taken where it will be by then.
+        const T before = std::exchange (lastCharge, charge);
+        charge = clipper.process (input * x + pole * (charge + (charge - before) / 2) + bias) - rest;
         return ceiling * charge;
     }
 
-    void reset() { charge = 0; }
+    void reset()
+    {
+        clipper.reset (bias);
+        charge = lastCharge = 0;
+    }
 
 private:
-    FxLookupTable<T> clipper;
+    FxMeanCurve<T> clipper;
     T bias = 0, rest = 0, ceiling = 1, pole = 0, input = 0;
-    T charge = 0;
+    T charge = 0, lastCharge = 0;
 };
 
 /** What rises above a threshold charges a capacitor, which pulls the signal down: loud notes go off centre. */
@@ -87,9 +96,8 @@ public:
 
     T process (T x)
     {
-        const T base = (x + T (bias.get())) / 3 + T (1.2);
-        const T current = base > 1 ? T (0) : base * (T (3.6) - T (1.2) * base * base) - T (1.0 / 3);
-        const T y = blocker.process (current);
+        const T last = std::exchange (base, (x + T (bias.get())) / 3 + T (1.2));
+        const T y = blocker.process (getMeanCurrent (std::min (last, base), std::max (last, base)));
         bias.process (y);
         return y;
     }
@@ -100,9 +108,20 @@ public:
     {
         blocker.reset();
         bias.reset();
+        base = T (1.2);
     }
 
 private:
+    /** While the base goes from one voltage to another: 3.6 v - 1.2 v^3 - 1/3 up to 1, then nothing. */
+    static T getMeanCurrent (T low, T high)
+    {
+        if (low >= 1)
+            return 0;
+        const T top = std::min (high, T (1)), share = high > 1 ? (1 - low) / (high - low) : T (1);
+        return share * ((low + top) * (T (1.8) - T (0.3) * (low * low + top * top)) - T (1.0 / 3));
+    }
+
     FxFirstOrderFilter blocker;
     FxOnePoleLowpass bias;
+    T base = T (1.2);
 };

@@ -31,6 +31,7 @@ public:
             filter->reset();
         sag.reset();
         clipper.reset();
+        oversampler.reset();
     }
 
 private:
@@ -90,7 +91,7 @@ private:
     FxSetting<T> level{ *this, "fLevel", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5 };
     FxSetting<T> tone{ *this, "fTone", 0.5, fxGlide };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter input, bassCut, trebleCut, blocker, toneHigh;
     FxBiquad toneLow, midBoost, midCut, presenceCut, lowerShelf, upperShelf;
     SaggingInput sag;

@@ -2,7 +2,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
 #include "fx/fxlfo.h"
-#include "fx/fxoversampler.h"
 #include "fx/fxpointtable.h"
 #include "fx/fxtemposync.h"
 #include "pedals/pedals.h"
@@ -36,7 +35,6 @@ private:
     {
         for (auto& side : sides)
             side.line.prepare ((size_t) std::lround (0.05f * getSampleRate()) + 1);
-        oversampler.design (getSampleRate(), 2);
         lfo.setKind (FxLfo::ramp); // its size is the sweep
     }
 
@@ -59,13 +57,9 @@ private:
 
     float play (Side& side, float x, float delay) const
     {
-        const float fedBack = oversampler.process (side.echo * feedback.get(),
-                                                   [] (float u)
-                                                   {
-                                                       u = std::clamp (u, -2.0f, 2.0f);
-                                                       return 0.25f * (u - 0.08333318f * u * u * u);
-                                                   });
-        side.line.store (x + fedBack);
+        // What comes back saturates. A hundredth more than 1 and a quarter: so was the loop measured.
+        const float u = std::clamp (1.0114f * feedback.get() * side.echo, -2.0f, 2.0f);
+        side.line.store (x + 0.253f * (u - 0.08333318f * u * u * u));
         side.echo = side.line.readCatmullRom (delay);
         side.line.advance();
         return 0.75f * x + wet * side.echo;
@@ -81,7 +75,6 @@ private:
     FxTempoSync<float> sync{ *this, speed, { syncOn, noteLength, tempo }, FxTempoSync<float>::hertz, 0.01f, 10 };
 
     Side sides[2];
-    FxOversampler oversampler;
     FxLfo lfo;
     glide<float> shortest, sweep; ///< samples
     float wet = 0;

@@ -9,7 +9,11 @@ template <typename T>
 class SESP_GonkRingmod final : public FxMonoCore<T>
 {
 public:
-    void reset() override { lowPass.reset(); }
+    void reset() override
+    {
+        oversampler.reset();
+        lowPass.reset();
+    }
 
 private:
     void prepare() override
@@ -50,7 +54,7 @@ private:
 
     FxSetting<T> carrier{ *this, "fRate", 500 }, mix{ *this, "fMix", 0.5, fxGlide }, tone{ *this, "fTone", 0.5 };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxOnePoleLowpass lowPass;
     T phase = 0, step = 0; ///< two for a whole wave
 };

@@ -1,9 +1,11 @@
 #include "dsp/breakpoints.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxfilters.h"
-#include "fx/fxlookuptable.h"
+#include "fx/fxmeancurve.h"
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
+
+#include <functional>
 
 // By the drive knob.
 static constexpr Breakpoint lowCutHz[] = { { 0, 50 }, { 0.5, 50 }, { 1, 145 } };
@@ -47,13 +49,18 @@ public:
         for (auto* filter : { &cleanShelf, &cleanTrim, &lowCut, &driveShelf, &drivePeak, &clipLowCut, &softener,
                               &highCut, &treble, &presence, &warmth })
             filter->reset();
+        for (auto* way : { &oversampler, &cleanWay })
+            way->reset();
+        firstClipper.reset();
+        secondClipper.reset();
     }
 
 private:
     void prepare() override
     {
         const double rate = this->getSampleRate();
-        oversampler.design (rate);
+        for (auto* way : { &oversampler, &cleanWay })
+            way->design (rate);
         const double fast = oversampler.getRate();
         constexpr double minusOneDecibel = 0.8912509381337456;
         input.design ({ rate, FxFirstOrderFilter::highPass, 1.6, 12 });
@@ -105,25 +112,25 @@ private:
 
         x = clipLevel * driveShelf.process (drivePeak.process (x));
         x = oversampler.process (x, [this] (T u) { return clip (u); });
-        x = highCut.process (softener.process (x)) + blend * (clean + low);
+        x = highCut.process (softener.process (x)) + cleanWay.process (blend * (clean + low), std::identity());
         return outputLevel * output.process (warmth.process (presence.process (treble.process (x))));
     }
 
     T clip (T x)
     {
-        x = firstClipper.evaluate (x);
+        x = firstClipper.process (x);
         x += blend * (clipLowCut.process (x) - x);
-        return clipBlocker.process (secondClipper.evaluate (clipShelf.process (x)));
+        return clipBlocker.process (secondClipper.process (clipShelf.process (x)));
     }
 
     FxSetting<T> level{ *this, "fLevel", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5, fxGlide };
     FxSetting<T> tone{ *this, "fTone", 0.5, fxGlide };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler, cleanWay;
     FxFirstOrderFilter input, cleanLow, clipShelf, clipBlocker, output;
     FxBiquad cleanShelf, cleanTrim, lowCut, driveShelf, drivePeak, clipLowCut, softener, highCut, treble, presence,
         warmth;
-    FxLookupTable<T> firstClipper, secondClipper;
+    FxMeanCurve<T> firstClipper, secondClipper;
     T blend = 0, cleanLevel = 0, clipLevel = 0, outputLevel = 0;
 };
 

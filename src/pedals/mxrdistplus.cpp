@@ -26,6 +26,7 @@ public:
         mid.reset();
         sag.reset();
         clipper.reset();
+        oversampler.reset();
     }
 
 private:
@@ -73,7 +74,7 @@ private:
 
     FxSetting<T> level{ *this, "fLevel", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5, fxGlide };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter input, bassCut, blocker, treble;
     FxBiquad lowMid, mid;
     SaggingInput sag;

@@ -8,6 +8,7 @@
 #include "pedals/pedals.h"
 
 #include <array>
+#include <functional>
 #include <utility>
 
 /** Four low-passes in a row, whose output comes back saturated. */
@@ -63,6 +64,8 @@ class SweptLadder : public FxMonoCore<float>
 public:
     void reset() override
     {
+        for (auto* way : { &oversampler, &cleanWay })
+            way->reset();
         ladder.reset();
         blocker.reset();
         loudness.reset();
@@ -87,7 +90,8 @@ protected:
     void prepare() override
     {
         const float rate = getSampleRate();
-        oversampler.design (rate, 2);
+        for (auto* way : { &oversampler, &cleanWay })
+            way->design (rate, 2);
         blocker.design ({ rate, FxFirstOrderFilter::highPass, 10 });
         loudness.design (rate, 100, 100);
         highest = 40000 / (float) std::max (oversampler.getRate(), 88200.0);
@@ -131,7 +135,8 @@ private:
                                      const auto outputs = ladder.process (u, cutoff);
                                      return (1 - fade) * outputs[lastOutput] + fade * outputs[output];
                                  });
-        return level.get() * (mix.get() * blocker.process (filtered) + (1 - mix.get()) * x);
+        return level.get() *
+               (mix.get() * blocker.process (filtered) + cleanWay.process ((1 - mix.get()) * x, std::identity()));
     }
 
     /** Another output fades in; a third one waits until that is done. */
@@ -152,7 +157,7 @@ private:
     FxSetting<float> frequency, resonance, fatness, level, depth;
     FxSetting<float> mix{ *this, "fMix", 1, fxGlide }, mode{ *this, "iMode", 2 };
 
-    FxOversampler oversampler;
+    FxOversampler<float> oversampler, cleanWay;
     Ladder ladder;
     FxFirstOrderFilter blocker;
     FxEnvelopeFollower<float> loudness;

@@ -24,9 +24,10 @@ public:
         first.reset();
         second.reset();
         transistor.reset();
+        oversampler.reset();
         loudness.reset();
         treble.reset();
-        foldCentre = 0;
+        foldCentre = lastFolded = 0;
     }
 
 private:
@@ -77,30 +78,31 @@ private:
         return treble.process (fold (foldBlocker.process (std::abs (x) > gap ? x - gap : T (0))));
     }
 
-    /** The upper half passes, the lower one is turned over. */
+    /** The upper half passes, the lower one is turned over: by the mean on the way from the last sample. */
     T fold (T x)
     {
+        const T from = std::exchange (lastFolded, x);
         if (x > 0)
-        {
             foldCentre = 0;
-            return T (0.6) * std::min (x, T (0.85));
-        }
-        x = std::max (x, T (-0.35));
-        foldCentre += T (0.003) * (x - foldCentre);
-        return std::max (T (0), T (0.99) * (foldCentre - x));
+        else
+            foldCentre += T (0.003) * (std::max (x, T (-0.35)) - foldCentre);
+
+        const T upper = getMeanRamp (from, x) - getMeanRamp (from - T (0.85), x - T (0.85));
+        const T lower = getMeanRamp (foldCentre - from, foldCentre - x) - getMeanRamp (T (-0.35) - from, T (-0.35) - x);
+        return T (0.6) * upper + T (0.99) * lower;
     }
 
     FxSetting<T> volume{ *this, "fVolume", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5 };
     FxSetting<T> unusedAttack{ *this, "fAttack_time", 1 }, unusedRelease{ *this, "fRelease_time", 100 };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter input, firstBlocker, secondBlocker, foldBlocker;
     SaggingInput sag;
     ClippingLowpass<T> first, second;
     PulsingTransistor<T> transistor;
     FxEnvelopeFollower<T> loudness;
     FxBiquad treble;
-    T level = 0, foldCentre = 0;
+    T level = 0, foldCentre = 0, lastFolded = 0;
 };
 
 void registerOctaviaSESPCircuit (circuitTypeRegistry& registry)

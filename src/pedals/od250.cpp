@@ -18,6 +18,7 @@ public:
         for (auto* filter : { &input, &bassCut, &coupling })
             filter->reset();
         sag.reset();
+        oversampler.reset();
         fuzz.reset();
         output.reset();
     }
@@ -57,7 +58,7 @@ private:
 
     FxSetting<T> level{ *this, "fLevel", 0.5, fxGlide }, gain{ *this, "fGain", 0.5, fxGlide };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter input, bassCut, coupling;
     SaggingInput sag;
     TransistorFuzz<T> fuzz;

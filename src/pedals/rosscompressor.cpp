@@ -28,6 +28,7 @@ public:
             filter->reset();
         trebleCut.reset();
         envelope.reset();
+        oversampler.reset();
     }
 
 private:
@@ -75,7 +76,7 @@ private:
 
     FxSetting<T> sustain{ *this, "fSustain", 0.6, fxGlide }, level{ *this, "fLevel", 0.7, fxGlide };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter input, blocker, bassCut, output;
     FxOnePoleLowpass trebleCut;
     FxLookupTable<T> clipper, amplifier;

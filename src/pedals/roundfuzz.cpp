@@ -9,6 +9,8 @@ static constexpr Breakpoint fuzzTaper[] = { { 0, 0.025118864315095794 },  { 0.2,
                                             { 0.6, 0.31622776601683794 }, { 0.8, 0.4466835921509631 },
                                             { 1, 0.5623413251903491 } };
 
+static constexpr Breakpoint clamp[] = { { -1, -1 }, { 1, 1 } };
+
 /** A fuzz that clips hard, and the more to one side the louder it is played. */
 template <typename T>
 class SESP_Round_Fuzz final : public FxMonoCore<T>
@@ -20,7 +22,8 @@ public:
             filter->reset();
         sag.reset();
         loudness.reset();
-        charge = 0;
+        oversampler.reset();
+        clipper.reset();
     }
 
 private:
@@ -36,10 +39,10 @@ private:
         loudness.design (T (rate), 1, 10);
         biasShift.update ({ .kind = 8 });
 
-        FxOnePoleLowpass lowpass;
-        lowpass.design (fast, 4500, -firstStageGain);
-        pole = T (-lowpass.a1);
-        inputGain = T (lowpass.b0);
+        FxLookupTable<T> straight;
+        straight.template build<double> (sampleMonotone (clamp), -1, 1, {});
+        clipper.prepare (straight);
+        clipper.design (fast, 4500, -firstStageGain);
     }
 
     void design() override
@@ -53,33 +56,33 @@ private:
         if (fuzz.hasChanged())
         {
             const double taper = interpolateBreakpoints (fuzzTaper, fuzz.get());
-            drive = inputGain * T (std::pow (10, 2.65 * (1 - taper) + 4.1 * taper));
+            drive = T (std::pow (10, 2.65 * (1 - taper) + 4.1 * taper));
             const T bias = T (interpolateBreakpoints (clipperBias, fuzz.get()));
-            shift = bias - biasShift.evaluate (bias);
+            clipper.setBias (bias - biasShift.evaluate (bias), 0);
         }
     }
 
     T process (T x) override
     {
         x = drive * sag.process (input.process (x));
-        x += T (0.65) * loudness.follow (std::abs (x));
+        x -= T (0.65) * loudness.follow (std::abs (x)); // the clipper turns it over
         return level * oversampler.process (x,
                                             [this] (T u)
                                             {
-                                                charge = std::clamp (u + pole * charge + shift, T (-1), T (1));
-                                                return trebleCut.process (bassCut.process (blocker.process (charge)));
+                                                u = blocker.process (clipper.process (u));
+                                                return trebleCut.process (bassCut.process (u));
                                             });
     }
 
     FxSetting<T> volume{ *this, "fVolume", 0.5, fxGlide }, fuzz{ *this, "fFuzz", 0.5, fxGlide };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter input, blocker, bassCut, trebleCut;
     SaggingInput sag;
     FxEnvelopeFollower<T> loudness;
     FxLookupTable<T> biasShift;
-    T pole = 0, inputGain = 0, drive = 0, shift = 0, level = 0;
-    T charge = 0;
+    ClippingLowpass<T> clipper;
+    T drive = 0, level = 0;
 };
 
 void registerRoundFuzzCircuit (circuitTypeRegistry& registry)

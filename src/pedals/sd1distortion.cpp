@@ -1,7 +1,7 @@
 #include "dsp/breakpoints.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxfilters.h"
-#include "fx/fxlookuptable.h"
+#include "fx/fxmeancurve.h"
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
 
@@ -28,6 +28,8 @@ public:
     {
         for (auto* filter : { &input, &bassCut, &trebleCut, &blocker, &lowPass })
             filter->reset();
+        oversampler.reset();
+        clipper.reset();
         toneShelf.reset();
         lowShelf.reset();
     }
@@ -43,8 +45,8 @@ private:
         blocker.design ({ fast, FxFirstOrderFilter::highPass, 5 });
         lowPass.design ({ fast, FxFirstOrderFilter::lowPass, 240 });
         lowShelf.design ({ fast, FxBiquad::lowShelf, 197.2, 0.507, 0.2, 0.4 });
-        firstClipper.update ({ .kind = 4 });
-        secondClipper.update ({ .kind = 10 });
+        clipper.update ({ .kind = 4 });
+        clipper.append ({ .kind = 10 });
     }
 
     void design() override
@@ -67,7 +69,7 @@ private:
         return level.get() * oversampler.process (x,
                                                   [this] (T u)
                                                   {
-                                                      u = secondClipper.evaluate (firstClipper.evaluate (u));
+                                                      u = clipper.process (u);
                                                       u = lowPass.process (blocker.process (u));
                                                       return lowShelf.process (toneShelf.process (u));
                                                   });
@@ -76,10 +78,10 @@ private:
     FxSetting<T> level{ *this, "fLevel", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5 };
     FxSetting<T> tone{ *this, "fTone", 0.5, fxGlide };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter input, bassCut, trebleCut, blocker, lowPass;
     FxBiquad toneShelf, lowShelf;
-    FxLookupTable<T> firstClipper, secondClipper;
+    FxMeanCurve<T> clipper;
     T driveGain = 0;
 };
 

@@ -101,6 +101,7 @@ public:
         }
         tape.reset();
         headComb.reset();
+        oversampler.reset();
         for (auto* band : { &recordBand, &feedbackBand })
             band->reset();
         for (auto& band : playbackBands)
@@ -240,7 +241,7 @@ private:
     } inputs[2];
 
     FxDelayLine<float> tape, headComb;
-    FxOversampler oversampler;
+    FxOversampler<float> oversampler;
     FxLookupTable<float> transfer;
     FxBiquad recordBand, feedbackBand, playbackBands[9];
     FxFirstOrderFilter hissHighShelf, hissLowShelf, playbackHighPass, playbackLowPass, echoHighPass, outputLowPass;

@@ -27,6 +27,7 @@ public:
     {
         input.reset();
         sag.reset();
+        oversampler.reset();
         fuzz.reset();
         toneStack.reset();
         output.reset();
@@ -71,7 +72,7 @@ private:
     FxSetting<T> volume{ *this, "fVolume", 0.5, fxGlide }, sustain{ *this, "fSustain", 0.5 },
         tone{ *this, "fTone", 0.5 };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter input, output;
     SaggingInput sag;
     TransistorFuzz<T> fuzz;

@@ -94,7 +94,11 @@ template <typename T>
 class Wah : public FxMonoCore<T>
 {
 public:
-    void reset() final { low = band = 0; }
+    void reset() final
+    {
+        oversampler.reset();
+        low = band = 0;
+    }
 
 protected:
     /** The scale makes a gain of the level knob. */
@@ -130,7 +134,7 @@ private:
     const WahModel& model;
     FxSetting<T> treadle{ *this, "fPedalWah", 0, fxGlide }, level;
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxLookupTable<T> saturation;
     WahPosition place{};
     double step = 0;

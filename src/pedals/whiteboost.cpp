@@ -39,6 +39,7 @@ public:
     {
         for (auto* filter : { &input, &blocker, &treble, &bass, &output })
             filter->reset();
+        oversampler.reset();
         feedback = 0;
     }
 
@@ -92,7 +93,7 @@ private:
     FxSetting<T> gain{ *this, "fGain", 0.5, fxGlide }, trebleKnob{ *this, "fTreble", 0.5, fxGlide };
     FxSetting<T> bassKnob{ *this, "fBass", 0.5, fxGlide }, volume{ *this, "fVolume", 0.5, fxGlide };
 
-    FxOversampler oversampler;
+    FxOversampler<T> oversampler;
     FxFirstOrderFilter input, blocker, treble, bass, output;
     FxLookupTable<T> inputClipper, boostClipper, cleanClipper;
     T boost = 0, feedbackPole = 0, feedbackInput = 0;

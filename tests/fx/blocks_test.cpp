@@ -3,11 +3,12 @@
 #include "fx/fxdelayline.h"
 #include "fx/fxfilters.h"
 #include "fx/fxlfo.h"
-#include "fx/fxlookuptable.h"
+#include "fx/fxmeancurve.h"
 #include "fx/fxoversampler.h"
 #include "fx/fxpointtable.h"
 
 #include <complex>
+#include <functional>
 #include <gtest/gtest.h>
 #include <limits>
 
@@ -179,11 +180,31 @@ TEST (FxOversampler, IsHeardAtEveryRate)
                   { 96000, 192000 }, { 192000, 192000 }, { 352800, 352800 }, { 384000, 384000 } };
     for (const auto& [rate, inner] : rates)
     {
-        FxOversampler oversampler;
+        FxOversampler<double> oversampler;
         oversampler.design (rate);
         EXPECT_EQ (oversampler.getRate(), inner);
-        EXPECT_NEAR (oversampler.process (1.0, [] (double x) { return x; }), 1, 0.03) << rate;
+        double heard = 0;
+        for (int i = 0; i < 30; ++i)
+            heard = oversampler.process (1.0, std::identity());
+        EXPECT_NEAR (heard, 1, 0.03) << rate;
     }
+}
+
+TEST (FxMeanCurve, IsTheMeanBetweenTwoSamples)
+{
+    FxMeanCurve<double> clipper;
+    clipper.update ({ .kind = 8 });
+    clipper.process (-3);
+    EXPECT_NEAR (clipper.process (3), 0, 1e-3);
+    EXPECT_NEAR (clipper.process (0), 0.8333, 2e-3); // full for two thirds of the way, then a straight line
+    EXPECT_NEAR (clipper.process (0), 0, 1e-3);
+    clipper.process (1e9);
+    EXPECT_NEAR (clipper.process (2e9), 1, 1e-3);
+    EXPECT_NEAR (clipper.process (-2e9), 0, 1e-3);
+
+    EXPECT_EQ (getMeanRamp (-1.0, -2.0), 0);
+    EXPECT_EQ (getMeanRamp (1.0, 3.0), 2);
+    EXPECT_EQ (getMeanRamp (-1.0, 1.0), 0.25);
 }
 
 TEST (FxLfo, SwingsAsItsKind)

@@ -44,3 +44,30 @@ TEST (DrivePedals, AreAsLoudAsTheyWereMeasured)
                 EXPECT_NEAR (toDecibels (measureRms (getEnd (high))), at1000, 0.5);
             }
 }
+
+/** The loudest tone that is no overtone, in decibels of the loudest one that is: overtones above half the rate fold
+    back to where they don't belong. */
+static double measureFalseTones (std::span<const float> samples, double hz, double rate)
+{
+    double tone = 0, wrong = 0;
+    for (int i = 1; i <= 110; ++i)
+        if (const double heardAt = std::abs (std::remainder (i * hz, rate)); heardAt < 20000)
+        {
+            auto& loudest = i * hz < rate / 2 ? tone : wrong;
+            loudest = std::max (loudest, measurePeakAt (samples, heardAt, rate));
+        }
+    return toDecibels (wrong / tone);
+}
+
+TEST (DrivePedals, HaveNoFalseTones)
+{
+    for (const auto& pedal : drivePedals)
+        for (const double rate : { 44100.0, 48000.0 })
+            for (const double hz : { 973.0, 2489.0, 5020.0 }) // overtones that fold back stay apart from the others
+            {
+                FxPlayer player (pedal.registerTypes, pedal.type, rate);
+                const auto heard = player.playSine (hz, 0.6, 0.25);
+                EXPECT_LT (measureFalseTones (getEnd (heard), hz, rate), -50)
+                    << pedal.type << " at " << hz << " Hz, " << rate;
+            }
+}

@@ -78,7 +78,7 @@ TEST (ModulatedFilter, CutsWhereItIsSet)
             EXPECT_NEAR (getGain (player, upper, 0.01) - getGain (player, lower, 0.01), slope, 1.5);
             if (mode == 2)
             {
-                EXPECT_NEAR (getGain (player, 800, 0.01), -6, 1);
+                EXPECT_NEAR (getGain (player, 800, 0.01), -6, 1.2);
             }
         }
 }

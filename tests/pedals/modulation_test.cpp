@@ -79,8 +79,7 @@ TEST (ModulationPedals, AreWiresWithoutTheEffect)
                    { registerRotarySESPCircuit, "rotary_SESP_circuit", "fMix", 0 },
                    { registerNimbusFlangerSESPCircuit, "nimbusFlangerSESP_circuit", "fMix", 0 },
                    { registerStDoublerCircuit, "StDoubler_circuit", "fWidth", 0 },
-                   { registerMultiChorusSESPCircuit, "MultiChorusSESP_circuit", "fMix", 1e-6f },
-                   { registerGonkRingmodCircuit, "GonkRingmod_circuit", "fMix", 0.004f } };
+                   { registerMultiChorusSESPCircuit, "MultiChorusSESP_circuit", "fMix", 1e-6f } };
     const auto noise = makeNoise (20000);
     for (const auto& [registerTypes, type, knob, tolerance] : pedals)
     {
@@ -92,6 +91,15 @@ TEST (ModulationPedals, AreWiresWithoutTheEffect)
             for (size_t i = 0; i < noise.size(); ++i)
                 ASSERT_NEAR (out[i], noise[i], tolerance) << type << " " << i;
     }
+}
+
+/** The dry sound goes the way of the chopped one, so it comes as late. */
+TEST (RingModulator, ChangesNoTreblesWithoutTheEffect)
+{
+    FxPlayer player (registerGonkRingmodCircuit, "GonkRingmod_circuit", rate);
+    player.set ("fMix", 0);
+    for (const double hz : { 100, 1000, 5000, 10000, 14000 })
+        EXPECT_NEAR (toDecibels (measurePeakAt (getEnd (player.playSine (hz, 0.5)), hz, rate) / 0.5), 0, 0.7) << hz;
 }
 
 TEST (SmallStone, HasItsNotchesWhereTheyBelong)
