@@ -91,7 +91,11 @@ void spicecircuit<T>::initFromParameters()
 {
     reset();
     if (nominalModel.kind == diodeNoiseGate)
+    {
         this->gateBypassed = this->getParameter ("SWITCH_BYPASSED");
+        nominalModel.pathInA_DcIn.clearHistory();
+        sagModel.pathInA_DcIn.clearHistory();
+    }
     if (this->phaserBlock != nullptr)
         this->phaserBlock->setStageCount (this->getParameter ("iAllPassStages"));
 }
