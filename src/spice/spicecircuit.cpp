@@ -105,6 +105,7 @@ void spicecircuit<T>::reset()
 {
     nominalModel.resetForSampleRate (this->sampleRate);
     sagModel.resetForSampleRate (this->sampleRate);
+    this->fadingCurves.reset();
 }
 
 template <typename T>
@@ -160,7 +161,10 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             this->gateBypassed = this->getParameter ("SWITCH_BYPASSED");
         }
         else if (is ("SWITCH_USE_PRE_DIODE_RESISTOR") || is ("POSITION_RPOT_AMOUNT"))
+        {
+            measureCurvesAnew(); // how far the diodes open depends on what lies beside them
             computeGateStates (change);
+        }
     }
 
     if (nominalModel.kind == powerStage && (is ("SpeakerImpedanceGen2") || is ("fSpeakerInteraction")))
@@ -185,12 +189,40 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             forgetOutputImpedance (false);
             return false;
         }
-        computeTransferFunctions (nominalModel, change, pathsForParameter (name));
-        if (nominalModel.kind == linearNetwork ? !name.contains ("<meta>")
-                                               : nominalModel.announceOutzOnChange && !isImpedanceNotice)
+        const bool movesCurve = nominalModel.dcNetlist.contains (name);
+        if (movesCurve)
+            measureCurvesAnew();
+        computeTransferFunctions (nominalModel, change, movesCurve ? juce::String() : pathsForParameter (name));
+        if (!name.contains ("<meta>"))
             forgetOutputImpedance (true);
     }
     return false;
+}
+
+/** Some knobs also bend the curves. The old ones play until the new ones are there, and then fade into them. */
+template <typename T>
+void spicecircuit<T>::measureCurvesAnew()
+{
+    if (this->sampleRate <= 0)
+        return;
+    const auto isFading = [this]
+    {
+        const auto lock = this->lockAudio();
+        return this->fadingCurves != nullptr && this->fadingCurves->branches[0].samplesLeft[0] > 0;
+    };
+    for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() && isFading(); ++i)
+        juce::Thread::sleep (1);
+
+    auto old = std::make_unique<FadingCurves<T>>();
+    {
+        const auto lock = this->lockAudio();
+        old->branches[0].table = nominalModel.transferTableA;
+        old->branches[1].table = nominalModel.transferTableB;
+        std::swap (this->fadingCurves, old);
+    }
+    prepareStage3();
+    const auto lock = this->lockAudio();
+    this->fadingCurves->isHeld = false;
 }
 
 template <typename T>
