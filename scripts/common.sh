@@ -4,7 +4,8 @@ cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 say() { printf '\n== %s\n' "$*"; }
 stop() { printf '\n%s\n' "$*" >&2; exit 1; }
-trap 'printf "\nInterrupted. The same command goes on from here.\n" >&2; exit 130' INT
+interrupted() { printf '\nInterrupted. The same command goes on from here.\n' >&2; exit 130; }
+trap interrupted INT
 
 # Debian packages that building, playing and testing need.
 packages=(
@@ -18,24 +19,47 @@ packages=(
     fonts-yanone-kaffeesatz fonts-yusei-magic
     libgtest-dev libbenchmark-dev libfftw3-dev libzita-convolver-dev xvfb xauth groff opus-tools espeak-ng)
 
+# install_packages [package ...]   and those that are named besides
 install_packages() {
-    local missing=() package
-    for package in "${packages[@]}"; do
-        [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
-    done
+    packages+=("$@")
+    find_missing
     [ ${#missing[@]} -gt 0 ] || return 0
 
     say "Installing ${#missing[@]} Debian packages: ${missing[*]}"
     command -v apt-get >/dev/null || stop "This system has no apt-get: please install the packages named above by hand."
-    local root=()
-    if [ "$(id -u)" != 0 ]; then
-        { command -v sudo >/dev/null && sudo -v; } || stop "Installing them needs root rights. As root, type:
+    [ "$(id -u)" = 0 ] || { command -v sudo >/dev/null && { sudo -n true 2>/dev/null || sudo -v; }; } \
+        || stop "Installing them needs root rights. As root, type:
 apt-get update && apt-get install --no-install-recommends ${missing[*]}"
-        root=(sudo)
-    fi
-    "${root[@]}" apt-get update -q || stop "The list of packages could not be fetched: is there a network?"
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}" \
-        || stop "Some packages could not be installed: the lines above say why. Run the same command again to go on."
+
+    # Where only the source of some other program fails, everything can be installed all the same.
+    local unlisted=
+    as_root apt-get update -q -o APT::Update::Error-Mode=any \
+        || unlisted="The lists of packages could not be fetched, either: is there a network? "
+    # After a power cut, say, nothing is installed until what was unpacked is set up.
+    [ -z "$(ls /var/lib/dpkg/updates)" ] || as_root dpkg --configure -a
+    # A desktop may just be installing its own updates.
+    as_root apt-get install -y -q -o DPkg::Lock::Timeout=600 --no-install-recommends "${missing[@]}"
+    find_missing
+    [ ${#missing[@]} = 0 ] || stop "${#missing[@]} packages are still missing: the lines above say why. \
+${unlisted}Run the same command again to go on."
+}
+
+find_missing() {
+    missing=()
+    local package
+    for package in "${packages[@]}"; do
+        [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
+    done
+}
+
+# Neither sudo nor apt-get tells that Ctrl-C was pressed while packages were unpacked.
+as_root() {
+    local root=()
+    [ "$(id -u)" = 0 ] || root=(sudo)
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive bash -c 'trap "exit 130" INT; "$@"' - "$@"
+    local result=$?
+    [ $result != 130 ] || interrupted
+    return $result
 }
 
 # Without this the compiler cache keeps nothing that uses precompiled headers.

@@ -1,3 +1,4 @@
+#include "common/screenwords.h"
 #include "virtualscreen.h"
 
 #include <gtest/gtest.h>
@@ -9,6 +10,9 @@ int main (int argc, char** argv)
     const VirtualScreen screen;
 #endif
     juce::ScopedJuceInitialiser_GUI juceIsUp;
+#ifdef CORVANE_TESTS_WINDOWS
+    teachScreenWords();
+#endif
     testing::InitGoogleTest (&argc, argv);
     return RUN_ALL_TESTS();
 }

@@ -1,40 +1,37 @@
 #include "virtualscreen.h"
 
-#include <X11/Xlib.h>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <juce_gui_basics/juce_gui_basics.h>
 #include <string>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <utility>
 
+#include <X11/Xlib.h> // takes names that JUCE uses, too
+
 namespace
 {
-/** JUCE takes for granted that a window manager has taught the server these words. */
-void nameWindowTypes()
+/** The desktop's own chooser of files would open as a program that no hand reaches. JUCE asks once whether there is
+   one, and here finds none. */
+void hideForeignChoosers()
 {
-    auto* display = XOpenDisplay (nullptr);
-    if (display == nullptr)
-        return;
-    for (const auto* word : { "_NET_WM_WINDOW_TYPE", "_NET_WM_WINDOW_TYPE_NORMAL", "_NET_WM_WINDOW_TYPE_COMBO",
-                              "_NET_WM_STATE", "_NET_WM_STATE_HIDDEN", "_NET_WM_STATE_FULLSCREEN", "_NET_WM_PING",
-                              "WM_PROTOCOLS", "WM_TAKE_FOCUS", "WM_DELETE_WINDOW", "WM_CHANGE_STATE", "WM_STATE" })
-        XInternAtom (display, word, False);
-    XCloseDisplay (display);
+    const std::string path = getenv ("PATH");
+    setenv ("PATH", "/dev/null", 1);
+    juce::FileChooser::isPlatformDialogAvailable();
+    setenv ("PATH", path.c_str(), 1);
 }
 } // namespace
 
 VirtualScreen::VirtualScreen()
 {
+    hideForeignChoosers();
     // Never screen 0, which every other program takes for the player's.
     for (int number = 100 + getpid() % 10000, tries = 0; tries < 100; ++number, ++tries)
         if (start (":" + std::to_string (number)))
-        {
-            nameWindowTypes();
             return;
-        }
 }
 
 bool VirtualScreen::start (const std::string& display)
@@ -87,6 +84,15 @@ int VirtualScreen::countWindows()
         XFree (windows);
     XCloseDisplay (display);
     return (int) shown;
+}
+
+bool VirtualScreen::knows (const char* word)
+{
+    auto* const display = XOpenDisplay (nullptr);
+    const auto isKnown = display != nullptr && XInternAtom (display, word, True) != None;
+    if (display != nullptr)
+        XCloseDisplay (display);
+    return isKnown;
 }
 
 VirtualScreen::~VirtualScreen()

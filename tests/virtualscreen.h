@@ -12,6 +12,8 @@ public:
 
     /** How many windows are to be seen on it. */
     static int countWindows();
+    /** Whether somebody has taught it a word of window managers. */
+    static bool knows (const char* word);
 
     VirtualScreen (const VirtualScreen&) = delete;
     VirtualScreen& operator= (const VirtualScreen&) = delete;

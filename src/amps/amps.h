@@ -2,9 +2,13 @@
 
 class circuitTypeRegistry;
 
-// The amplifiers that are simulated as a whole, each family in the file of its name.
+#define AMPLIFIER(registerTypes) void registerTypes (circuitTypeRegistry&);
+#include "amps/amps.inc"
+#undef AMPLIFIER
 
-void registerVexmoorAmpModels (circuitTypeRegistry&);
-void registerGK400RBCircuit (circuitTypeRegistry&);
-void registerJC120HCircuit (circuitTypeRegistry&);
-void registerJC120ChorusCircuit (circuitTypeRegistry&);
+/** What registers each family of amplifiers. */
+inline constexpr void (*allAmplifiers[]) (circuitTypeRegistry&) = {
+#define AMPLIFIER(registerTypes) registerTypes,
+#include "amps/amps.inc"
+#undef AMPLIFIER
+};

@@ -1,19 +1,44 @@
 #include "audio/formatmanager.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "audio/opusformat.h"
 #include "audio/wavformat.h"
 #include "common/playablesample.h"
 
+namespace
+{
+/** A format whose recordings are never longer than their files can hold: a damaged header may promise gigabytes. */
+template <class Format>
+class HonestFormat : public Format
+{
+public:
+    juce::AudioFormatReader* createReaderFor (juce::InputStream* stream, bool deleteStreamIfOpeningFails) override
+    {
+        const auto bytes = (double) stream->getTotalLength();
+        auto* const reader = Format::createReaderFor (stream, deleteStreamIfOpeningFails);
+        if (reader != nullptr && bytes >= 0)
+        {
+            // No format packs silence more densely than FLAC: 65535 samples into a frame of ten bytes.
+            const double samplesPerByte =
+                this->isCompressed() ? 6553.5 : 8.0 / std::max (1u, reader->bitsPerSample * reader->numChannels);
+            reader->lengthInSamples =
+                std::min (reader->lengthInSamples, (juce::int64) std::ceil (bytes * samplesPerByte));
+        }
+        return reader;
+    }
+};
+} // namespace
+
 jAudioFormatManager::jAudioFormatManager()
 {
-    registerFormat (new OggOpusAudioFormat(), false);
-    registerFormat (new SafeWavFormat(), true);
-    registerFormat (new juce::AiffAudioFormat(), false);
-    registerFormat (new juce::FlacAudioFormat(), false);
-    registerFormat (new juce::OggVorbisAudioFormat(), false);
-    registerFormat (new juce::MP3AudioFormat(), false);
+    registerFormat (new HonestFormat<OggOpusAudioFormat>(), false);
+    registerFormat (new HonestFormat<SafeWavFormat>(), true);
+    registerFormat (new HonestFormat<juce::AiffAudioFormat>(), false);
+    registerFormat (new HonestFormat<juce::FlacAudioFormat>(), false);
+    registerFormat (new HonestFormat<juce::OggVorbisAudioFormat>(), false);
+    registerFormat (new HonestFormat<juce::MP3AudioFormat>(), false);
 }
 
 juce::AudioFormatManager& jAudioFormatManager::getInstance()

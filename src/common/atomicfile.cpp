@@ -9,7 +9,9 @@
 #include <unistd.h>
 #endif
 
-juce::Result writeFileAtomically (const juce::File& file, const void* data, size_t size)
+namespace
+{
+juce::Result replaceFile (const juce::File& file, const void* data, size_t size, bool isFlushed)
 {
     const auto target = file.isSymbolicLink() ? file.getLinkedTarget() : file;
     const auto fail = [&target] (const juce::String& reason)
@@ -35,7 +37,8 @@ juce::Result writeFileAtomically (const juce::File& file, const void* data, size
         {
             if (size > 0) // JUCE copies from nowhere otherwise
                 stream.write (data, size);
-            stream.flush();
+            if (isFlushed)
+                stream.flush();
         }
         if (stream.getStatus().failed())
             result = fail (stream.getStatus().getErrorMessage());
@@ -56,6 +59,12 @@ juce::Result writeFileAtomically (const juce::File& file, const void* data, size
         temporary.deleteFile();
     return result;
 }
+} // namespace
+
+juce::Result writeFileAtomically (const juce::File& file, const void* data, size_t size)
+{
+    return replaceFile (file, data, size, true);
+}
 
 juce::Result writeFileAtomically (const juce::File& file, const juce::MemoryBlock& data)
 {
@@ -67,25 +76,55 @@ juce::Result writeFileAtomically (const juce::File& file, const juce::String& te
     return writeFileAtomically (file, text.toRawUTF8(), text.getNumBytesAsUTF8());
 }
 
+juce::Result writeFileUnflushed (const juce::File& file, const juce::MemoryBlock& data)
+{
+    return replaceFile (file, data.getData(), data.getSize(), false);
+}
+
 bool isUnfinishedWrite (const juce::String& fileName)
 {
     return fileName.startsWith (".") && fileName.endsWith (".tmp");
 }
 
-juce::Result flushToDisk (const juce::File& fileOrFolder)
+#if JUCE_WINDOWS
+
+juce::Result flushToDisk (const juce::File&) { return juce::Result::ok(); }
+juce::Result flushFolderToDisk (const juce::File&) { return juce::Result::ok(); }
+
+#else
+
+namespace
 {
-#if !JUCE_WINDOWS
-    const int handle = open (fileOrFolder.getFullPathName().toRawUTF8(), O_RDONLY | O_CLOEXEC);
-    const int error = handle >= 0 && fsync (handle) != 0 ? errno : 0;
+/** Calls the system's function with a file or folder. */
+juce::Result flushBy (int (*flush) (int), const juce::File& file)
+{
+    const int handle = open (file.getFullPathName().toRawUTF8(), O_RDONLY | O_CLOEXEC);
+    const int error = handle >= 0 && flush (handle) != 0 ? errno : 0;
     if (handle >= 0)
         close (handle);
 
     // Some disks can't flush a folder by itself, and some files may not be read: neither is a loss.
     if (error == EIO || error == ENOSPC || error == EDQUOT)
-        return juce::Result::fail ("Could not write " + fileOrFolder.getFullPathName() + ": " +
+        return juce::Result::fail ("Could not write " + file.getFullPathName() + ": " +
                                    juce::String (std::strerror (error)));
-#else
-    juce::ignoreUnused (fileOrFolder);
-#endif
     return juce::Result::ok();
 }
+} // namespace
+
+juce::Result flushToDisk (const juce::File& fileOrFolder) { return flushBy (fsync, fileOrFolder); }
+
+juce::Result flushFolderToDisk (const juce::File& folder)
+{
+#if JUCE_LINUX
+    // A disk takes hundreds of files at once nearly as fast as a single one.
+    if (folder.getNumberOfChildFiles (juce::File::findDirectories) > 0)
+        return flushBy (syncfs, folder);
+#endif
+    for (const auto& entry : juce::RangedDirectoryIterator (folder, true, "*", juce::File::findFilesAndDirectories,
+                                                            juce::File::FollowSymlinks::no))
+        if (const auto flushed = flushToDisk (entry.getFile()); flushed.failed())
+            return flushed;
+    return flushToDisk (folder);
+}
+
+#endif

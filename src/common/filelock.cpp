@@ -4,6 +4,7 @@
 
 FileLock::~FileLock() = default;
 bool FileLock::share (const juce::File&) { return false; }
+bool FileLock::own (const juce::File&) { return false; }
 bool FileLock::tryToOwn (const juce::File&) { return false; }
 
 #else
@@ -20,6 +21,7 @@ FileLock::~FileLock()
 }
 
 bool FileLock::share (const juce::File& file) { return lock (file, LOCK_SH); }
+bool FileLock::own (const juce::File& file) { return lock (file, LOCK_EX); }
 bool FileLock::tryToOwn (const juce::File& file) { return lock (file, LOCK_EX | LOCK_NB); }
 
 bool FileLock::lock (const juce::File& file, int operation)

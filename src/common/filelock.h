@@ -2,8 +2,8 @@
 
 #include <juce_core/juce_core.h>
 
-/** A lock on a file that all our programs on a machine respect. It ends with the program that holds it, however that
-    ends. Some disks know no locks, then none is held. */
+/** A lock on a file or folder that all our programs on a machine respect. It ends with the program that holds it,
+   however that ends. Some disks know no locks, then none is held. */
 class FileLock
 {
 public:
@@ -12,6 +12,9 @@ public:
 
     /** Waits while another has the file for itself. Any number may share it. */
     bool share (const juce::File& file);
+
+    /** Waits until nobody else has or shares it, and takes it for itself. */
+    bool own (const juce::File& file);
 
     /** Takes the file for itself when nobody has or shares it. */
     bool tryToOwn (const juce::File& file);

@@ -7,6 +7,49 @@
 
 namespace
 {
+/** Work on a thread of its own. A window tells of it as soon as it takes longer than a glance. It belongs to itself. */
+class WatchedWork : private juce::Thread, private juce::Timer, private juce::DeletedAtShutdown
+{
+public:
+    WatchedWork (const juce::String& t, std::function<void()> j, std::function<void()> d)
+        : Thread (t), title (t), job (std::move (j)), whenDone (std::move (d))
+    {
+        startThread();
+        startTimer (50);
+    }
+    ~WatchedWork() override { stopThread (-1); } // half the work may be worse than none
+
+private:
+    void run() override { job(); }
+
+    void timerCallback() override
+    {
+        if (isThreadRunning())
+        {
+            if (window == nullptr && juce::Time::getMillisecondCounter() - start > 400)
+                showWindow();
+            return;
+        }
+        const std::unique_ptr<WatchedWork> self (this);
+        window.reset();
+        whenDone();
+    }
+
+    void showWindow()
+    {
+        window = std::make_unique<juce::AlertWindow> (title, juce::String(), juce::MessageBoxIconType::NoIcon);
+        window->addProgressBarComponent (progress);
+        window->setAlwaysOnTop (true);
+        window->enterModalState();
+    }
+
+    const juce::String title;
+    const std::function<void()> job, whenDone;
+    const juce::uint32 start = juce::Time::getMillisecondCounter();
+    double progress = -1; ///< how far it is nobody knows
+    std::unique_ptr<juce::AlertWindow> window;
+};
+
 /** Message boxes of the program; lines on the terminal where there is no display. One box follows the other: of two at
     once, only the last one listens, and the window manager may well hide it behind the first. */
 class MessageBoxes : public UserDoor, public std::enable_shared_from_this<MessageBoxes>
@@ -27,6 +70,14 @@ public:
         waiting.emplace_back (question, std::move (whenAnswered));
         if (waiting.size() == 1)
             showFirst();
+    }
+
+    void work (const juce::String& title, std::function<void()> job, std::function<void()> whenDone) override
+    {
+        if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
+            return UserDoor::work (title, std::move (job), std::move (whenDone));
+
+        new WatchedWork (title, std::move (job), std::move (whenDone));
     }
 
 private:
@@ -76,6 +127,12 @@ void onMessageThread (std::function<void()> action)
 }
 } // namespace
 
+void UserDoor::work (const juce::String&, std::function<void()> job, std::function<void()> whenDone)
+{
+    job();
+    whenDone();
+}
+
 void notifyUser (const juce::String& text) { notifyUser ("Corvane", text); }
 
 void notifyUser (const juce::String& title, const juce::String& text)
@@ -93,6 +150,11 @@ void notifyUserLater (const juce::String& title, const juce::String& text)
 void askUser (const UserQuestion& question, UserDoor::Answer whenAnswered)
 {
     onMessageThread ([question, whenAnswered] { getDoor()->ask (question, whenAnswered); });
+}
+
+void workForUser (const juce::String& title, std::function<void()> job, std::function<void()> whenDone)
+{
+    onMessageThread ([title, job, whenDone] { getDoor()->work (title, job, whenDone); });
 }
 
 std::shared_ptr<UserDoor> createMessageBoxes() { return std::make_shared<MessageBoxes>(); }

@@ -23,6 +23,10 @@ public:
     virtual ~UserDoor() = default;
     virtual void notify (const juce::String& title, const juce::String& text) = 0;
     virtual void ask (const UserQuestion& question, Answer whenAnswered) = 0;
+
+    /** Does work that takes a while, then calls back on the message thread. Where the player watches, the work runs on
+       a thread of its own, and he sees that it goes on. */
+    virtual void work (const juce::String& title, std::function<void()> job, std::function<void()> whenDone);
 };
 
 /** Shows a notice and goes on. Callable from any thread, never under a lock. */
@@ -34,6 +38,9 @@ void notifyUserLater (const juce::String& title, const juce::String& text);
 
 /** Asks and goes on; the answer arrives later on the message thread. Callable from any thread, never under a lock. */
 void askUser (const UserQuestion& question, UserDoor::Answer whenAnswered);
+
+/** Does something that takes a while without keeping the player's window waiting; see UserDoor::work(). */
+void workForUser (const juce::String& title, std::function<void()> job, std::function<void()> whenDone);
 
 /** What speaks while no door is in place, for doors that hand something on. */
 std::shared_ptr<UserDoor> createMessageBoxes();

@@ -2,66 +2,13 @@
 
 class circuitTypeRegistry;
 
-// The pedals, each in the file of its name. src/engine/core/registration.cpp calls them in the order of its list.
+#define PEDAL(registerTypes) void registerTypes (circuitTypeRegistry&);
+#include "pedals/pedals.inc"
+#undef PEDAL
 
-void registerCapoDropTuneWhammySESPCircuits (circuitTypeRegistry&);
-void registerSpringReverbSESPCircuit (circuitTypeRegistry&);
-void registerBbdDelaySESPCircuit (circuitTypeRegistry&);
-void registerOctaviaSESPCircuit (circuitTypeRegistry&);
-void registerDarkDistSESPCircuit (circuitTypeRegistry&);
-void registerDOD250SESPCircuit (circuitTypeRegistry&);
-void registerBossSD1Circuit (circuitTypeRegistry&);
-void registerBossDS1Circuit (circuitTypeRegistry&);
-void registerHarmonyCircuit (circuitTypeRegistry&);
-void registerRossCompCircuit (circuitTypeRegistry&);
-void registerBassEQCircuit (circuitTypeRegistry&);
-void registerKlonCentaurCircuit (circuitTypeRegistry&);
-void registerStonePhaserSESPCircuit (circuitTypeRegistry&);
-void registerNimbusReverbSESPCircuit (circuitTypeRegistry&);
-void registerMorleyWahCircuit (circuitTypeRegistry&);
-void registerFeedbackGenCircuit (circuitTypeRegistry&);
-void registerChordWhammycircuit (circuitTypeRegistry&);
-void registerPitchDelaycircuit (circuitTypeRegistry&);
-void registerMutronPhaserSESPCircuit (circuitTypeRegistry&);
-void registerUnivibePhaserSESPCircuit (circuitTypeRegistry&);
-void registerNimbusModfilterSESPCircuit (circuitTypeRegistry&);
-void registerNimbusAutowahSESPCircuit (circuitTypeRegistry&);
-void registerRotarySESPCircuit (circuitTypeRegistry&);
-void registerMXRDistPlusCircuit (circuitTypeRegistry&);
-void registerWhiteBoostCircuit (circuitTypeRegistry&);
-void registerDcDistortionCircuit (circuitTypeRegistry&);
-void registerTriFuzzCircuit (circuitTypeRegistry&);
-void registerRoundFuzzCircuit (circuitTypeRegistry&);
-void registerAutoSwellCircuit (circuitTypeRegistry&);
-void registerVoxWahCircuit (circuitTypeRegistry&);
-void registerShimmerSESPCircuit (circuitTypeRegistry&);
-void registerReverseSESPCircuit (circuitTypeRegistry&);
-void registerGonkRingmodCircuit (circuitTypeRegistry&);
-void registerWarpDelaySESPCircuit (circuitTypeRegistry&);
-void registerOctavesUpCircuit (circuitTypeRegistry&);
-void registerVibratoSESPCircuit (circuitTypeRegistry&);
-void registerGateCircuit (circuitTypeRegistry&);
-void registerVolumeCircuit (circuitTypeRegistry&);
-void registerStDoublerCircuit (circuitTypeRegistry&);
-void registerGraphicEQCircuit (circuitTypeRegistry&);
-void registerPannerSESPCircuit (circuitTypeRegistry&);
-void registerAcousticSimulatorCircuit (circuitTypeRegistry&);
-void registerNimbusVibratoSESPCircuit (circuitTypeRegistry&);
-void registerNimbusFlangerSESPCircuit (circuitTypeRegistry&);
-void registerOctavesCircuit (circuitTypeRegistry&);
-void registerFulltoneOCDCircuit (circuitTypeRegistry&);
-void registerFulltoneOCDV2Circuit (circuitTypeRegistry&);
-void registerFlangerSESPCircuit (circuitTypeRegistry&);
-void registerDynIIICOMPCircuit (circuitTypeRegistry&);
-void registerReverb11SESPCircuit (circuitTypeRegistry&);
-void registerDynDelaySESPCircuit (circuitTypeRegistry&);
-void registerMultiChorusSESPCircuit (circuitTypeRegistry&);
-void registerNimbusDelaySESPCircuit (circuitTypeRegistry&);
-void registerSmartHarmSESPCircuit (circuitTypeRegistry&);
-void registerParaEQSESPCircuit (circuitTypeRegistry&);
-void registerNoiseFilterCircuit (circuitTypeRegistry&);
-void registerTapeDelaySESPCircuit (circuitTypeRegistry&);
-void registerSideCompCircuit (circuitTypeRegistry&);
-void registerDODEnvFilterCircuit (circuitTypeRegistry&);
-void registerCrybabyWahCircuit (circuitTypeRegistry&);
-void registerDetuneSESPCircuit (circuitTypeRegistry&);
+/** What registers each pedal. */
+inline constexpr void (*allPedals[]) (circuitTypeRegistry&) = {
+#define PEDAL(registerTypes) registerTypes,
+#include "pedals/pedals.inc"
+#undef PEDAL
+};

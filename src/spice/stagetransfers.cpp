@@ -39,6 +39,26 @@ bool isAudible (const ComplexList& responses)
     return std::any_of (responses.begin(), responses.end(), [] (auto response) { return std::abs (response) > 1e-8; });
 }
 
+/** The largest gain of a speaker's filters from 15 kHz to half the sample rate. */
+template <typename T>
+double findLiftAboveHearing (const std::array<genfilter<T>, 4>& filters, double sampleRate)
+{
+    double largest = 1;
+    for (double hz = sampleRate / 2; hz > 15000; hz *= 0.95)
+    {
+        const auto back = std::polar (1.0, -juce::MathConstants<double>::twoPi * hz / sampleRate);
+        double gain = 1;
+        for (const auto& filter : filters)
+        {
+            const auto& c = filter.coefficients();
+            gain *= std::abs ((double (c.b0) + back * (double (c.b1) + back * double (c.b2))) /
+                              (1.0 + back * (double (c.a1) + back * double (c.a2))));
+        }
+        largest = std::max (largest, gain);
+    }
+    return largest;
+}
+
 bool isDcPath (TransferPath path) { return path == TransferPath::InA_DcIn || path == TransferPath::DcIn_DcOut; }
 } // namespace
 
@@ -219,6 +239,7 @@ void spicecircuit<T>::preparePowerStage()
         this->feedbackGain = T (getNumber ("fFeedbackGain", 1));
         this->outputTransformer.prepare (getNumber ("fTransformerSaturation", 1), getNumber ("fTransformerLeakage", 1),
                                          this->sampleRate);
+        this->feedbackTap.clearHistory();
         if (lowPassHz > 1 && lowPassHz < 20000)
             this->postLowPass.setLowPass (this->sampleRate, lowPassHz, 0.5);
         else
@@ -246,6 +267,9 @@ void spicecircuit<T>::applySpeakerImpedance()
             else
                 bank[size_t (i)].resetToNone();
     this->speakerFiltersActive = specifications.size() > 2;
+    if (this->sampleRate > 0)
+        this->feedbackTap.setSpeakerLift (findLiftAboveHearing (this->speakerFilters[0], this->sampleRate),
+                                          this->sampleRate);
 }
 
 template <typename T>

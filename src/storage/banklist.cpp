@@ -7,6 +7,9 @@
 #include "storage/valuetreefile.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <unordered_map>
+#include <unordered_set>
 
 namespace banklist
 {
@@ -14,9 +17,11 @@ namespace
 {
 juce::StringArray cleanLines (const juce::String& text)
 {
-    auto lines = juce::StringArray::fromLines (text);
-    lines.removeEmptyStrings (true);
-    lines.removeDuplicates (false);
+    juce::StringArray lines;
+    std::unordered_set<juce::String> known;
+    for (const auto& line : juce::StringArray::fromLines (text))
+        if (line.containsNonWhitespaceChars() && known.insert (line).second)
+            lines.add (line);
     return lines;
 }
 
@@ -42,15 +47,24 @@ juce::StringArray getIds (const std::vector<Item>& items)
 template <typename Item>
 auto sortByOrder (std::vector<Item>& items, const juce::StringArray& order)
 {
-    const auto getPlace = [&] (const Item& item)
-    {
-        const auto index = order.indexOf (getId (item));
-        return index < 0 ? order.size() : index;
-    };
-    std::stable_sort (items.begin(), items.end(),
-                      [&] (const auto& a, const auto& b) { return getPlace (a) < getPlace (b); });
-    return std::find_if (items.begin(), items.end(),
-                         [&] (const auto& item) { return getPlace (item) == order.size(); });
+    std::unordered_map<juce::String, Item*> byId;
+    for (auto& item : items)
+        byId.emplace (getId (item), &item);
+
+    std::vector<Item> sorted;
+    sorted.reserve (items.size());
+    for (const auto& id : order)
+        if (const auto named = byId.find (id); named != byId.end())
+        {
+            sorted.push_back (std::move (*named->second));
+            byId.erase (named);
+        }
+    const auto named = (std::ptrdiff_t) sorted.size();
+    for (auto& item : items) // those that went have no id any more
+        if (byId.count (getId (item)) > 0)
+            sorted.push_back (std::move (item));
+    items = std::move (sorted);
+    return items.begin() + named;
 }
 
 /** New presets come first, the last found at the very front. */
@@ -64,15 +78,36 @@ void orderPresets (std::vector<presetinfo>& presets, const juce::StringArray& or
 /** New banks come last. */
 void orderBanks (std::vector<bankinfo>& banks, const juce::StringArray& order) { sortByOrder (banks, order); }
 
-std::vector<presetinfo> readFolderPresets (const juce::File& folder)
+/** The names of the folders in a folder, sorted. A bank may hold tens of thousands. */
+std::vector<juce::String> findFolders (const juce::File& folder)
 {
+    std::vector<std::string> names;
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator (folder.getFullPathName().toStdString(), ignored))
+        if (entry.is_directory (ignored))
+            names.push_back (entry.path().filename().string());
+    std::sort (names.begin(), names.end());
+    return { names.begin(), names.end() };
+}
+
+std::vector<presetinfo> readFolderPresets (const juce::File& folder, const std::vector<bankinfo>& knownBanks)
+{
+    std::unordered_map<juce::String, const presetinfo*> known;
+    for (const auto& bank : knownBanks)
+        if (bank.path == folder)
+            for (const auto& preset : bank.presets)
+                known.emplace (preset.id, &preset);
+
     std::vector<presetinfo> presets;
-    auto candidates = folder.findChildFiles (juce::File::findDirectories, false);
-    candidates.sort();
-    for (const auto& candidate : candidates)
-        if (const auto meta = readValueTree (candidate.getChildFile ("meta.vt"));
-            meta.isValid() && isUsableId (candidate.getFileName()))
-            presets.push_back ({ candidate.getFileName(), folder.getFileName(), false, meta });
+    for (const auto& id : findFolders (folder))
+    {
+        const auto file = folder.getChildFile (id + "/meta.vt");
+        const FileStamp stamp (file);
+        if (const auto same = known.find (id); same != known.end() && same->second->metaFile == stamp)
+            presets.push_back (*same->second);
+        else if (const auto meta = readValueTree (file); meta.isValid() && isUsableId (id))
+            presets.push_back ({ id, folder.getFileName(), false, meta, stamp });
+    }
     return presets;
 }
 
@@ -85,13 +120,13 @@ std::vector<presetinfo> readPackedPresets (const jSimpleArchive& archive, const 
     return presets;
 }
 
-std::optional<bankinfo> loadFolderBank (const juce::File& folder)
+std::optional<bankinfo> loadFolderBank (const juce::File& folder, const std::vector<bankinfo>& knownBanks)
 {
     bankinfo bank{ folder, true, false, readValueTree (folder.getChildFile ("meta.vt")), {} };
     if (!bank.meta.hasType ("bank"))
         return {};
 
-    bank.presets = readFolderPresets (folder);
+    bank.presets = readFolderPresets (folder, knownBanks);
     orderPresets (bank.presets, readOrder (folder));
     return bank;
 }
@@ -125,6 +160,19 @@ juce::Array<juce::File> findCandidates (const juce::File& presetsFolder, const j
 }
 } // namespace
 
+namespace
+{
+/** Whether a bank or the folder of all banks keeps something else under this name. */
+bool isOwnFile (const juce::String& name)
+{
+    for (const auto* own : { orderFileName, oldOrderFileName, "sync.txt", "meta.vt", "meta.xml", "buildnumber.txt",
+                             "single_module.txt", "customization_images.txt", "gigs" })
+        if (name.equalsIgnoreCase (own))
+            return true;
+    return isCustomizationFolder (name) || isUnfinishedWork (name);
+}
+} // namespace
+
 bool isCustomizationFolder (const juce::String& name)
 {
     return name.equalsIgnoreCase ("customization") || name.equalsIgnoreCase ("customizations");
@@ -134,8 +182,7 @@ bool isUsableId (const juce::String& id)
 {
     // A name of spaces or in another encoding than UTF-8 would never be found again in the order file.
     const auto asLine = cleanLines (juce::String::createStringFromData (id.toRawUTF8(), (int) id.getNumBytesAsUTF8()));
-    return safeName (id).isNotEmpty() && asLine.size() == 1 && asLine[0] == id && !isCustomizationFolder (id) &&
-           !id.equalsIgnoreCase ("gigs");
+    return safeName (id).isNotEmpty() && asLine.size() == 1 && asLine[0] == id && !isOwnFile (id);
 }
 
 juce::StringArray readLines (const juce::File& file)
@@ -145,15 +192,13 @@ juce::StringArray readLines (const juce::File& file)
 
 juce::Result writeLines (const juce::File& file, const juce::StringArray& lines)
 {
-    juce::String text;
-    for (const auto& line : lines)
-        text << line << "\r\n";
-    return writeFileAtomically (file, text);
+    return writeFileAtomically (file, lines.isEmpty() ? juce::String() : lines.joinIntoString ("\r\n") + "\r\n");
 }
 
 juce::StringArray readOrder (const juce::File& folder) { return readLines (findOrderFile (folder)); }
 
-Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder)
+Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,
+                 const std::vector<bankinfo>& knownBanks)
 {
     Banks result;
     const auto compareOrder = [&result] (const juce::File& folder, const juce::StringArray& ids, const juce::File& file)
@@ -169,7 +214,7 @@ Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder
         if (!isUsableId (path.getFileName()) || ids.contains (path.getFileName()))
             continue;
 
-        if (auto bank = path.isDirectory() ? loadFolderBank (path) : loadPackedBank (path))
+        if (auto bank = path.isDirectory() ? loadFolderBank (path, knownBanks) : loadPackedBank (path))
         {
             ids.add (bank->getId());
             if (bank->writable)

@@ -34,8 +34,10 @@ struct Banks
     std::vector<std::pair<juce::File, juce::StringArray>> outdatedOrders;
 };
 
-/** Reads all banks: the player's in the first folder, the factory's in the second. */
-Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder);
+/** Reads all banks: the player's in the first folder, the factory's in the second. Presets that are as they were when
+    the known banks were read aren't read again. */
+Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,
+                 const std::vector<bankinfo>& knownBanks = {});
 
 /** Finishes or undoes the saves and deletions in all of them that programs which ended meanwhile have begun, and
     removes what they left beside the folders. */

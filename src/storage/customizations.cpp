@@ -77,13 +77,15 @@ bool jPresetManager::setCustomizationLists (const juce::String& bankId, const ju
                 return juce::Result::fail ("Error trying to update meta data of a Read-Only preset.");
 
             auto result = juce::Result::ok();
+            auto isChanged = !bank->path.getChildFile (imagesName).existsAsFile();
             if (const auto preset = bank->path.getChildFile (presetId); preset.isDirectory())
-            {
-                result = banklist::writeLines (preset.getChildFile (modulesName), modules);
-                if (result.wasOk())
-                    result = banklist::writeLines (preset.getChildFile (imagesName), images);
-            }
-            if (result.wasOk())
+                for (const auto& [name, lines] : { std::pair (modulesName, modules), { imagesName, images } })
+                    if (const auto file = preset.getChildFile (name); result.wasOk())
+                    {
+                        isChanged |= banklist::readLines (file) != lines;
+                        result = banklist::writeLines (file, lines);
+                    }
+            if (result.wasOk() && isChanged) // a large bank takes a while
                 result = rebuildBankCustomizationLists (bank->path);
             return result.wasOk() ? gatherBankCustomizations (bank->path, false) : result;
         });
@@ -117,9 +119,12 @@ juce::Image jPresetManager::loadCustomizationImage (const juce::String& name, in
         height = image.getHeight();
         return image;
     }
-    if (width == -1)
-        width = (int) ((float) height * ownWidth / ownHeight);
-    else
-        height = (int) ((float) width * ownHeight / ownWidth);
+    const auto fullWidth = width == -1 ? (float) height * ownWidth / ownHeight : (float) width;
+    const auto fullHeight = width == -1 ? (float) height : (float) width * ownHeight / ownWidth;
+    if (!isReasonableImageSize (fullWidth, fullHeight))
+        return {};
+
+    width = (int) fullWidth;
+    height = (int) fullHeight;
     return resampleImage (image, width, height);
 }

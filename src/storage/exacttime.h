@@ -3,6 +3,10 @@
 #include <filesystem>
 #include <juce_core/juce_core.h>
 
+#if !JUCE_WINDOWS
+#include <sys/stat.h>
+#endif
+
 /** When a file was last written, as exactly as the disk knows: juce::File keeps whole seconds on Linux, too coarse to
     notice a second change. The smallest time stands for a missing file. */
 inline std::filesystem::file_time_type getExactWriteTime (const juce::File& file)
@@ -11,3 +15,27 @@ inline std::filesystem::file_time_type getExactWriteTime (const juce::File& file
     const auto time = std::filesystem::last_write_time (file.getFullPathName().toStdString(), error);
     return error ? std::filesystem::file_time_type::min() : time;
 }
+
+/** Tells one content of a file from the next, also where both were written within a tick of the disk's clock: a file
+    that is replaced as a whole is another one. */
+struct FileStamp
+{
+    FileStamp() = default;
+    explicit FileStamp (const juce::File& file)
+    {
+#if JUCE_WINDOWS
+        time = getExactWriteTime (file).time_since_epoch().count();
+#else
+        struct stat status;
+        if (stat (file.getFullPathName().toRawUTF8(), &status) == 0)
+        {
+            time = status.st_mtim.tv_sec * 1000000000 + status.st_mtim.tv_nsec;
+            number = status.st_ino;
+        }
+#endif
+    }
+    bool operator== (const FileStamp&) const = default;
+
+    juce::int64 time = 0;
+    juce::uint64 number = 0;
+};

@@ -67,12 +67,17 @@ void jPresetManager::rescanIfChanged()
     const auto time = getExactWriteTime (ensureSyncFile());
     if (scannedTime == time)
         return;
+    if (!scannedTime.has_value())
+        if (FileLock alone; alone.tryToOwn (ensureSyncFile()))
+            banklist::tidyUpBanks (folder, folder.getSiblingFile ("presets_packed"));
+    scan();
+}
 
-    const auto packedFolder = folder.getSiblingFile ("presets_packed");
-    if (FileLock alone; alone.tryToOwn (ensureSyncFile()))
-        banklist::tidyUpBanks (folder, packedFolder);
-
-    auto found = banklist::readBanks (folder, packedFolder);
+void jPresetManager::scan()
+{
+    const auto folder = getPresetsFolder();
+    const auto time = getExactWriteTime (ensureSyncFile());
+    auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"), banks);
     banks = std::move (found.list);
     scannedTime = time;
 
@@ -98,12 +103,16 @@ void jPresetManager::announceChange()
         scannedTime = getExactWriteTime (marker);
 }
 
-bool jPresetManager::change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle)
+bool jPresetManager::change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle,
+                             bool isAlone)
 {
     auto result = juce::Result::fail ("The folder of the presets wasn't found.");
     if (getPresetsFolder() != juce::File())
     {
         const juce::ScopedLock hold (lock);
+        ensureSyncFile();
+        FileLock folder;
+        isAlone ? folder.own (getPresetsFolder()) : folder.share (getPresetsFolder());
         rescanIfChanged();
         {
             // So that no other program takes this for the work of one that ended in the middle.
@@ -114,8 +123,7 @@ bool jPresetManager::change (const std::function<juce::Result()>& operation, con
 
         // After a failure too: a part may have been done.
         announceChange();
-        scannedTime.reset();
-        rescanIfChanged();
+        scan();
     }
     if (result.failed())
         notifyUser (noticeTitle, result.getErrorMessage());
@@ -239,7 +247,7 @@ bool jPresetManager::savePreset (const juce::String& bankId, const juce::String&
 
             const StagedFolder stage (bank->path.getChildFile (presetId));
             const auto& folder = stage.getFolder();
-            auto result = stage.copyOldContent();
+            auto result = stage.keepOldContent();
             if (result.wasOk())
                 result = writeFileAtomically (folder.getChildFile ("preset.dat"), data);
             if (result.wasOk())

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <filesystem>
+#include "storage/exacttime.h"
+
 #include <functional>
 #include <juce_core/juce_core.h>
 #include <juce_data_structures/juce_data_structures.h>
@@ -15,6 +16,7 @@ struct presetinfo
     juce::String bankId;
     bool readOnly = false;
     juce::ValueTree meta;
+    FileStamp metaFile{}; ///< from which the record was read
 
     juce::String getName() const { return meta["name"].toString(); }
 };
@@ -121,13 +123,16 @@ private:
     /** These expect the lock. */
     juce::File ensureSyncFile() const;
     void rescanIfChanged();
+    void scan();
     void announceChange();
     const bankinfo* findListedBank (const juce::String& bankId) const;
     const bankinfo* findWritableBank (const juce::String& bankId) const;
     juce::Result placeInOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId);
 
-    /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. */
-    bool change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle = "Corvane");
+    /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. Other
+       programs wait, unless the operation takes long and leaves banks and presets as they are. */
+    bool change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle = "Corvane",
+                 bool isAlone = true);
 
     juce::Result gatherBankCustomizations (const juce::File& bankFolder, bool forced) const;
     juce::Result installBankCustomizations (const juce::File& bankFolder) const;

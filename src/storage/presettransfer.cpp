@@ -1,6 +1,7 @@
 // Banks and presets that leave for other players, and those that come from them.
 
 #include "common/atomicfile.h"
+#include "common/filelock.h"
 #include "common/userdoor.h"
 #include "storage/banklist.h"
 #include "storage/jpresetmanager.h"
@@ -113,11 +114,14 @@ bool jPresetManager::exportBank (const juce::String& bankId, const juce::File& t
                 return juce::Result::fail ("Exporting a Read-Only factory bank not permitted.");
 
             jSimpleArchiveCreate writer (target);
-            auto result = gatherBankCustomizations (bank->path, true);
+            auto result = rebuildBankCustomizationLists (bank->path);
+            if (result.wasOk())
+                result = gatherBankCustomizations (bank->path, true);
             if (result.wasOk())
                 result = packFolder (writer, bank->path, bankId);
             return result.wasOk() ? writer.write() : result;
-        });
+        },
+        "Corvane", false);
 }
 
 bool jPresetManager::exportPreset (const juce::String& bankId, const juce::String& presetId, const juce::File& target)
@@ -147,13 +151,19 @@ bool jPresetManager::exportPreset (const juce::String& bankId, const juce::Strin
                 writer.addItem (id + "/meta.vt", writeValueTree (meta));
             }
             return packed.wasOk() ? writer.write() : packed;
-        });
+        },
+        "Corvane", false);
 }
 
 void jPresetManager::importBank (const juce::File& file, std::function<void (bool)> done)
 {
     const auto install = [this, file, done] (const juce::String& id, Clash how)
-    { answer (done, installBank (file, id, how)); };
+    {
+        const auto imported = std::make_shared<bool> (false);
+        workForUser (
+            "Importing the bank...", [=, this] { *imported = installBank (file, id, how); },
+            [=] { answer (done, *imported); });
+    };
 
     const jSimpleArchive archive (file.getFullPathName());
     if (!archive.isValid())
@@ -213,21 +223,32 @@ void jPresetManager::importPreset (const juce::String& bankId, const juce::File&
 
 bool jPresetManager::installBank (const juce::File& file, const juce::String& id, Clash how)
 {
+    const auto old = findBank (id);
+    const auto newId = how == Clash::keepBoth ? juce::Uuid().toString() : id;
+    const StagedFolder stage (how != Clash::keepBoth && old.has_value() && old->writable
+                                  ? old->path
+                                  : getPresetsFolder().getChildFile (newId));
+
+    // Unpacking takes long, so it happens aside, while everybody goes on saving.
+    FileLock atWork;
+    auto result = juce::Result::fail ("The folder of the presets wasn't found.");
+    if (getPresetsFolder() != juce::File())
+    {
+        atWork.share (ensureSyncFile());
+        result = unpack (file, id, stage);
+    }
+    if (result.wasOk())
+        result = flushFolderToDisk (stage.getFolder());
+
     return change (
         [&]
         {
-            const auto* existing = how != Clash::keepBoth ? findWritableBank (id) : nullptr;
-            const auto newId = how == Clash::keepBoth ? juce::Uuid().toString() : id;
-            const StagedFolder stage (existing != nullptr ? existing->path : getPresetsFolder().getChildFile (newId));
-            const auto& folder = stage.getFolder();
-
-            auto result = how == Clash::merge ? stage.copyOldContent() : juce::Result::ok();
-            if (result.wasOk())
-                result = unpack (file, id, stage);
+            if (result.wasOk() && how == Clash::merge)
+                result = stage.keepOldContent();
             if (result.wasOk() && how == Clash::keepBoth)
-                result = rename (folder, getNameOfCopy (getNameOfFile (file, bankExtensions), banks));
+                result = rename (stage.getFolder(), getNameOfCopy (getNameOfFile (file, bankExtensions), banks));
             if (result.wasOk())
-                result = installBankCustomizations (folder);
+                result = installBankCustomizations (stage.getFolder());
             return result.wasOk() ? stage.takePlace() : result;
         });
 }
@@ -246,9 +267,9 @@ bool jPresetManager::installPreset (const juce::String& bankId, const juce::File
             const auto name = getNameOfFile (file, presetExtensions);
             const StagedFolder stage (bank->path.getChildFile (newId));
 
-            auto result = stage.copyOldContent();
+            auto result = unpack (file, id, stage);
             if (result.wasOk())
-                result = unpack (file, id, stage);
+                result = stage.keepOldContent();
             const auto meta = readValueTree (stage.getFolder().getChildFile ("meta.vt"));
             if (result.wasOk() && how == Clash::keepBoth)
                 result = rename (stage.getFolder(), getNameOfCopy (name, bank->presets));

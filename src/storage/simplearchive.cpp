@@ -237,7 +237,7 @@ juce::Result jSimpleArchive::extractTo (const juce::File& target, const juce::St
         juce::MemoryBlock data;
         if (!readEntry (i, data))
             return juce::Result::fail ("Could not read " + entries[i].name + " from " + archivePath);
-        if (const auto written = writeFileAtomically (target.getChildFile (names[(int) i]), data); written.failed())
+        if (const auto written = writeFileUnflushed (target.getChildFile (names[(int) i]), data); written.failed())
             return written;
     }
     return juce::Result::ok();

@@ -29,6 +29,17 @@ juce::Result toResult (const std::error_code& error, const juce::String& verb, c
                  : juce::Result::ok();
 }
 
+/** Puts a file into a place that is free. Files are only ever replaced, never written into, so the old and the new
+    folder may share them. */
+void keepFile (const fs::path& file, const fs::path& place, std::error_code& error)
+{
+    fs::create_hard_link (file, place, error);
+    if (error && error != std::errc::file_exists)
+        fs::copy (file, place, fs::copy_options::skip_existing | fs::copy_options::copy_symlinks, error);
+    if (error == std::errc::file_exists)
+        error.clear();
+}
+
 /** Swaps two folders in one step, where the system and the disk can. */
 bool exchange (const juce::File& a, const juce::File& b)
 {
@@ -39,15 +50,6 @@ bool exchange (const juce::File& a, const juce::File& b)
     juce::ignoreUnused (a, b);
     return false;
 #endif
-}
-
-juce::Result flushFolderToDisk (const juce::File& folder)
-{
-    for (const auto& entry : juce::RangedDirectoryIterator (folder, true, "*", juce::File::findFilesAndDirectories,
-                                                            juce::File::FollowSymlinks::no))
-        if (const auto flushed = flushToDisk (entry.getFile()); flushed.failed())
-            return flushed;
-    return flushToDisk (folder);
 }
 } // namespace
 
@@ -64,7 +66,26 @@ StagedFolder::~StagedFolder()
     fs::remove_all (toPath (workshop), ignored);
 }
 
-juce::Result StagedFolder::copyOldContent() const { return place.exists() ? copyFrom (place) : juce::Result::ok(); }
+juce::Result StagedFolder::keepOldContent() const
+{
+    if (!place.exists())
+        return juce::Result::ok();
+
+    std::error_code error;
+    const auto from = toPath (place), to = toPath (folder);
+    fs::create_directories (to, error);
+    for (fs::recursive_directory_iterator entry (from, error), end; !error && entry != end; entry.increment (error))
+    {
+        const auto kept = to / entry->path().lexically_relative (from);
+        if (fs::is_directory (entry->symlink_status (error)))
+            fs::create_directory (kept, error);
+        else if (!error)
+            keepFile (entry->path(), kept, error);
+        if (error)
+            break;
+    }
+    return toResult (error, "copy", place);
+}
 
 juce::Result StagedFolder::copyFrom (const juce::File& source) const
 {
@@ -110,16 +131,12 @@ juce::Result copyFolder (const juce::File& source, const juce::File& copy)
 
 juce::Result removeFolder (const juce::File& folder)
 {
-    const auto workshop = besides (folder, deletingMark);
-    const auto old = workshop.getChildFile ("old").getChildFile (folder.getFileName());
+    // Out of sight first: half a preset is none.
+    const auto old = besides (folder, deletingMark);
     std::error_code error;
-    fs::create_directories (toPath (old.getParentDirectory()), error);
-    if (!error)
-        fs::rename (toPath (folder), toPath (old), error);
-
-    std::error_code leftOver;
-    fs::remove_all (toPath (workshop), leftOver);
-    return toResult (error ? error : leftOver, "delete", folder);
+    fs::rename (toPath (folder), toPath (old), error);
+    fs::remove_all (toPath (error ? folder : old), error);
+    return toResult (error, "delete", folder);
 }
 
 bool isUnfinishedWork (const juce::String& name)

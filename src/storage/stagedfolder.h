@@ -5,8 +5,8 @@
 /** A folder that is made ready beside its place and then takes it as a whole. Whatever fails before, a full disk or a
     damaged archive, leaves the old folder as it was.
 
-    The work lies in a hidden folder next to the place: ".saving-..." with "new" and "old" in it, or ".deleting-..."
-   with "old", and in these the folder under its own name. So whoever finds one knows what was going on. */
+    The work lies in a hidden folder next to the place, ".saving-..." with "new" and "old" in it, and in these the
+   folder under its own name. So whoever finds one knows what was going on. */
 class StagedFolder
 {
 public:
@@ -16,8 +16,8 @@ public:
     /** Where the new content is written. */
     const juce::File& getFolder() const { return folder; }
 
-    /** Starts with the content that is there now, if any. */
-    juce::Result copyOldContent() const;
+    /** Takes over what is there now, if any, unless the new content has it already. */
+    juce::Result keepOldContent() const;
     juce::Result copyFrom (const juce::File& source) const;
 
     /** When this succeeds, the new content is on the disk and stays there, even if the power fails now. */
@@ -32,7 +32,7 @@ private:
 /** The copy appears under its new name when it is complete. */
 juce::Result copyFolder (const juce::File& source, const juce::File& copy);
 
-/** Removes a folder at once, before its files are deleted one by one. */
+/** Removes a folder at once, before its files are deleted one by one. Needs no room on the disk. */
 juce::Result removeFolder (const juce::File& folder);
 
 /** Whether a file or folder of this name is work that isn't finished. */

@@ -124,7 +124,7 @@ TEST_F (AudioFile, TellsThePlayerWhatCantBeRead)
 TEST_F (AudioFile, RefusesHeadersThatPromiseTooMuch)
 {
     // RIFF header, format, and a list of markers that claims a gigabyte; or thousands of channels.
-    const auto writeHeader = [this] (short channels, int markerSize)
+    const auto writeHeader = [this] (short channels, int markerSize, int dataSize = 100000)
     {
         juce::MemoryOutputStream out;
         out << "RIFF";
@@ -141,7 +141,7 @@ TEST_F (AudioFile, RefusesHeadersThatPromiseTooMuch)
         out.writeInt (markerSize);
         out.writeInt (markerSize / 24);
         out << "data";
-        out.writeInt (100000);
+        out.writeInt (dataSize);
         out.writeRepeatedByte (1, 100000);
         const auto file = folder.getChildFile ("header.wav");
         file.replaceWithData (out.getData(), out.getDataSize());
@@ -150,6 +150,8 @@ TEST_F (AudioFile, RefusesHeadersThatPromiseTooMuch)
     EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 4), left, right, 44100, true, 0, nullptr, true, true), 50000);
     EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 1 << 30), left, right, 44100, true, 0, nullptr, true, true), 0);
     EXPECT_EQ (loadAudioFileToBuffers (writeHeader (9000, 4), left, right, 44100, true, 0, nullptr, true, true), 0);
+    EXPECT_LT (loadAudioFileToBuffers (writeHeader (1, 4, 1 << 28), left, right, 44100, true, 0, nullptr, true, true),
+               51000);
 }
 
 TEST_F (AudioFile, KeepsTheToneWhenTheRateChanges)

@@ -1,6 +1,9 @@
 // Amplifiers as they answer to the hand: each knob, hard chords, and feedback.
 
 #include "content/listener.h"
+#include "engine/modules/modulecatalogue.h"
+#include "engine/modules/offlinehost.h"
+#include "engine/modules/stereobuffer.h"
 
 #include <future>
 #include <map>
@@ -138,12 +141,15 @@ TEST (StarterAmplifiers, TheJackdawSagsUnderAHardChordAndRecovers)
         }
 }
 
+static constexpr std::array amplifiersWithFeedback{
+    "tq47",       "Meridian 30", "Tarvik K20", "Jackdaw 15",    "ACM 900",     "Angel",      "Dadov", "Dustline",
+    "Halcyon II", "KMQ II",      "MP 50",      "Rivureda Viru", "Tarvik HG18", "Tundra 100", "rz28",  "tq47+"
+};
+
 TEST (StarterAmplifiers, FeedbackNeverHowls)
 {
     for (const double sampleRate : { 44100.0, 96000.0 })
-        for (const auto* module :
-             { "tq47", "Meridian 30", "Tarvik K20", "Jackdaw 15", "ACM 900", "Angel", "Dadov", "Dustline", "Halcyon II",
-               "KMQ II", "MP 50", "Rivureda Viru", "Tarvik HG18", "Tundra 100", "rz28", "tq47+" })
+        for (const auto* module : amplifiersWithFeedback)
         {
             Player player (RenderOptions::Source::module, module, sampleRate);
             const auto controls =
@@ -168,4 +174,41 @@ TEST (StarterAmplifiers, FeedbackNeverHowls)
                     EXPECT_LT (rest, 0.01) << module << " " << sampleRate << " " << presence << " " << resonance;
                 }
         }
+}
+
+/** The impedance of a speaker rises to the top, and with it what the feedback has to hold. */
+TEST (StarterAmplifiers, FeedbackNeverHowlsBehindASpeaker)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    scanModuleCatalogue();
+    const auto& catalogue = moduleCatalogue::getInstance();
+    for (const auto* name : amplifiersWithFeedback)
+    {
+        OfflineHost host;
+        host.sampleRate = 96000; // without resampling, the output shows everything that the power tubes do
+        const auto* entry = catalogue.findByName (name);
+        jcModule module (host, catalogue.openModuleArchive (entry->uuid, nullptr), juce::ValueTree(),
+                         juce::MemoryBlock(), entry->uuid, 0, 0, false);
+        module.setChannelsInUse (1);
+        module.reprepare();
+
+        stereobuffer block;
+        block.allocate (512);
+        block.channelsInUse = 1;
+        for (const auto* impedance : { "t=eq f=112 q=1.1 db=9, t=hs f=2000 q=0.5 db=6", "t=hs f=1500 q=0.5 db=20" })
+            for (const double presence : { 0.0, 1.0 })
+            {
+                module.handleParameter ("PRESENCE", presence, false);
+                for (auto* circuit : module.getCircuits())
+                    circuit->parameterChanged ("SpeakerImpedanceGen2", impedance);
+                for (int i = 0; i < 20; ++i)
+                {
+                    block.left.fill (i < 10 ? 1e-3f : 0.0f, 0, 512);
+                    module.processBlock (block, nullptr, nullptr, nullptr, nullptr, 512, 1, true);
+                }
+                EXPECT_LT (measureStep (std::span (block.left.data(), 512)), 1e-3f)
+                    << name << " with presence at " << presence << " and " << impedance;
+            }
+    }
 }

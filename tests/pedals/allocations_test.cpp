@@ -1,5 +1,6 @@
 #include "allocationtrap.h"
-#include "pedals/allpedals.h"
+#include "fx/fxtests.h"
+#include "pedals/pedals.h"
 
 TEST (Pedals, AllocateNothingWhileTheirKnobsTurn)
 {

@@ -1,4 +1,5 @@
-#include "pedals/allpedals.h"
+#include "fx/fxtests.h"
+#include "pedals/pedals.h"
 
 TEST (Pedals, KeepNothingOfAnotherRate)
 {

@@ -8,9 +8,12 @@
 #include "storage/valuetreefile.h"
 #include "storagefixture.h"
 
+#include <cerrno>
 #include <csignal>
+#include <fcntl.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -19,13 +22,29 @@ namespace
 {
 /** Hears of every file and folder that is written to the disk for good. */
 std::function<void (const juce::File&)> onFlush;
-} // namespace
 
-extern "C" int fsync (int handle)
+int flush (long systemCall, int handle)
 {
     if (onFlush)
         onFlush (juce::File ("/proc/self/fd/" + juce::String (handle)).getLinkedTarget());
-    return (int) syscall (SYS_fsync, handle);
+    return (int) syscall (systemCall, handle);
+}
+
+bool diskHasRoom = true;
+} // namespace
+
+extern "C"
+{
+    int fsync (int handle) { return flush (SYS_fsync, handle); }
+    int syncfs (int handle) { return flush (SYS_syncfs, handle); }
+
+    int mkdir (const char* path, mode_t mode)
+    {
+        if (diskHasRoom)
+            return (int) syscall (SYS_mkdirat, AT_FDCWD, path, mode);
+        errno = ENOSPC;
+        return -1;
+    }
 }
 
 namespace
@@ -221,6 +240,19 @@ TEST_F (PresetManagerTest, FullDiskLeavesTheOldPresetWhole)
     EXPECT_EQ (presets.getChildFile ("one").getNumberOfChildFiles (juce::File::findDirectories), 1);
 }
 
+TEST_F (PresetManagerTest, DeletingNeedsNoRoomOnTheDisk)
+{
+    const auto bank = makeBank ("one", "One", { "a", "b" });
+    store.getBanks();
+    diskHasRoom = false;
+    EXPECT_TRUE (store.deletePreset ("one", "a"));
+    EXPECT_EQ (list (store, "one"), "b");
+    EXPECT_TRUE (store.deleteBank (bank));
+    diskHasRoom = true;
+    EXPECT_FALSE (bank.exists());
+    EXPECT_EQ (notices.size(), 0);
+}
+
 TEST_F (PresetManagerTest, ProgramsThatEndInTheMiddleLeaveNoTrace)
 {
     const auto bank = makeBank ("one", "One", { "kept", "first saved", "between" });
@@ -325,7 +357,7 @@ TEST_F (PresetManagerTest, IdsThatNameNoPresetAreRefused)
 {
     const auto bank = makeBank ("one", "One", { "a" });
     makeBank ("two", "Two", { "b" });
-    for (const auto* id : { "", ".", "..", "../two/b", "meta.vt", "customizations", "/" })
+    for (const auto* id : { "", ".", "..", "../two/b", "meta.vt", "customizations", "K5_sort.txt", ".saving-x", "/" })
     {
         store.deletePreset ("one", id);
         EXPECT_FALSE (store.savePreset ("one", id, "Name", toData ("state"), {})) << id;
@@ -471,6 +503,27 @@ TEST_F (PresetManagerTest, ImportingABankAgainAsksWhatToDo)
     EXPECT_EQ (notices.size(), 4);
 }
 
+TEST_F (PresetManagerTest, WhatOthersSaveDuringAnImportStays)
+{
+    makeBank ("one", "One", { "a", "b", "c", "d" });
+    const auto file = folder.getChildFile ("One.korbank.sa");
+    ASSERT_TRUE (store.exportBank ("one", file));
+
+    auto flushes = 0;
+    onFlush = [&] (const juce::File&)
+    {
+        if (++flushes == 1) // the archive is unpacked, and the bank as it was
+        {
+            EXPECT_TRUE (otherProgram.savePreset ("one", "new", "new", toData ("new"), {}));
+        }
+    };
+    answer = 0;
+    store.importBank (file);
+    onFlush = {};
+    EXPECT_EQ (load ("one", "new"), "new");
+    EXPECT_LT (flushes, 16) << "hundreds of presets would take long";
+}
+
 TEST_F (PresetManagerTest, FailedImportLeavesTheBankThatIsThere)
 {
     const auto bank = makeBank ("one", "One", { "a" });
@@ -580,6 +633,14 @@ TEST_F (PresetManagerTest, PicturesOfThePlayerTravelWithTheBank)
     store.loadCustomizationImage (name, width, height);
     EXPECT_EQ (width, 400);
     EXPECT_FALSE (store.loadCustomizationImage ("../../dog.png", width, height).isValid());
+
+    juce::MemoryOutputStream thread;
+    juce::PNGImageFormat().writeImageToStream (createBlankImage (1, 60000), thread);
+    picture.replaceWithData (thread.getData(), thread.getDataSize());
+    width = 5000;
+    height = -1;
+    EXPECT_FALSE (store.loadCustomizationImage (store.importCustomizationImage (picture), width, height).isValid())
+        << "a panel's width would take gigabytes";
 
     ASSERT_TRUE (store.setCustomizationLists ("one", "a", { "amp", "cab" }, { name, "../../dog.png" }));
     ASSERT_TRUE (store.setCustomizationLists ("one", "b", { "AMP", "wah" }, {}));

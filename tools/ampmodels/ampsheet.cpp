@@ -52,6 +52,8 @@ AmpSheet AmpSheet::read (const juce::File& file)
             sheet.topology = words[1].getIntValue();
         else if (words[0] == "stack")
             sheet.stack = words[1].getIntValue();
+        else if (words[0] == "record")
+            sheet.fields = readStage (words).values;
         else if (words[0] == "supply")
             sheet.supply = readStage ({ words.begin() + 1, words.size() - 1 });
         else

@@ -8,15 +8,16 @@
 
         topology  0
         stack     5
+        record    shelfWhileDark=0
         supply    powersupply_f
 
         lh1000_tube1
         tonestack_passive_q100_guitar   gain1:RPOT_VOLUME treble:RPOT_TREBLE bass:RPOT_BASS SWITCH_BRIGHT=0
         simplegain                      master:m_fGainCoeff=LogTaper15(x)
 
-    knob:PARAMETER gives a parameter to a knob, with =EXPRESSION through a transformation; PARAMETER=value sets one.
-    A pot named without POSITION_ gets the taper that the tone stack has for the knob. Circuits hang in a row, unless
-    PIN@net names other connections. */
+    record FIELD=VALUE sets what the circuits can't tell, see recordfields.h. knob:PARAMETER gives a parameter to a
+   knob, with =EXPRESSION through a transformation; PARAMETER=value sets one. A pot named without POSITION_ gets the
+   taper that the tone stack has for the knob. Circuits hang in a row, unless PIN@net names other connections. */
 struct AmpSheet
 {
     struct Knob
@@ -33,6 +34,7 @@ struct AmpSheet
 
     int record = -1, topology = 0, stack = 0;
     juce::String title;
+    juce::StringPairArray fields;
     Stage supply;
     std::vector<Stage> stages;
 

@@ -61,16 +61,16 @@ EngineNetworks::Response EngineNetworks::measure (const std::string& name, doubl
         return click (2 * stageRate, presenceNetwork);
     if (name == "net2")
         return click (stageRate, driveFilterModels46To49);
-    switch (modelNumber)
+    switch (record->topologyId)
     {
-        case 41:
-            return click (stageRate, fixedEqModels41And42, inputNetworkModel41);
-        case 42:
-            return click (stageRate, model42Peak, fixedEqModels41And42);
-        case 43:
+        case 11:
             return click (comparisonRate, feedbackNetworkModel43);
-        case 44:
-        case 45:
+        case 12:
+            return click (stageRate, fixedEqModels41And42, inputNetworkModel41);
+        case 13:
+            return click (stageRate, model42Peak, fixedEqModels41And42);
+        case 14:
+        case 15:
             return click (stageRate, inputNetworkModels44And45);
         default:
             return click (stageRate, driveSection);

@@ -4,6 +4,7 @@
 #include "ampmodels/outputfilter.h"
 #include "ampmodels/pairtuner.h"
 #include "ampmodels/recordbuilder.h"
+#include "ampmodels/recordfields.h"
 #include "ampmodels/stacks.h"
 #include "ampmodels/tablewriter.h"
 #include "circuit/basic/digitalbasic.h"
@@ -107,7 +108,7 @@ Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
                     continue;
                 const auto name = knob + juce::String (" ") + juce::String (position);
                 const auto a = measureResponse (engine, softDb), b = measureResponse (network, softDb);
-                const bool isEvened = sheet.record >= 41 && juce::String (knob) == "master"; // its level doesn't fall
+                const bool isEvened = sheet.topology > 10 && juce::String (knob) == "master"; // its level doesn't fall
                 const double worst = findWorst (a, b, isEvened ? findOffset (a, b) : offset, prints, name);
                 if (worst > result.knobs)
                 {
@@ -172,6 +173,7 @@ void run (juce::StringArray words)
         registerStage<spicecircuit> (circuitTypeRegistry::getInstance(), std::move (network));
     }
     readStackRows (folder.getChildFile ("stacks.txt"));
+    readKnobCurves (folder.getChildFile ("curves.txt"));
     auto& tables = ModelTables::get();
     tables.addStacks();
 

@@ -60,15 +60,14 @@ void RecordBuilder::buildPowerStage()
     };
     std::vector<FreeSection> sections{ { FreeSection::gain, nullptr, &record.powerInputGainDb },
                                        { FreeSection::highPass, &record.outputHighpass2Hz, nullptr, 1, 200 } };
-    const bool isCutKnob = sheet.record == 8 || sheet.record == 21; // moves the shelf, in the engine's own way
-    if (isCutKnob)
+    if (!record.cutFrequency.empty()) // the knob moves the shelf
     {
-        record.powerShelfFrequency = sheet.record == 8 ? 330 : 660;
+        record.powerShelfFrequency = interpolateBreakpoints (record.cutFrequency, 0.5);
         record.powerShelfGainDb = -5;
         for (size_t i = 0; i < target.size(); ++i)
             target[i] -= shelf.respond (getFitFrequencies()[i]);
     }
-    else if (hasPotsBehindSplitter())
+    else if (record.hasPotsBehindSplitter())
     {
         record.powerInputGainDb = 0;
         const auto pots = engine->measure ("pots").dB;
@@ -160,7 +159,7 @@ void RecordBuilder::fitFeedback()
     record.outputShelfFrequency = 1000;
     record.presenceBaseFrequency = 1200;
     record.presenceDepth = -12;
-    if (sheet.record == 29 || sheet.record == 31) // their knob tilts the sound behind the pair, and is level at half
+    if (record.presenceBehindPair) // the knob tilts the sound, and is level at half
     {
         record.presenceFrequency = 2500;
         record.presenceGainDb = -9;
@@ -175,7 +174,7 @@ void RecordBuilder::fitFeedback()
     double hz = 0;
     power.evaluateMeasuredExpression ("<postlphz>", power.nominalModel, hz);
     const bool isDull = hz > 1 && hz < 20000;
-    if (isDull || (hasFeedback && !hasFeedbackNetwork()))
+    if (isDull || (hasFeedback && !record.hasFeedbackNetwork()))
     {
         record.presenceFrequency = isDull ? hz : 16000;
         record.presenceGainDb = -60;
@@ -195,7 +194,7 @@ void RecordBuilder::fitFeedback()
         return dB;
     };
 
-    if (hasFeedbackNetwork())
+    if (record.hasFeedbackNetwork())
     {
         record.powerDriveScale = toGain (record.powerInputGainDb);
         const auto own = measureFeedback();

@@ -1,8 +1,8 @@
 #include "ampmodels/recordbuilder.h"
 
 #include "ampmodels/curvepoints.h"
+#include "ampmodels/recordfields.h"
 #include "ampmodels/stacks.h"
-#include "amps/simulation/campsimalgorithmprocess.h"
 #include "amps/vexmoormodels.h"
 
 #include "spice/pottapers.h"
@@ -53,6 +53,7 @@ RecordBuilder::RecordBuilder (const AmpSheet& s, AmpNetwork& n)
 void RecordBuilder::build()
 {
     record = {};
+    setFields (record, sheet.fields);
     record.topologyId = sheet.topology;
     record.toneStackId = sheet.stack;
     record.gain1Taper = record.gain2Taper = record.masterTaper = record.gain1CurveA = record.gain1CurveB =
@@ -98,7 +99,7 @@ void RecordBuilder::build()
     for (const bool isLastTime : { false, false, true })
         for (const auto& way : getEngineWays (sheet.topology))
             fitWay (way, isLastTime);
-    if (sheet.record == 16) // its bright switch turns the shelf of gain 1 off, which it has to make up for
+    if (record.shelfWhileBright == 0) // the bright switch turns the shelf of gain 1 off, which it has to make up for
     {
         const double shelfDb = toDb (interpolateBreakpoints (record.gain1CurveB, 0.5));
         record.brightGainDb += shelfDb;
@@ -122,17 +123,10 @@ void RecordBuilder::setKnob (const char* name, double position)
         network.setKnob (name, position);
 }
 
-/** Some models have the shelf of gain 1 only while the bright switch is on. */
-bool RecordBuilder::hasShelfOnlyWhenBright() const
-{
-    constexpr std::array models{ 4, 5, 9, 15, 22, 23, 24, 27, 30, 38 };
-    return std::find (models.begin(), models.end(), sheet.record) != models.end();
-}
-
 /** The bright section of some models is their second gain knob. At half it lets so much through. */
 double RecordBuilder::getSecondGainDb() const
 {
-    return sheet.record == 22 || sheet.record == 23 ? toDb (0.25) : sheet.record == 24 ? toDb (0.52) : 0;
+    return record.gain2ShelfOutput.empty() ? 0 : toDb (interpolateBreakpoints (record.gain2ShelfOutput, 0.5));
 }
 
 void RecordBuilder::addSection (Parts& parts, const juce::String& word, bool isSet)
@@ -173,21 +167,18 @@ RecordBuilder::Parts RecordBuilder::getParts (const char* words)
     for (const auto& word : juce::StringArray::fromTokens (words, " ", ""))
     {
         const bool isSet = word.startsWithChar ('=');
-        const auto rolloff = word == "lp0"     ? findInputRolloff (sheet.record)
-                             : word == "loop1" ? findGainRolloff (sheet.record)
-                                               : TaperCurve();
-        double secondKhz = 0; // of those that move with the second gain
-        if (word == "lp0" && sheet.record == 24)
-            record.stageLowpassKhz[0] = secondKhz = 6;
-        if (word == "loop1" && (sheet.record == 15 || sheet.record == 38))
-            record.stageLowpassKhz[1] = secondKhz = 3;
+        const bool isInput = word == "lp0", isLoop = word == "loop1";
+        const auto rolloff = isInput ? record.gain1InputRolloff : isLoop ? record.gain1StageRolloff : TaperCurve();
+        const auto secondRolloff = isInput  ? record.gain2InputRolloff
+                                   : isLoop ? record.gain2StageRolloff
+                                            : TaperCurve();
+        for (const auto& curve : { rolloff, secondRolloff })
+            if (!curve.empty())
+                record.stageLowpassKhz[isInput ? 0 : 1] = interpolateBreakpoints (curve, 0.5) / 1000;
         if (!rolloff.empty())
-        {
             parts.rolloff = rolloff;
-            record.stageLowpassKhz[word == "lp0" ? 0 : 1] = interpolateBreakpoints (rolloff, 0.5) / 1000;
-        }
         else
-            addSection (parts, isSet ? word.substring (1) : word, isSet || secondKhz > 0);
+            addSection (parts, isSet ? word.substring (1) : word, isSet || !secondRolloff.empty());
         if (word == "loop1")
             parts.signedGain = &record.shaperGainDb[1];
         if (word.startsWith ("net"))
@@ -492,7 +483,7 @@ void RecordBuilder::placeGain (const EngineWay& way, const Parts& parts, double 
         *parts.signedGain = sign < 0 ? -std::max (gainDb, 1e-6) : gainDb; // the sign of 0 would be lost
     else if (sign < 0)
         polarity[to] = -polarity[to];
-    if (sheet.record == 13 && way.from == 0) // its equaliser turns the phase
+    if (record.midPeakOutput < 0 && way.from == 0) // its equaliser turns the phase
         polarity[to] = -polarity[to];
 }
 

@@ -45,7 +45,7 @@ private:
 
     Parts getParts (const char* words);
     void addSection (Parts&, const juce::String& word, bool isSet);
-    bool hasShelfOnlyWhenBright() const;
+    bool hasShelfOnlyWhenBright() const { return record.shelfWhileDark == 0; }
     double getSecondGainDb() const;
 
     Decibels measureWay (const EngineWay&, double& sign);
@@ -71,8 +71,6 @@ private:
     void fitDarkSwitch();
     /** The first record has numbers that are settled. What they leave out, its curves make up for. */
     bool isSettled() const { return sheet.record == 0; }
-    bool hasPotsBehindSplitter() const { return sheet.topology == 14 || sheet.topology == 15; }
-    bool hasFeedbackNetwork() const { return sheet.topology >= 11 && !hasPotsBehindSplitter(); }
 
     const AmpSheet& sheet;
     AmpNetwork& network;

@@ -1,6 +1,6 @@
 #include "ampmodels/tablewriter.h"
 
-#include <map>
+#include "ampmodels/recordfields.h"
 
 namespace
 {
@@ -22,25 +22,38 @@ juce::String exactText (double value)
 class Curves
 {
 public:
+    Curves()
+    {
+        for (const auto& [name, curve] : getKnobCurves())
+            declare (name, curve);
+    }
+
     juce::String getName (TaperCurve curve)
     {
-        juce::StringArray points;
-        for (const auto& point : curve)
-            points.add ("{ " + text (point.x) + ", " + text (point.y) + " }");
-        const auto list = points.joinIntoString (", ");
-        auto& name = names[list];
-        if (name.isEmpty())
-        {
-            name = "curve" + juce::String (names.size());
-            declarations << "constexpr breakpoint " << name << "[]{ " << list << " };\n";
-        }
-        return name;
+        const auto found = names.find (writePoints (curve));
+        return found != names.end() ? found->second : declare ("curve" + juce::String (++count), curve);
     }
 
     juce::String declarations;
 
 private:
+    static juce::String writePoints (TaperCurve curve)
+    {
+        juce::StringArray points;
+        for (const auto& point : curve)
+            points.add ("{ " + text (point.x) + ", " + text (point.y) + " }");
+        return points.joinIntoString (", ");
+    }
+
+    juce::String declare (const juce::String& name, TaperCurve curve)
+    {
+        const auto list = writePoints (curve);
+        declarations << "constexpr Breakpoint " << name << "[]{ " << list << " };\n";
+        return names[list] = name;
+    }
+
     std::map<juce::String, juce::String> names;
+    int count = 0;
 };
 
 class RecordWriter
@@ -51,76 +64,7 @@ public:
     juce::String write()
     {
         const AmpModelRecord plain;
-#define FIELD(name) field (#name, record.name, plain.name)
-        FIELD (topologyId);
-        FIELD (inputShelfFrequency);
-        FIELD (inputShelfGainDb);
-        FIELD (gain1ScaleDb);
-        FIELD (gain1Taper);
-        FIELD (gain2ScaleDb);
-        FIELD (gain2Taper);
-        FIELD (masterScaleDb);
-        FIELD (masterTaper);
-        FIELD (toneStackId);
-        FIELD (brightFrequency);
-        FIELD (brightGainDb);
-        FIELD (brightSecondGainDb);
-        FIELD (gain1CurveA);
-        FIELD (gain1CurveB);
-        FIELD (stageGainDb);
-        FIELD (shaper);
-        FIELD (shaperGainDb);
-        FIELD (shaperBias);
-        FIELD (couplingGain);
-        FIELD (polarityA);
-        FIELD (polarityB);
-        FIELD (couplingFrequency);
-        FIELD (stageLowpassKhz);
-        FIELD (stageHighpassHz);
-        FIELD (stageShelfHz);
-        FIELD (stageShelfGainDb);
-        FIELD (stageFilterHz);
-        FIELD (stageFilterGainDb);
-        FIELD (stageFilterType);
-        FIELD (powerDriveScale);
-        FIELD (masterExtra);
-        FIELD (powerBias);
-        FIELD (powerSmoothingGain);
-        FIELD (powerFactorA);
-        FIELD (powerFactorB);
-        FIELD (powerInputGainDb);
-        FIELD (powerFactorC);
-        FIELD (powerFactorD);
-        FIELD (powerFactorE);
-        FIELD (powerFactorF);
-        FIELD (powerFactorG);
-        FIELD (powerFactorH);
-        FIELD (powerShaper);
-        FIELD (outputHighpassHz);
-        FIELD (masterOnePoleKhz);
-        FIELD (outputHighpass2Hz);
-        FIELD (powerSmoothingFrequency);
-        FIELD (sagFrequency);
-        FIELD (powerShelfFrequency);
-        FIELD (powerShelfGainDb);
-        FIELD (outputHighpass3Hz);
-        FIELD (presenceFrequency);
-        FIELD (presenceGainDb);
-        FIELD (presenceBaseFrequency);
-        FIELD (presenceDepth);
-        FIELD (outputShelfFrequency);
-        FIELD (outputShelfGainDb);
-        FIELD (envelopeFrequency);
-        FIELD (envelopeGainADb);
-        FIELD (envelopeGainBDb);
-        FIELD (envelopeFactor);
-        FIELD (envelopeFlag);
-        FIELD (floorDb);
-        FIELD (outputLevelDb);
-        FIELD (filterSet);
-        FIELD (tremolo);
-        FIELD (tremoloSmoothingFrequency);
-#undef FIELD
+        forEachField ([&] (const char* name, auto place) { field (name, record.*place, plain.*place); });
         return "    { " + fields.joinIntoString (",\n      ") + " }";
     }
 
@@ -129,6 +73,14 @@ private:
     {
         if (text (value) != text (plain))
             add (name, text (value));
+    }
+
+    void field (const char* name, int value, int plain) { field (name, (double) value, (double) plain); }
+
+    void field (const char* name, bool value, bool plain)
+    {
+        if (value != plain)
+            add (name, value ? "true" : "false");
     }
 
     void field (const char* name, TaperCurve curve, TaperCurve)
@@ -169,9 +121,35 @@ private:
     {
         juce::StringArray list;
         for (const auto& set : sets)
-            list.add ("{ BiquadType (" + juce::String ((int) set.type) + "), " + text (set.frequency) + ", " +
-                      text (set.gainDb) + ", " + text (set.outputGainDb) + ", " + text (set.q) + " }");
+            list.add (writeFilter (set));
         add (name, "{ { " + list.joinIntoString (", ") + " } }");
+    }
+
+    void field (const char* name, const FilterParameterSet& set, const FilterParameterSet& plain)
+    {
+        if (set.type != plain.type)
+            add (name, writeFilter (set));
+    }
+
+    void field (const char* name, const AnalogNetwork<4>& network, const AnalogNetwork<4>&)
+    {
+        if (network.denominator[0] != 0)
+            add (name,
+                 "{ " + writePolynomial (network.numerator) + ", " + writePolynomial (network.denominator) + " }");
+    }
+
+    static juce::String writeFilter (const FilterParameterSet& set)
+    {
+        return "{ BiquadType (" + juce::String ((int) set.type) + "), " + text (set.frequency) + ", " +
+               text (set.gainDb) + ", " + text (set.outputGainDb) + ", " + text (set.q) + " }";
+    }
+
+    static juce::String writePolynomial (const std::array<double, 5>& polynomial)
+    {
+        juce::StringArray list;
+        for (const double c : polynomial)
+            list.add (exactText (c));
+        return "{ " + list.joinIntoString (", ") + " }";
     }
 
     void add (const char* name, const juce::String& value) { fields.add ("." + juce::String (name) + " = " + value); }

@@ -25,7 +25,8 @@ CloneRig::CloneRig (double sampleRate, const juce::String& moduleName)
     scanModuleCatalogue();
     const auto* const entry = moduleCatalogue::getInstance().findByName (moduleName);
     if (entry == nullptr)
-        throw CloneError ("The data folder has no module " + moduleName + ": name another one with --shared");
+        throw CloneError (moduleCatalogue::getInstance().explainMissing (moduleName) +
+                          ". --shared names another folder.");
     processor.setPlayConfigDetails (2, 2, sampleRate, blockLength);
     processor.prepareToPlay (sampleRate, blockLength);
     module = processor.getEngine().insertModule (entry->uuid, 0, 1);

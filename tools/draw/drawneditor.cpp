@@ -248,7 +248,7 @@ public:
     {
         const auto* const entry = moduleCatalogue::getInstance().findByName (options.module);
         if (entry == nullptr)
-            throw DrawError ("There is no module " + options.module + ".");
+            throw DrawError (moduleCatalogue::getInstance().explainMissing (options.module) + ".");
         const auto kind = entry->hasPedalGui                             ? jEngineGUI::stomps
                           : entry->categories.contains ("Effects", true) ? jEngineGUI::effects
                                                                          : jEngineGUI::amps;

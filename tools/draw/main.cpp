@@ -1,5 +1,6 @@
 // Opens a skin, a module or the editor in a window, lets a hand act on it, and writes what is seen.
 
+#include "common/screenwords.h"
 #include "drawing.h"
 #include "gui/hand.h"
 #include "virtualscreen.h"
@@ -120,6 +121,7 @@ int main (int argc, char** argv)
         if (std::getenv ("DISPLAY") == nullptr)
             screen.emplace();
         const juce::ScopedJuceInitialiser_GUI juceIsUp;
+        teachScreenWords();
         draw (options);
         return 0;
     }

@@ -33,7 +33,7 @@ int main (int argc, char** argv)
             { "circuits", plan.typeName, [plan] (Gallery& gallery) { drawCircuit (gallery, plan); }, plan.text });
     }
 
-    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (juce::String (argv[1]));
+    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (juce::String::fromUTF8 (argv[1]));
     std::cout << hang (all, folder, argv[2]) << " of " << all.size() << " drawn\n";
     return 0;
 }

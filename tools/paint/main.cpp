@@ -28,11 +28,11 @@ int main (int argc, char** argv)
             all.push_back (std::move (painting));
 
     const auto here = juce::File::getCurrentWorkingDirectory();
-    auto devices = readDevices (here.getChildFile (juce::String (argv[2])));
+    auto devices = readDevices (here.getChildFile (juce::String::fromUTF8 (argv[2])));
     for (auto& face : paintFaces (devices))
         all.push_back (std::move (face));
 
-    const auto count = hang (all, here.getChildFile (juce::String (argv[1])), argv[3]);
+    const auto count = hang (all, here.getChildFile (juce::String::fromUTF8 (argv[1])), argv[3]);
     std::cout << count << " of " << all.size() << " painted\n";
     return 0;
 }

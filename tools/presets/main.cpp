@@ -118,7 +118,7 @@ void insertModule (jcEngine& engine, const juce::XmlElement& element)
     auto* const module = engine.insertModule (moduleCatalogue::getInstance().getUuidByName (name), chain, subChain, -1,
                                               false, mapKnobsToHost (element));
     if (module == nullptr)
-        throw Failure ("There is no module " + name);
+        throw Failure (moduleCatalogue::getInstance().explainMissing (name));
 
     for (int i = 0; i < element.getNumAttributes(); ++i)
     {

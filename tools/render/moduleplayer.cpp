@@ -150,8 +150,7 @@ private:
         if (entry == nullptr)
             throw RenderError (getSharedFolder() == juce::File()
                                    ? "Name the data folder that holds the module: --shared FOLDER"
-                                   : "No module " + options.name + " is installed in " +
-                                         getSharedFolder().getFullPathName());
+                                   : catalogue.explainMissing (options.name));
         return *entry;
     }
 

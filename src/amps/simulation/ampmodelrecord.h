@@ -1,6 +1,7 @@
 #pragma once
 
 #include "amps/simulation/biquadsection.h"
+#include "amps/simulation/glidingiirfilter.h"
 #include "amps/simulation/tapercurve.h"
 
 #include <array>
@@ -22,7 +23,8 @@ struct FilterParameterSet
 };
 
 /** Everything that makes one amplifier differ from another. Frequencies are in Hz where the name doesn't say kHz; in
-   the lists of six each preamp stage has its entry. A gain of -1000000 dB is silence. */
+   the lists of six each preamp stage has its entry. A gain of -1000000 dB is silence. An empty curve belongs to a knob
+   that doesn't do such a thing. */
 struct AmpModelRecord
 {
     template <typename T>
@@ -37,9 +39,28 @@ struct AmpModelRecord
     double masterScaleDb = 0;
     TaperCurve masterTaper{};
     int toneStackId = 0;
+    int midBoostStack = 0, bottomStack = 0; // what these switches add to its number
     double brightFrequency = 1, brightGainDb = 0, brightSecondGainDb = 0;
-    TaperCurve gain1CurveA{}, gain1CurveB{}; // corner and depth of the shelf that moves with gain 1
-    double stageGainDb = 0;                  // of that shelf
+    TaperCurve gain1CurveA{}, gain1CurveB{};         // corner and depth of the shelf that moves with gain 1
+    double shelfWhileBright = 1, shelfWhileDark = 1; // times that depth; 0 takes the shelf away
+    bool shelfFollowsPresence = false;
+    double stageGainDb = 0; // of that shelf
+
+    // The corner that a gain pot makes with the tube behind it, Hz over its position.
+    TaperCurve gain1InputRolloff{}, gain2InputRolloff{}; // in front of the first stage
+    TaperCurve gain1StageRolloff{}, gain2StageRolloff{}; // within the second one
+
+    // What else gain 2 moves: the bright section, which is a switch's otherwise, and the peak in front of the tubes.
+    TaperCurve gain2ShelfGain{}, gain2ShelfOutput{}, gain2PeakDb{};
+
+    // The middle control of those with an equaliser. One without a frequency has a knob for it.
+    TaperCurve midPeakDb{}, midPeakQ{};
+    double midPeakFrequency = 0, midPeakOutput = 1;
+
+    FilterParameterSet preampFilter{}; // behind the first stage
+    int driveNetwork = 0;              // of the drive section
+    AnalogNetwork<4> driveCoupling{};  // behind the drive stage
+    double driveCouplingDb = 0;
 
     Stages<WaveshaperDescriptor> shaper{};
     Stages<double> shaperGainDb{}; // in front of the stage; a negative value turns the phase, too
@@ -70,6 +91,16 @@ struct AmpModelRecord
     double presenceBaseFrequency = 0, presenceDepth = 0; // of the feedback that the presence control takes away, dB
     double outputShelfFrequency = 0, outputShelfGainDb = 0;
 
+    bool masterBehindSplitter = false;    // not in front of it
+    bool presenceBehindPair = false;      // tilts the sound there, by the depth in all
+    TaperCurve cutFrequency{}, cutGain{}; // of a presence control that cuts highs between splitter and pair
+
+    // Some stay playable at low masters: what that does to the output level, or the position below which it rises by up
+    // to 9 dB, softly or not.
+    TaperCurve masterLevel{};
+    double masterEvenedBelow = 0, masterSilentBelow = 0;
+    bool masterEvenedSoftly = false;
+
     // The supply: how fast it sags, and how far.
     double envelopeFrequency = 0, envelopeGainADb = 0, envelopeGainBDb = 0, envelopeFactor = 0;
     int envelopeFlag = 0;
@@ -80,6 +111,12 @@ struct AmpModelRecord
 
     TaperCurve tremolo{}; // its waveform over one turn, 0 to 1; none for a model without tremolo
     double tremoloSmoothingFrequency = 100;
+
+    // What belongs to a topology, whichever amplifier has it.
+    bool startsAtSampleRate() const { return topologyId == 11; } // the first stage and the network behind it
+    bool hasPotsBehindSplitter() const { return topologyId == 14 || topologyId == 15; }
+    bool hasDriveSection() const { return topologyId >= 16; }
+    bool hasFeedbackNetwork() const { return topologyId >= 11 && !hasPotsBehindSplitter(); }
 };
 
 inline constexpr int ampModelCount = 50;

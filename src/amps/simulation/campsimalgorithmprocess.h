@@ -31,12 +31,6 @@ enum class AmpControl
     resonance = 18
 };
 
-/** Where the volume pot of a model and the tube behind it cut the highs: Hz over the position of gain 1. Empty for
-   those whose record says it once and for all. */
-TaperCurve findGainRolloff (int model);
-/** The same in front of the first stage. */
-TaperCurve findInputRolloff (int model);
-
 /** One simulated amplifier: its controls, and the filters and curves that they and the model record make. The signal
     runs through them in the derived class.
 
@@ -78,12 +72,15 @@ protected:
     void deriveBright();
     void deriveMaster();
     void derivePresence();
+    double getMasterLevel() const;
+    void derivePairInput (double gain);
     void deriveOutputLevel();
+    void deriveRolloffs (TaperCurve ofInput, TaperCurve ofStage, double position);
+    void deriveFeedbackNetwork();
     void derivePresenceGain2Network();
     void derivePresenceResonanceNetwork();
     void derivePreampNetwork();
     void deriveDriveSection();
-    void deriveDriveFilter();
     void deriveToneStack (double fifth);
     void deriveMidPeak();
     void deriveLowPeak();

@@ -1,24 +1,10 @@
-// What a moved knob changes. Many amplifiers have a way of their own to answer one; the model numbers are theirs.
+// What a moved knob changes. Where an amplifier has a way of its own to answer one, its record or its topology says so.
 
 #include "amps/simulation/campsimalgorithmprocess.h"
 
-#include <initializer_list>
-
 namespace
 {
-// Curves over the position of a knob, 0 to 1.
-
-// The corner of the low-pass that a volume pot and the tube behind it make, Hz.
-constexpr Breakpoint rolloffTweed[]{ { 0, 9000 }, { 0.3, 8000 }, { 0.5, 8000 }, { 1, 6000 } };
-constexpr Breakpoint rolloffBlackPanel[]{ { 0, 16000 },  { 0.1, 14000 }, { 0.2, 12000 }, { 0.3, 8000 },
-                                          { 0.4, 6000 }, { 0.5, 5000 },  { 0.7, 4000 },  { 1, 6000 } };
-constexpr Breakpoint rolloffTopBoost[]{ { 0, 28000 },   { 0.2, 28000 }, { 0.3, 24000 }, { 0.4, 16000 },
-                                        { 0.5, 12000 }, { 0.6, 6000 },  { 0.8, 3000 },  { 1, 3000 } };
-constexpr Breakpoint rolloffCascadeInput[]{ { 0, 22000 },  { 0.1, 16000 }, { 0.2, 12000 }, { 0.3, 8500 },
-                                            { 0.5, 5000 }, { 0.8, 6000 },  { 1, 14000 } };
-constexpr Breakpoint rolloffCascadeDrive[]{ { 0, 20000 },  { 0.1, 12000 }, { 0.2, 7000 }, { 0.3, 5000 },
-                                            { 0.5, 3000 }, { 0.7, 2000 },  { 1, 1500 } };
-constexpr Breakpoint rolloffSecondGain[]{ { 0, 20000 }, { 0.5, 6000 }, { 1, 4000 } };
+// Curves over the position of a knob, 0 to 1, that belong to the networks below.
 
 // The share of the gain pot of models 41 and 43.
 constexpr Breakpoint gainPot[]{ { 0, 0.0006 },   { 0.1, 0.0056 },  { 0.2, 0.0096 }, { 0.3, 0.0122 },
@@ -34,30 +20,10 @@ constexpr Breakpoint crunchQ[]{ { 0, 0.4 },    { 0.22, 0.4 }, { 0.35, 0.5 }, { 0
 constexpr Breakpoint crunchOutputDb[]{ { 0, -50 },  { 0.05, -23.2 }, { 0.1, -16.6 }, { 0.22, -12 }, { 0.35, -9.6 },
                                        { 0.5, -4 }, { 0.65, -0.8 },  { 0.8, 0 },     { 1, 0 } };
 
-// The shelf that the second gain of models 22 to 24 moves.
-constexpr Breakpoint shelfGainCrunch[]{ { 0.5, 1 }, { 0.75, 0.71 }, { 1, 0.56 } };
-constexpr Breakpoint shelfOutputCrunch[]{ { 0, 0.0625 }, { 0.25, 0.125 }, { 0.5, 0.25 }, { 0.75, 0.5 }, { 1, 1 } };
-constexpr Breakpoint shelfGainLead[]{ { 0, 1 }, { 0.5, 0.52 }, { 1, 0.32 } };
-constexpr Breakpoint shelfOutputLead[]{ { 0, 0.32 }, { 0.5, 0.52 }, { 1, 1 } };
-
-// Masters: the share of the pot behind a splitter, and levels that keep an amplifier playable at low ones.
+// The share of the master pot behind a splitter.
 constexpr Breakpoint splitterPot[]{ { 0, 0 },       { 0.1, 0.035 }, { 0.2, 0.1 },  { 0.3, 0.21 },
                                     { 0.4, 0.36 },  { 0.5, 0.58 },  { 0.6, 0.75 }, { 0.7, 0.87 },
                                     { 0.8, 0.945 }, { 0.9, 0.98 },  { 1, 1 } };
-constexpr Breakpoint levelSplitterMaster[]{ { 0, 6.30957 },   { 0.1, 5.62341 }, { 0.2, 3.54813 }, { 0.3, 2.51189 },
-                                            { 0.4, 1.58489 }, { 0.5, 1.12202 }, { 0.6, 1 },       { 1, 1 } };
-constexpr Breakpoint levelLead[]{ { 0, 11.2202 }, { 0.1, 10 }, { 0.2, 7.94328 }, { 0.3, 5.62341 }, { 1, 5.62341 } };
-constexpr Breakpoint levelCrunch[]{ { 0, 10 },        { 0.1, 8.91251 }, { 0.2, 5.62341 },
-                                    { 0.3, 5.30884 }, { 0.4, 5.01187 }, { 1, 5.01187 } };
-constexpr Breakpoint levelClean[]{ { 0, 7.94328 },   { 0.1, 6.30957 }, { 0.2, 5.62341 }, { 0.3, 5.30884 },
-                                   { 0.4, 5.12861 }, { 0.5, 5.01187 }, { 1, 5.01187 } };
-
-// The cut of the models 8 and 21: what it takes away between splitter and pair.
-constexpr Breakpoint cutFrequency[]{ { 0, 120 }, { 0.1, 330 }, { 1, 330 } };
-constexpr Breakpoint cutFrequency21[]{ { 0, 240 }, { 0.1, 660 }, { 1, 660 } };
-constexpr Breakpoint cutGain[]{
-    { 0, 0.891251 }, { 0.2, 0.749894 }, { 0.5, 0.562341 }, { 0.8, 0.251189 }, { 1, 1e-05 }
-};
 
 // The shares of the pots in the negative feedback.
 constexpr Breakpoint presencePot[]{ { 0, 0 },       { 0.1, 0.044 }, { 0.2, 0.088 }, { 0.3, 0.144 },
@@ -66,42 +32,7 @@ constexpr Breakpoint presencePot[]{ { 0, 0 },       { 0.1, 0.044 }, { 0.2, 0.088
 constexpr Breakpoint resonancePot[]{ { 0, 0.001 },   { 0.1, 0.022 }, { 0.2, 0.042 }, { 0.3, 0.062 },
                                      { 0.4, 0.092 }, { 0.5, 0.15 },  { 0.6, 0.26 },  { 0.7, 0.41 },
                                      { 0.8, 0.58 },  { 0.9, 0.78 },  { 1, 1 } };
-
-// The equaliser of models 13 and 32.
-constexpr Breakpoint midGainDb[]{
-    { 0, -18 }, { 0.1, -12 }, { 0.2, -8 }, { 0.5, 0 }, { 0.8, 8 }, { 0.9, 12 }, { 1, 18 }
-};
-constexpr Breakpoint midQ[]{ { 0, 1.5 },    { 0.1, 0.6 }, { 0.2, 0.5 }, { 0.4, 0.25 },
-                             { 0.6, 0.25 }, { 0.8, 0.5 }, { 0.9, 0.6 }, { 1, 1.5 } };
-constexpr Breakpoint midGainDb32[]{ { 0, -20 }, { 0.5, 0 }, { 1, 14 } };
-constexpr Breakpoint midQ32[]{ { 0, 2 }, { 0.5, 1 }, { 1, 1 } };
-constexpr Breakpoint lowGainDb13[]{ { 0, 0 }, { 0.5, -6 }, { 1, -20 } };
-
-bool isOneOf (int model, std::initializer_list<int> models)
-{
-    return std::find (models.begin(), models.end(), model) != models.end();
-}
-
-bool isBetween (int model, int first, int last) { return model >= first && model <= last; }
 } // namespace
-
-TaperCurve findGainRolloff (int model)
-{
-    if (isOneOf (model, { 0, 6, 33 }))
-        return rolloffTweed;
-    if (isBetween (model, 2, 5) || isOneOf (model, { 9, 24 }))
-        return rolloffBlackPanel;
-    if (isOneOf (model, { 8, 21 }))
-        return rolloffTopBoost;
-    return {};
-}
-
-TaperCurve findInputRolloff (int model)
-{
-    if (isOneOf (model, { 15, 38 }))
-        return rolloffCascadeInput;
-    return {};
-}
 
 void CAmpSimAlgorithmProcess::setControl (AmpControl control)
 {
@@ -140,11 +71,10 @@ void CAmpSimAlgorithmProcess::setControl (AmpControl control)
             break;
         case AmpControl::middle:
             deriveToneStack (gain1);
-            if (record->topologyId == 10)
-                deriveMidPeak();
+            deriveMidPeak();
             break;
         case AmpControl::midFrequency:
-            if (modelNumber == 13)
+            if (record->midPeakFrequency == 0)
                 deriveMidPeak();
             break;
         case AmpControl::bright:
@@ -152,13 +82,13 @@ void CAmpSimAlgorithmProcess::setControl (AmpControl control)
             setControl (AmpControl::gain1);
             break;
         case AmpControl::bottom:
-            if (isBetween (modelNumber, 46, 47))
-                deriveDriveSection();
-            if (isBetween (modelNumber, 48, 49))
+            if (record->bottomStack != 0)
                 deriveToneStack (gain1);
+            else
+                deriveDriveSection();
             break;
         case AmpControl::midBoost:
-            if (isBetween (modelNumber, 46, 49))
+            if (record->midBoostStack != 0)
                 deriveToneStack (gain1);
             break;
         case AmpControl::tremoloDepth:
@@ -172,22 +102,14 @@ void CAmpSimAlgorithmProcess::setControl (AmpControl control)
             tremoloDepthUsed.setTargets ({ 0 });
             break;
         case AmpControl::resonance:
-            if (isBetween (modelNumber, 41, 43))
-                derivePresenceGain2Network();
-            if (isBetween (modelNumber, 46, 49))
-                derivePresenceResonanceNetwork();
+            deriveFeedbackNetwork();
             break;
     }
 }
 
-/** The switches of the four-channel amplifier choose a network of their own. */
 void CAmpSimAlgorithmProcess::deriveToneStack (double fifth)
 {
-    int id = record->toneStackId;
-    if (isBetween (modelNumber, 46, 47))
-        id = midBoost ? 37 : 36;
-    if (isBetween (modelNumber, 48, 49))
-        id = (modelNumber == 48 ? 38 : 42) + (midBoost ? 2 : 0) + (bottom ? 1 : 0);
+    const int id = record->toneStackId + (midBoost ? record->midBoostStack : 0) + (bottom ? record->bottomStack : 0);
     toneStack.computeToneStack ({ treble, middle, bass, presence, fifth }, id);
 }
 
@@ -200,38 +122,37 @@ void CAmpSimAlgorithmProcess::deriveOutputLevel()
 
 void CAmpSimAlgorithmProcess::derivePreampInput()
 {
-    const int m = modelNumber;
-    const double shelfPosition = m == 13 ? (1 - gain1) * presence : gain1;
-    const double shelfFrequency = interpolateBreakpoints (record->gain1CurveA, shelfPosition);
-    double shelfGain = interpolateBreakpoints (record->gain1CurveB, shelfPosition);
-    if (bright ? m == 16 : isOneOf (m, { 4, 5, 9, 15, 22, 23, 24, 27, 30, 38 }))
-        shelfGain = 1;
-    else if (!bright && m == 32)
-        shelfGain *= 2;
-
-    if (isOneOf (m, { 0, 6, 33 })) // the gain is a part of the tone stack
+    if (CToneStackCoefs::follows (record->toneStackId, StackPosition::fifth))
         deriveToneStack (gain1);
-    if (const auto rolloff = findInputRolloff (m); !rolloff.empty())
-        lowPass[0].designOnePoleCoefficients (OnePoleType::lowPass, interpolateBreakpoints (rolloff, gain1));
-    if (const auto rolloff = findGainRolloff (m); !rolloff.empty())
-        feedbackCurve[1].loop.designOnePoleCoefficients (OnePoleType::lowPass, interpolateBreakpoints (rolloff, gain1),
-                                                         stageGains[1], false);
+    deriveRolloffs (record->gain1InputRolloff, record->gain1StageRolloff, gain1);
 
-    // The networks that hold a gain pot themselves leave only the scale.
-    const double scale = decibelsToGain (record->gain1ScaleDb) / shelfGain;
-    const double taper = isBetween (m, 41, 45) ? 1 : interpolateBreakpoints (record->gain1Taper, gain1);
-    gain1Level.setTargets ({ taper * scale });
-    gain1Shelf.designFirstOrderSection (FirstOrderType::lowShelf, shelfFrequency, shelfGain,
+    const double position = record->shelfFollowsPresence ? (1 - gain1) * presence : gain1;
+    const double frequency = interpolateBreakpoints (record->gain1CurveA, position);
+    const double share = bright ? record->shelfWhileBright : record->shelfWhileDark;
+    const double shelfGain = share > 0 ? share * interpolateBreakpoints (record->gain1CurveB, position) : 1;
+    gain1Level.setTargets (
+        { interpolateBreakpoints (record->gain1Taper, gain1) * (decibelsToGain (record->gain1ScaleDb) / shelfGain) });
+    gain1Shelf.designFirstOrderSection (FirstOrderType::lowShelf, frequency, shelfGain,
                                         decibelsToGain (record->stageGainDb));
     derivePreampNetwork();
 }
 
+void CAmpSimAlgorithmProcess::deriveRolloffs (TaperCurve ofInput, TaperCurve ofStage, double position)
+{
+    if (!ofInput.empty())
+        lowPass[0].designOnePoleCoefficients (OnePoleType::lowPass, interpolateBreakpoints (ofInput, position));
+    if (!ofStage.empty())
+        feedbackCurve[1].loop.designOnePoleCoefficients (
+            OnePoleType::lowPass, interpolateBreakpoints (ofStage, position), stageGains[1], false);
+}
+
+/** Some topologies have their gain pot in a network of its own. */
 void CAmpSimAlgorithmProcess::derivePreampNetwork()
 {
     const double stageRate = getStageRate();
-    switch (modelNumber)
+    switch (record->topologyId)
     {
-        case 41:
+        case 12:
         {
             const double p = std::min (interpolateBreakpoints (gainPot, gain1) * 0.99, 0.99), q = p * p;
             const double top = 2.127697874e-21 * (p - q);
@@ -248,7 +169,7 @@ void CAmpSimAlgorithmProcess::derivePreampNetwork()
                 stageRate, stageGains[1]);
             break;
         }
-        case 42:
+        case 13:
             model42Peak.designBiquadCoefficients ({ BiquadType::lowShelf,
                                                     interpolateBreakpoints (crunchFrequency, gain1),
                                                     interpolateBreakpoints (crunchGainDb, gain1),
@@ -256,7 +177,7 @@ void CAmpSimAlgorithmProcess::derivePreampNetwork()
                                                     interpolateBreakpoints (crunchQ, gain1) },
                                                   false);
             break;
-        case 43:
+        case 11:
         {
             const double p = interpolateBreakpoints (gainPot, gain1), q = p * p;
             feedbackNetworkModel43.setNetwork (
@@ -268,7 +189,7 @@ void CAmpSimAlgorithmProcess::derivePreampNetwork()
                 sampleRate, stageGains[1]);
             break;
         }
-        case 44:
+        case 14:
         {
             const double p = std::clamp (gain1, 0.0, 0.99), q = p * p;
             inputNetworkModels44And45.setNetwork (
@@ -277,7 +198,7 @@ void CAmpSimAlgorithmProcess::derivePreampNetwork()
                 stageRate, stageGains[1]);
             break;
         }
-        case 45:
+        case 15:
         {
             const double p = gain1, q = p * p;
             inputNetworkModels44And45.setNetwork (
@@ -285,149 +206,130 @@ void CAmpSimAlgorithmProcess::derivePreampNetwork()
                 stageRate, stageGains[1]);
             break;
         }
-        case 46:
-        case 47:
-        case 48:
-        case 49:
-            deriveDriveSection();
-            break;
         default:
+            deriveDriveSection();
             break;
     }
 }
 
 void CAmpSimAlgorithmProcess::deriveDriveSection()
 {
-    if (isBetween (modelNumber, 46, 47))
-        driveSection.design (gain1, modelNumber == 47 ? 4 : 0, bright, bottom);
-    else
-        driveSection.design (gain1, 8, false, false);
+    if (record->hasDriveSection())
+        driveSection.design (gain1, record->driveNetwork, bright, bottom);
 }
 
 void CAmpSimAlgorithmProcess::deriveGain2Stage()
 {
     gain2Level.setTargets (
         { interpolateBreakpoints (record->gain2Taper, gain2) * decibelsToGain (record->gain2ScaleDb) });
-
-    switch (modelNumber)
-    {
-        case 13:
-            deriveLowPeak();
-            break;
-        case 15:
-        case 38:
-            feedbackCurve[1].loop.designOnePoleCoefficients (
-                OnePoleType::lowPass, interpolateBreakpoints (rolloffCascadeDrive, gain2), stageGains[1], false);
-            break;
-        case 22:
-        case 23:
-            brightSection.designFirstOrderSection (FirstOrderType::lowShelf, record->brightFrequency,
-                                                   interpolateBreakpoints (shelfGainCrunch, gain2),
-                                                   interpolateBreakpoints (shelfOutputCrunch, gain2), false, true, 1);
-            break;
-        case 24:
-            brightSection.designFirstOrderSection (FirstOrderType::lowShelf, record->brightFrequency,
-                                                   interpolateBreakpoints (shelfGainLead, gain2),
-                                                   interpolateBreakpoints (shelfOutputLead, gain2), false, true, 1);
-            lowPass[0].designOnePoleCoefficients (OnePoleType::lowPass,
-                                                  interpolateBreakpoints (rolloffSecondGain, gain2));
-            break;
-        default:
-            break;
-    }
+    deriveRolloffs (record->gain2InputRolloff, record->gain2StageRolloff, gain2);
+    if (!record->gain2PeakDb.empty())
+        deriveLowPeak();
+    if (!record->gain2ShelfGain.empty())
+        brightSection.designFirstOrderSection (
+            FirstOrderType::lowShelf, record->brightFrequency, interpolateBreakpoints (record->gain2ShelfGain, gain2),
+            interpolateBreakpoints (record->gain2ShelfOutput, gain2), false, true, 1);
 }
 
 void CAmpSimAlgorithmProcess::deriveBright()
 {
-    const int m = modelNumber;
-    if (isOneOf (m, { 41, 42 })) // the switch takes highs away
-    {
-        brightSection.designFirstOrderSection (FirstOrderType::highShelf, record->brightFrequency,
-                                               bright ? 1 : decibelsToGain (record->brightGainDb), 1, false, true, 1);
-        return;
-    }
-    if (isBetween (m, 46, 49))
-        return deriveDriveSection();
-    if (isOneOf (m, { 22, 23 }))
+    if (!record->gain2ShelfGain.empty()) // the section belongs to that knob
         return;
 
-    brightSection.designFirstOrderSection (FirstOrderType::lowShelf, record->brightFrequency,
-                                           bright ? decibelsToGain (record->brightGainDb) : 1,
-                                           bright ? decibelsToGain (record->brightSecondGainDb) : 1, false, true, 1);
-    if (isOneOf (m, { 15, 38 }))
-        lowShelf[0].designFirstOrderSection (FirstOrderType::lowShelf, record->stageShelfHz[0],
-                                             bright ? decibelsToGain (record->stageShelfGainDb[0]) : 1);
+    switch (record->topologyId)
+    {
+        case 8: // a shelf in front of all tubes
+            lowShelf[0].designFirstOrderSection (FirstOrderType::lowShelf, record->stageShelfHz[0],
+                                                 bright ? decibelsToGain (record->stageShelfGainDb[0]) : 1);
+            break;
+        case 12:
+        case 13: // the switch takes highs away
+            brightSection.designFirstOrderSection (FirstOrderType::highShelf, record->brightFrequency,
+                                                   bright ? 1 : decibelsToGain (record->brightGainDb), 1, false, true,
+                                                   1);
+            break;
+        case 16:
+        case 17:
+            deriveDriveSection();
+            break;
+        default: // a capacitor across the volume pot
+            brightSection.designFirstOrderSection (
+                FirstOrderType::lowShelf, record->brightFrequency, bright ? decibelsToGain (record->brightGainDb) : 1,
+                bright ? decibelsToGain (record->brightSecondGainDb) : 1, false, true, 1);
+            break;
+    }
 }
 
 void CAmpSimAlgorithmProcess::deriveMaster()
 {
-    const int m = modelNumber;
-    const double masterGain =
-        interpolateBreakpoints (record->masterTaper, master) * decibelsToGain (record->masterScaleDb);
-    if (m == 21) // its master sits behind the splitter
-        powerSectionB.designFirstOrderSection (FirstOrderType::highShelf, powerShelfFrequency, powerShelfGain,
-                                               powerOutputGain * masterGain, false, true, 6);
-    const double drive = isOneOf (m, { 21, 44, 45 }) ? 1 : masterGain;
-    powerInputLowPass.designOnePoleCoefficients (OnePoleType::lowPass, record->masterOnePoleKhz * 1000,
-                                                 getSignedGain (record->masterExtra) * drive, true, 4);
-
-    constexpr double silentBelow = 0.01;
-    masterScale = 1;
-    if (isBetween (m, 41, 43) && master < silentBelow)
-        masterScale = 0;
-    else if (m == 43 && master <= 0.5)
-        masterScale = std::pow (10.0, 0.45 * (1 - 2 * master) * (1 - 2 * master));
-    else if (m == 41 && master <= 0.65)
-        masterScale = std::pow (10.0, 0.45 * (1 - master / 0.65));
-    else if (isOneOf (m, { 44, 45 }))
+    const double gain = interpolateBreakpoints (record->masterTaper, master) * decibelsToGain (record->masterScaleDb);
+    if (record->masterBehindSplitter)
+        derivePairInput (gain);
+    if (record->hasPotsBehindSplitter())
     {
         const double o = interpolateBreakpoints (splitterPot, master);
         masterNetwork.setNetwork ({ { 0, 0, 0.1 * o }, { 100, 10 * o + 11, o - o * o + 0.1 } }, 2 * getStageRate());
-        masterScale = interpolateBreakpoints (levelSplitterMaster, master);
     }
-    else if (isBetween (m, 46, 49))
-        masterScale = interpolateBreakpoints (m == 46   ? TaperCurve (levelClean)
-                                              : m == 47 ? TaperCurve (levelCrunch)
-                                                        : TaperCurve (levelLead),
-                                              master);
+    const bool isBehind = record->masterBehindSplitter || record->hasPotsBehindSplitter();
+    powerInputLowPass.designOnePoleCoefficients (OnePoleType::lowPass, record->masterOnePoleKhz * 1000,
+                                                 getSignedGain (record->masterExtra) * (isBehind ? 1 : gain), true, 4);
+
+    masterScale = (float) getMasterLevel();
     deriveOutputLevel();
 }
 
+double CAmpSimAlgorithmProcess::getMasterLevel() const
+{
+    if (master < record->masterSilentBelow)
+        return 0;
+    if (master < record->masterEvenedBelow)
+    {
+        const double down = 1 - master / record->masterEvenedBelow;
+        return std::pow (10.0, 0.45 * down * (record->masterEvenedSoftly ? down : 1));
+    }
+    return record->masterLevel.empty() ? 1 : interpolateBreakpoints (record->masterLevel, master);
+}
+
+void CAmpSimAlgorithmProcess::derivePairInput (double gain)
+{
+    powerSectionB.designFirstOrderSection (FirstOrderType::highShelf, powerShelfFrequency, powerShelfGain,
+                                           powerOutputGain * gain, false, true, 6);
+}
+
+/** The knob has its place in the feedback, unless a record or a topology gives it another one. */
 void CAmpSimAlgorithmProcess::derivePresence()
 {
-    const int m = modelNumber;
-    double depth = decibelsToGain (record->presenceDepth);
-    if (isOneOf (m, { 8, 21 }))
+    if (!record->cutFrequency.empty())
     {
-        powerShelfFrequency = interpolateBreakpoints (m == 21 ? TaperCurve (cutFrequency21) : cutFrequency, presence);
-        powerShelfGain = interpolateBreakpoints (cutGain, presence);
-        powerSectionB.designFirstOrderSection (FirstOrderType::highShelf, powerShelfFrequency, powerShelfGain,
-                                               powerOutputGain, false, true, 6);
-        if (m == 21)
+        powerShelfFrequency = interpolateBreakpoints (record->cutFrequency, presence);
+        powerShelfGain = interpolateBreakpoints (record->cutGain, presence);
+        derivePairInput (1);
+        if (record->masterBehindSplitter)
             deriveMaster();
     }
-
-    if (record->toneStackId == 26) // the knob belongs to the tone stack
-    {
+    if (CToneStackCoefs::follows (record->toneStackId, StackPosition::presence))
         deriveToneStack (gain1);
-        depth = 1;
-    }
-    else if (isOneOf (m, { 29, 31 })) // and here behind the power stage
+    if (record->presenceBehindPair)
     {
         const double dB = record->presenceDepth * presence + record->presenceGainDb;
         powerSectionD.designFirstOrderSection (FirstOrderType::highShelf, record->presenceFrequency,
                                                decibelsToGain (dB), decibelsToGain (-dB / 2), false, true, 2);
-        depth = 0;
     }
-    else if (isBetween (m, 41, 43))
-        derivePresenceGain2Network();
-    else if (isBetween (m, 46, 49))
-        derivePresenceResonanceNetwork();
-
+    const double depth = decibelsToGain (record->presenceDepth);
     powerSectionE.designFirstOrderSection (FirstOrderType::highShelf, record->presenceBaseFrequency,
                                            1 - (1 - depth) * presence, 1, false, true, 1);
-    if (m == 13)
+    deriveFeedbackNetwork();
+    if (record->shelfFollowsPresence)
         derivePreampInput();
+}
+
+/** Some topologies have presence and resonance in one network. */
+void CAmpSimAlgorithmProcess::deriveFeedbackNetwork()
+{
+    if (record->hasDriveSection())
+        derivePresenceResonanceNetwork();
+    else if (record->hasFeedbackNetwork())
+        derivePresenceGain2Network();
 }
 
 void CAmpSimAlgorithmProcess::derivePresenceGain2Network()
@@ -456,67 +358,20 @@ void CAmpSimAlgorithmProcess::derivePresenceResonanceNetwork()
         2 * getStageRate(), -feedbackGain);
 }
 
-/** The coupling behind the drive stage of the four-channel amplifier. */
-void CAmpSimAlgorithmProcess::deriveDriveFilter()
-{
-    const double rate = getStageRate();
-    switch (modelNumber)
-    {
-        case 46:
-            driveFilterModels46To49.setNetwork (
-                { { 0, 1.124744376, 0.0001247443763 }, { 35632.3976, 37.6955537, 0.001066555078, 3.398977505e-9 } },
-                rate, 7.07945784384138);
-            break;
-        case 47:
-            driveFilterModels46To49.setNetwork (
-                { { 0, 0, 0.0022 }, { 2520.661157, 13.37959091, 0.005219442, 7.31324e-8 } }, rate, 2.23872113856834);
-            break;
-        case 48:
-            driveFilterModels46To49.setNetwork (
-                { { 0, 0, 0.00022 }, { 2066.115702, 5.327772727, 0.0021128807, 1.188122518e-7, 1.615494716e-12 } },
-                rate, 8.912509381337456);
-            break;
-        case 49:
-            driveFilterModels46To49.setNetwork (
-                { { 0, 0, 0.00022 }, { 6673.11412, 7.933440426, 0.00218087591, 1.269112856e-7, 1.857192216e-12 } },
-                rate, 8.912509381337456);
-            break;
-        default:
-            break;
-    }
-}
-
 void CAmpSimAlgorithmProcess::deriveMidPeak()
 {
-    const bool fixedFrequency = modelNumber == 32;
-    const auto at = [&] (TaperCurve curve) { return interpolateBreakpoints (curve, middle); };
-    if (fixedFrequency)
-        midPeak.designBiquadCoefficients ({ BiquadType::peak, 600, at (midGainDb32), 1, at (midQ32) });
-    else
-        midPeak.designBiquadCoefficients ({ BiquadType::peak, midFrequency, at (midGainDb), -1, at (midQ) });
+    if (record->midPeakDb.empty())
+        return;
+    midPeak.designBiquadCoefficients ({ BiquadType::peak,
+                                        record->midPeakFrequency > 0 ? record->midPeakFrequency : midFrequency,
+                                        interpolateBreakpoints (record->midPeakDb, middle), record->midPeakOutput,
+                                        interpolateBreakpoints (record->midPeakQ, middle) });
 }
 
 void CAmpSimAlgorithmProcess::deriveLowPeak()
 {
     const auto& set = record->filterSet[1];
-    const double gainDb = modelNumber == 13 ? interpolateBreakpoints (lowGainDb13, gain2) : set.gainDb;
+    const double gainDb =
+        record->gain2PeakDb.empty() ? set.gainDb : interpolateBreakpoints (record->gain2PeakDb, gain2);
     lowPeak.designBiquadCoefficients ({ set.type, set.frequency, gainDb, -1, set.q });
-}
-
-/** Models 15 and 38 end their preamp in an equaliser without knobs. */
-void CAmpSimAlgorithmProcess::deriveFixedEq()
-{
-    FirstOrderSection presenceShelf, topShelf;
-    for (auto* section : { &presenceShelf, &topShelf })
-        section->setSampleRate (getStageRate());
-    presenceShelf.designFirstOrderSection (FirstOrderType::highShelf, 1500, 0.71, 1, false, false);
-    topShelf.designFirstOrderSection (FirstOrderType::highShelf, 16000, 0, 1, false, false);
-    const auto& a = presenceShelf;
-    const auto& b = topShelf;
-    shelfProduct.setBiquadFromPolynomials (
-        { 1, a.getA1() + b.getA1(), a.getA1() * b.getA1() },
-        { a.getB0() * b.getB0(), a.getB0() * b.getB1() + a.getB1() * b.getB0(), a.getB1() * b.getB1() }, true, 0, 1);
-
-    lowPeak.designBiquadCoefficients ({ BiquadType::peak, 100, 2.5, 1, 1 }, true, 1, 1);
-    midPeak.designBiquadCoefficients ({ BiquadType::peak, 570, -12.5, -1, 0.75 }, true, 1, 1);
 }

@@ -11,6 +11,11 @@ constexpr unsigned getLoopedStages (int topologyId)
     constexpr std::array<unsigned, 11> loops{ 2, 2, 4, 2 + 8, 0, 4, 2, 0, 2 + 4, 0, 2 + 4 };
     return (size_t) topologyId < loops.size() ? loops[(size_t) topologyId] : 0;
 }
+
+BiquadDesign makeDesign (const FilterParameterSet& set)
+{
+    return { set.type, set.frequency, set.gainDb, decibelsToGain (set.outputGainDb), set.q };
+}
 } // namespace
 
 void CAmpSimAlgorithmProcess::loadModel()
@@ -31,8 +36,7 @@ void CAmpSimAlgorithmProcess::loadModel()
     limiterCeiling = (float) record->polarityB;
 
     deriveToneStack (1.0);
-    deriveDriveFilter();
-    if (modelNumber == 15 || modelNumber == 38)
+    if (record->topologyId == 8)
         deriveFixedEq();
     else if (record->topologyId == 10)
     {
@@ -55,8 +59,7 @@ void CAmpSimAlgorithmProcess::loadModel()
 
 void CAmpSimAlgorithmProcess::designStageSections()
 {
-    // One amplifier has its first stage and the network behind it at the sample rate itself.
-    lowShelf[1].setSampleRate (modelNumber == 43 ? (double) sampleRate : getStageRate());
+    lowShelf[1].setSampleRate (record->startsAtSampleRate() ? (double) sampleRate : getStageRate());
 
     for (size_t i = 0; i < stages; ++i)
     {
@@ -71,16 +74,34 @@ void CAmpSimAlgorithmProcess::designStageSections()
                                                 1, false, true, 2);
     }
 
-    if (modelNumber == 43)
+    if (record->startsAtSampleRate()) // its gains are part of the filters
     {
         lowPass[0].setOnePoleCoefficients (lowPass[0].getTargetA1(), lowPass[0].getTargetB0() * stageGains[0]);
         for (size_t i = 1; i < 5; ++i)
             highPass[i].scaleNumerator (stageGains[i + 1]);
     }
-    if (modelNumber == 41)
-        fixedEqModels41And42.designBiquadCoefficients ({ BiquadType::highShelf, 2215, -10.4, 1, 0.5 }, false);
-    if (modelNumber == 42)
-        fixedEqModels41And42.designBiquadCoefficients ({ BiquadType::lowShelf, 90, -12, 1, 0.9 }, false);
+    fixedEqModels41And42.designBiquadCoefficients (makeDesign (record->preampFilter), false);
+    if (record->hasDriveSection())
+        driveFilterModels46To49.setNetwork (record->driveCoupling, getStageRate(),
+                                            decibelsToGain (record->driveCouplingDb));
+}
+
+/** The equaliser without knobs at the end of topology 8. */
+void CAmpSimAlgorithmProcess::deriveFixedEq()
+{
+    FirstOrderSection presenceShelf, topShelf;
+    for (auto* section : { &presenceShelf, &topShelf })
+        section->setSampleRate (getStageRate());
+    presenceShelf.designFirstOrderSection (FirstOrderType::highShelf, 1500, 0.71, 1, false, false);
+    topShelf.designFirstOrderSection (FirstOrderType::highShelf, 16000, 0, 1, false, false);
+    const auto& a = presenceShelf;
+    const auto& b = topShelf;
+    shelfProduct.setBiquadFromPolynomials (
+        { 1, a.getA1() + b.getA1(), a.getA1() * b.getA1() },
+        { a.getB0() * b.getB0(), a.getB0() * b.getB1() + a.getB1() * b.getB0(), a.getB1() * b.getB1() }, true, 0, 1);
+
+    lowPeak.designBiquadCoefficients ({ BiquadType::peak, 100, 2.5, 1, 1 }, true, 1, 1);
+    midPeak.designBiquadCoefficients ({ BiquadType::peak, 570, -12.5, -1, 0.75 }, true, 1, 1);
 }
 
 void CAmpSimAlgorithmProcess::buildStageShapers()
@@ -120,8 +141,7 @@ void CAmpSimAlgorithmProcess::designPowerStage()
     using enum FirstOrderType;
     outputSection.designFirstOrderSection (FirstOrderType::highPass, record->outputHighpassHz);
     powerSectionA.designFirstOrderSection (FirstOrderType::highPass, record->outputHighpass2Hz);
-    powerSectionB.designFirstOrderSection (highShelf, powerShelfFrequency, powerShelfGain, powerOutputGain, false, true,
-                                           6);
+    derivePairInput (1);
     powerSectionC.designFirstOrderSection (FirstOrderType::highPass, record->outputHighpass3Hz, 1, 0.5, false, false);
     powerSectionD.designFirstOrderSection (highShelf, record->presenceFrequency,
                                            decibelsToGain (record->presenceGainDb), 1, false, true, 2);
@@ -137,7 +157,5 @@ void CAmpSimAlgorithmProcess::designPowerStage()
     sagFollowsPeaks = record->envelopeFlag == 1;
     rippleDepth = (float) decibelsToGain (record->floorDb);
 
-    const auto& speaker = record->filterSet[0];
-    supplyFilter.designBiquadCoefficients (
-        { speaker.type, speaker.frequency, speaker.gainDb, decibelsToGain (speaker.outputGainDb), speaker.q });
+    supplyFilter.designBiquadCoefficients (makeDesign (record->filterSet[0]));
 }

@@ -177,7 +177,7 @@ float CAmpSimProcessASRTAS::processOne (Converters<K>& converter, float x, int p
     const auto i = (size_t) position;
     Block<1> single{ x * inputLevel[0] };
     pass (single, inputSection, lowShelf[0], lowPass[0], Gain{ inputSag[i] });
-    if (record->topologyId == 11)
+    if (record->startsAtSampleRate())
         pass (single, stageCurve[0], feedbackNetworkModel43, lowShelf[1]);
 
     auto block = converter.up.upsample (single[0]);
@@ -212,7 +212,7 @@ void CAmpSimProcessASRTAS::limit (Block<K>& block)
         block[i] -= current[i];
 }
 
-/** The last stage of model 43 hears itself one sample later. */
+/** The last stage of topology 11 hears itself one sample later. */
 template <size_t K>
 void CAmpSimProcessASRTAS::processFedBackStage (Block<K>& block)
 {

@@ -18,6 +18,13 @@ Powers readPosition (const StackPosition& position, const CToneStackCoefs::Posit
 }
 } // namespace
 
+bool CToneStackCoefs::follows (int topologyId, StackPosition::Source source)
+{
+    const auto* f = findToneStackFormula (topologyId);
+    return f != nullptr &&
+           (f->t.source == source || f->m.source == source || f->l.source == source || f->x.source == source);
+}
+
 void CToneStackCoefs::computeToneStack (const Positions& knobs, int topologyId)
 {
     const auto* formula = findToneStackFormula (topologyId);

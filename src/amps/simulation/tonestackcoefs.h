@@ -60,6 +60,9 @@ public:
 
     void setCoefficientRate (double newRate) { rate = newRate; }
 
+    /** Whether something besides the three tone controls moves a pot of the network. */
+    static bool follows (int topologyId, StackPosition::Source);
+
     /** Keeps the last network when no other has this number. */
     void computeToneStack (const Positions&, int topologyId);
 

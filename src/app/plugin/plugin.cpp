@@ -24,6 +24,11 @@ public:
         waiting.emplace_back (question, std::move (whenAnswered));
     }
 
+    void work (const juce::String& title, std::function<void()> job, std::function<void()> whenDone) override
+    {
+        boxes->work (title, std::move (job), std::move (whenDone));
+    }
+
     void open()
     {
         for (auto& [question, whenAnswered] : std::exchange (waiting, {}))

@@ -2,6 +2,7 @@
 
 #include "common/atomicfile.h"
 #include "common/foreignxml.h"
+#include "common/screenwords.h"
 #include "common/userdoor.h"
 #include "engine/core/engine.h"
 #include "gui/editor/title/jtitlegui.h"
@@ -46,6 +47,7 @@ void theApp::initialise (const juce::String&)
         setApplicationReturnValue (1);
         return quit();
     }
+    teachScreenWords();
     installDefaultLookAndFeel(); // before the first notice
 
     const auto located = locateSharedFolder();

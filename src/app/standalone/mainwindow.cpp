@@ -23,7 +23,7 @@ juce::File getGigFolder()
 juce::File getLivePresetFile() { return getSharedFile ("K5_livepreset.dat"); }
 
 theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioProcessorEditor& shown, juce::AudioDeviceManager& d)
-    : juce::DocumentWindow ("Corvane", juce::Colours::lightgrey, minimiseButton | closeButton), processor (p),
+    : juce::DocumentWindow ("Corvane", juce::Colours::lightgrey, minimiseButton | closeButton, false), processor (p),
       devices (d), editor (dynamic_cast<jEngineGUI*> (&shown))
 {
     setGuiPlatform (*this, getGuiPlatform (&shown));
@@ -44,6 +44,7 @@ theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioProcessorEditor& 
     setMenuBar (this, (int) (24 * getGuiScaling (this)));
     setContentNonOwned (&content, true);
     centreWithSize (getWidth(), getHeight());
+    addToDesktop(); // it has its size now: window managers may keep the first one that they see
     setVisible (true);
 }
 

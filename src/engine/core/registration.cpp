@@ -12,8 +12,9 @@
 
 #include <mutex>
 
-// Every family of circuits has one row. The order is that of the lists that people choose circuits from, and of two
-// types with one name the first is found, so a new family goes where its kin stand.
+// Every family of circuits has one row; pedals and amplifiers follow, each from a table of its own. The order is that
+// of the lists that people choose circuits from, and of two types with one name the first is found, so a new family
+// goes where its kin stand.
 static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerIoCircuits,
     registerDigitalBasicCircuits,
@@ -36,77 +37,18 @@ static constexpr void (*families[]) (circuitTypeRegistry&) = {
     registerWahAndBbdPedalStageCircuits,
     registerPedalStageCircuits,
     registerNoiseGateAndPhaserCircuits,
-    registerCapoDropTuneWhammySESPCircuits,
-    registerSpringReverbSESPCircuit,
-    registerBbdDelaySESPCircuit,
-    registerOctaviaSESPCircuit,
-    registerDarkDistSESPCircuit,
-    registerDOD250SESPCircuit,
-    registerBossSD1Circuit,
-    registerBossDS1Circuit,
-    registerHarmonyCircuit,
-    registerRossCompCircuit,
-    registerBassEQCircuit,
-    registerKlonCentaurCircuit,
-    registerStonePhaserSESPCircuit,
-    registerNimbusReverbSESPCircuit,
-    registerMorleyWahCircuit,
-    registerFeedbackGenCircuit,
-    registerChordWhammycircuit,
-    registerPitchDelaycircuit,
-    registerMutronPhaserSESPCircuit,
-    registerUnivibePhaserSESPCircuit,
-    registerNimbusModfilterSESPCircuit,
-    registerNimbusAutowahSESPCircuit,
-    registerRotarySESPCircuit,
-    registerMXRDistPlusCircuit,
-    registerWhiteBoostCircuit,
-    registerDcDistortionCircuit,
-    registerTriFuzzCircuit,
-    registerRoundFuzzCircuit,
-    registerAutoSwellCircuit,
-    registerVoxWahCircuit,
-    registerShimmerSESPCircuit,
-    registerReverseSESPCircuit,
-    registerGonkRingmodCircuit,
-    registerWarpDelaySESPCircuit,
-    registerOctavesUpCircuit,
-    registerVibratoSESPCircuit,
-    registerGateCircuit,
-    registerVolumeCircuit,
-    registerStDoublerCircuit,
-    registerGraphicEQCircuit,
-    registerPannerSESPCircuit,
-    registerAcousticSimulatorCircuit,
-    registerNimbusVibratoSESPCircuit,
-    registerNimbusFlangerSESPCircuit,
-    registerOctavesCircuit,
-    registerFulltoneOCDCircuit,
-    registerFulltoneOCDV2Circuit,
-    registerFlangerSESPCircuit,
-    registerDynIIICOMPCircuit,
-    registerReverb11SESPCircuit,
-    registerDynDelaySESPCircuit,
-    registerMultiChorusSESPCircuit,
-    registerNimbusDelaySESPCircuit,
-    registerSmartHarmSESPCircuit,
-    registerParaEQSESPCircuit,
-    registerNoiseFilterCircuit,
-    registerTapeDelaySESPCircuit,
-    registerSideCompCircuit,
-    registerDODEnvFilterCircuit,
-    registerCrybabyWahCircuit,
-    registerDetuneSESPCircuit,
-    registerVexmoorAmpModels,
-    registerGK400RBCircuit,
-    registerJC120HCircuit,
-    registerJC120ChorusCircuit,
 };
 
 void registerCircuitFamilies (circuitTypeRegistry& registry)
 {
-    for (auto* registerFamily : families)
-        registerFamily (registry);
+    const auto add = [&] (const auto& list)
+    {
+        for (auto* registerTypes : list)
+            registerTypes (registry);
+    };
+    add (families);
+    add (allPedals);
+    add (allAmplifiers);
 }
 
 void registerAllCircuitTypes()

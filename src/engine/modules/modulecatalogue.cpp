@@ -8,23 +8,52 @@
 
 namespace
 {
-/** Year, month and day of the newest modules and circuits that this program plays. */
-const juce::String programDateCode = "240123";
-
 /** The catalogue of the shared folder, once that was there. */
 std::atomic<moduleCatalogue*> installed{ nullptr };
 
-std::optional<moduleCatalogueEntry> readEntry (const juce::File& file)
+bool isTooNew (const juce::String& dateCode) { return dateCode.compare (programDateCode) > 0; }
+
+juce::String describeDate (const juce::String& dateCode)
+{
+    return "is dated " + dateCode + ", and this program plays nothing after " + programDateCode;
+}
+
+/** What keeps the program from playing the circuits of an archive; empty when nothing does. */
+juce::String findCircuitProblem (const jSimpleArchive& archive)
+{
+    const auto network = archive.loadXml ("circuitnetwork.xml", true);
+    if (network == nullptr || network->getTagName() != "circuitnetwork")
+        return "it has no circuit network";
+
+    for (const auto* circuit : network->getChildWithTagNameIterator ("circuit"))
+    {
+        const auto typeName = circuit->getStringAttribute ("stockname"), dateCode = getCircuitTypeDate (typeName);
+        if (dateCode == "000000")
+            return "its circuit " + typeName + " is unknown";
+        if (isTooNew (dateCode))
+            return "its circuit " + typeName + " " + describeDate (dateCode);
+    }
+    return {};
+}
+
+/** Nothing for an archive that the program can't play, and why. */
+std::optional<moduleCatalogueEntry> readEntry (const juce::File& file, juce::String& problem)
 {
     const jSimpleArchive archive (file.getFullPathName());
 
     const auto dateCode = archive.loadFileAsString ("bdr.txt").removeCharacters (".").trim();
-    if (programDateCode.compare (dateCode) < 0)
+    if (isTooNew (dateCode))
+    {
+        problem = "it " + describeDate (dateCode);
         return {};
+    }
 
     const auto meta = archive.loadXml ("meta.xml", true);
     if (meta == nullptr || !meta->getTagName().equalsIgnoreCase ("module"))
+    {
+        problem = "it is damaged";
         return {};
+    }
 
     moduleCatalogueEntry entry;
     entry.archivePath = file.getFullPathName();
@@ -43,7 +72,8 @@ std::optional<moduleCatalogueEntry> readEntry (const juce::File& file)
     entry.enableSchematicView = meta->getBoolAttribute ("bEnableSchematicView", true);
     entry.enableStereoProcessing = meta->getBoolAttribute ("bEnableStereoProcessing", true);
 
-    if (!entry.visibleInsideK4 || !moduleCatalogue::isCircuitNetworkSupported (archive))
+    problem = entry.visibleInsideK4 ? findCircuitProblem (archive) : "it is hidden";
+    if (problem.isNotEmpty())
         return {};
     return entry;
 }
@@ -65,10 +95,17 @@ moduleCatalogue& moduleCatalogue::getInstance()
 
 void moduleCatalogue::scan (const juce::File& folder)
 {
+    scanned = folder;
     entries.clear();
+    leftOut.clear();
     for (auto& file : folder.findChildFiles (juce::File::findFiles, true, "*.sa", juce::File::FollowSymlinks::noCycles))
-        if (auto entry = readEntry (file))
+    {
+        juce::String problem;
+        if (auto entry = readEntry (file, problem))
             entries.push_back (std::move (*entry));
+        else
+            leftOut.set (file.getFileNameWithoutExtension(), problem);
+    }
 
     std::stable_sort (entries.begin(), entries.end(),
                       [] (const auto& a, const auto& b) { return a.name.compareIgnoreCase (b.name) < 0; });
@@ -147,19 +184,15 @@ std::unique_ptr<jSimpleArchive> moduleCatalogue::openModuleArchive (const juce::
 
 bool moduleCatalogue::isCircuitNetworkSupported (const jSimpleArchive& archive)
 {
-    const auto network = archive.loadXml ("circuitnetwork.xml", true);
-    if (network == nullptr || network->getTagName() != "circuitnetwork")
-        return false;
+    return findCircuitProblem (archive).isEmpty();
+}
 
-    for (auto* circuit : network->getChildIterator())
-    {
-        if (circuit->getTagName() != "circuit")
-            continue;
-        const auto dateCode = getCircuitTypeDate (circuit->getStringAttribute ("stockname"));
-        if (dateCode == "000000" || programDateCode.compare (dateCode) < 0)
-            return false;
-    }
-    return true;
+juce::String moduleCatalogue::explainMissing (const juce::String& name) const
+{
+    const auto place = scanned == juce::File() ? juce::String() : " in " + scanned.getFullPathName();
+    const auto problem = leftOut[name];
+    return problem.isEmpty() ? "There is no module " + name + place
+                             : "The module " + name + place + " can't be played: " + problem;
 }
 
 void scanModuleCatalogue()

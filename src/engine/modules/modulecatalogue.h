@@ -2,6 +2,9 @@
 
 #include "storage/simplearchive.h"
 
+/** Year, month and day of the newest modules and circuits that this program plays. */
+inline constexpr auto programDateCode = "240123";
+
 /** What the program knows of an installed module without opening its archive. */
 struct moduleCatalogueEntry
 {
@@ -52,10 +55,15 @@ public:
     /** True when the program has every circuit that the archive asks for, in a form that is not too new. */
     static bool isCircuitNetworkSupported (const jSimpleArchive& archive);
 
+    /** What to tell someone who asked for a module that isn't listed, by the name of its file. */
+    juce::String explainMissing (const juce::String& name) const;
+
 private:
     const moduleCatalogueEntry* findByEitherUuid (const juce::String& uuid) const;
 
     std::vector<moduleCatalogueEntry> entries;
+    juce::File scanned;
+    juce::StringPairArray leftOut; ///< why, for each archive that the program can't play
 };
 
 /** Fills the catalogue from the shared folder, once in a process. Until that is there, the next call tries again. */

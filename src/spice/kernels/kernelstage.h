@@ -4,6 +4,7 @@
 #include "dsp/alut.h"
 #include "dsp/genfilter.h"
 #include "dsp/polefilter.h"
+#include "spice/kernels/feedbacktap.h"
 #include "spice/kernels/irontransformer.h"
 #include "spice/kernels/phaserworkblock.h"
 #include "spice/kernels/slewratelimiter.h"
@@ -58,6 +59,7 @@ struct KernelStage
     std::array<std::array<genfilter<T>, 4>, 2> speakerFilters; // for the left and the right channel
     bool speakerFiltersActive = false;                         // all four of a channel shape the sound, not only two
     genfilter<T> postLowPass;
+    FeedbackTap<T> feedbackTap;
 
     // Noise gates.
     T gateState = 0; // 0 closed, 1 open

@@ -125,6 +125,19 @@ TEST_F (Plugin, WhatItHasToSayWaitsForItsEditor)
     EXPECT_EQ (VirtualScreen::countWindows(), 2) << "the editor and the notice";
 }
 
+TEST_F (Plugin, OpensWhereNoWindowManagerRuns)
+{
+    const std::string desktop = getenv ("DISPLAY");
+    const VirtualScreen bare;
+    if (const auto plugin = load())
+    {
+        EXPECT_FALSE (VirtualScreen::knows ("WM_PROTOCOLS"));
+        const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditorIfNeeded());
+        EXPECT_TRUE (VirtualScreen::knows ("WM_PROTOCOLS")) << "its first window would end the host";
+    }
+    setenv ("DISPLAY", desktop.c_str(), 1);
+}
+
 TEST_F (Plugin, GrowsWithTheDesktopButNotBeyondTheScreen)
 {
     const auto plugin = load();

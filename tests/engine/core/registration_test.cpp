@@ -1,5 +1,6 @@
 #include "engine/core/registration.h"
 
+#include "engine/modules/modulecatalogue.h"
 #include "engine/modules/moduleworld.h"
 
 #include <gtest/gtest.h>
@@ -14,6 +15,7 @@ TEST (Registration, NoTypeHidesAnother)
     {
         EXPECT_TRUE (names.insert (entry.typeName).second) << entry.typeName;
         EXPECT_TRUE (entry.dateCode.length() == 6 && entry.dateCode.containsOnly ("0123456789")) << entry.typeName;
+        EXPECT_LE (entry.dateCode, programDateCode) << entry.typeName << ": no module with it would be listed";
     }
     EXPECT_EQ (registry.getEntries().front().typeName, "moduleinput");
 

@@ -50,6 +50,7 @@ TEST_F (ModuleCatalogue, ListsWhatTheProgramCanPlay)
     EXPECT_EQ (catalogue.getEntry (1)->name, "beta");
     EXPECT_EQ (catalogue.getEntry (2), nullptr);
     EXPECT_EQ (catalogue.getEntry (-1), nullptr);
+    EXPECT_TRUE (catalogue.explainMissing ("6").contains ("its circuit test future is dated 300101"));
     EXPECT_TRUE (catalogue.getEntry (0)->hasRackGui && !catalogue.getEntry (0)->hasPedalGui);
     EXPECT_EQ (catalogue.getEntry (0)->presetFamilyMerit, 100);
 }

@@ -312,7 +312,8 @@ TYPED_TEST (Kernels, APowerStageSeesItsSpeakerWhereTheLoadIsPlaced)
             test.sources[0] = { 1e-3f, 2e-3f };
             test.sources[3] = { 4e-3f, 2e-3f };
             const PushPullDesign design{ stageCurve::table, placement, four };
-            test.run (design, mono);
+            for (int i = 0; i < 12; ++i) // until the tap of the feedback has settled
+                test.run (design, mono);
 
             const double difference = 3e-3 * 2 * 10; // through the first filter and the curve
             EXPECT_NEAR (test.outputs[0].sample.left, difference * output, difference * output * 0.01)

@@ -1,6 +1,7 @@
 #include "gui/editor/window/jenginegui.h"
 
 #include "act/registration.h"
+#include "common/screenwords.h"
 #include "common/userdoor.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engine.h"
@@ -36,6 +37,7 @@ void installEngineEditor()
 jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
     : juce::AudioProcessorEditor (owner), engine (engineToEdit)
 {
+    teachScreenWords();
     installDefaultLookAndFeel();
     readOptionsFile();
 
