@@ -1,6 +1,7 @@
 #pragma once
 
 #include "fx/digitalfxcore.h"
+#include "fx/fxratefilters.h"
 
 #include <array>
 
@@ -33,7 +34,10 @@ private:
     friend struct SpringSections;
 };
 
-/** Two springs in a tank. Sixteen lines echo into each other, eight for each spring. Amplifiers hold one, too. */
+/** Two springs in a tank. Sixteen lines echo into each other, eight for each spring. Amplifiers hold one, too.
+
+    Its filters were measured at 44.1 and 48 kHz, so it stays near these: at higher rates it plays every second or
+   fourth sample. */
 template <typename T>
 class SESP_SpringReverb final : public FxStereoCore<T>
 {
@@ -55,6 +59,7 @@ private:
     void prepare() override;
     void design() override;
     void process (T& left, T& right) override;
+    void playTank (T x);
     double processVoicing (double x);
     void runLines (const Lines& inputs);
 
@@ -63,6 +68,12 @@ private:
     FxSetting<T> diffusion{ *this, "iDiffusion", 0, fxGlide,
                             [] (T x) { return std::clamp (std::trunc (x), T (0), T (1)); } };
     FxSetting<T> width{ *this, "fWidth", 0, fxGlide };
+
+    double tankRate = 44100;
+    std::size_t phases = 1, phase = 0; ///< of a sample of the tank
+    FxRateReducer<T> driver;
+    FxRateRaiser<T> pickups[2];
+    typename FxRateRaiser<T>::Phases played{}, heard[2]{};
 
     std::array<int, lines> lengths{}, starts{}, places{};
     std::vector<T> memory; ///< of all lines

@@ -1,5 +1,6 @@
 #include "spice/spicecircuit.h"
 
+#include "common/soundpause.h"
 #include "spice/componentcodes.h"
 #include "spice/kernels/kernelchoice.h"
 #include "spice/simulator/simulatorentry.h"
@@ -210,8 +211,9 @@ void spicecircuit<T>::measureCurvesAnew()
         const auto lock = this->lockAudio();
         return this->fadingCurves != nullptr && this->fadingCurves->branches[0].samplesLeft[0] > 0;
     };
-    for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() && isFading(); ++i)
-        juce::Thread::sleep (1);
+    for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() && isFading() && SoundPause::letSoundMoveOn(); ++i)
+    {
+    }
 
     auto old = std::make_unique<FadingCurves<T>>();
     {

@@ -23,6 +23,8 @@ TEST (Followers, SettleAtTheLevel)
 {
     Wired<envelope_follower> steep;
     EXPECT_NEAR (playLevel (steep, 0.5f, 9600), 0.5, 1e-4);
+    steep.set ("f4thOrderLowpassHz", 5.0);
+    EXPECT_NEAR (steep.mono (0.5f), 0.5, 1e-3) << "another cutoff goes on from the level";
     Wired<envelope_follower4> gentle;
     EXPECT_NEAR (playLevel (gentle, 0.5f, 9600), 0.5, 1e-4);
     gentle.set ("fLowpassHz", 20.0);
@@ -172,6 +174,23 @@ TEST (OpticalCompressors, FourthListensToItsControl)
     for (int i = 0; i < 9600; ++i)
         clean.mono (0.1f);
     EXPECT_LT (clean.output().left, 0.15);
+}
+
+TEST (OpticalCompressors, StayNumbersWithoutAnyResistance)
+{
+    Wired<simplified_optical_compressor4> dead ({ { "fLDRSpeedCoeff", 0 }, { "fGainLin01", 0 } });
+    dead.input (1) = { 1e6f, 1e6f };
+    for (int i = 0; i < 48000; ++i)
+        ASSERT_TRUE (std::isfinite (dead.mono (0.1f))) << i;
+}
+
+TEST (OpticalCompressors, FallSilentAfterANote)
+{
+    Wired<simplified_optical_compressor2> amber ({}, 192000);
+    amber.peakAt (200, 0.25);
+    for (int i = 0; i < 2 * 192000; ++i)
+        amber.mono (0);
+    EXPECT_LT (std::abs (amber.output().left), 1e-6f);
 }
 
 TEST (OptoCompressionCircuit, HasPotsAndAModeForEachChannel)

@@ -70,6 +70,14 @@ TEST (SideChainCompressor, TheRightSidePressesTheLeftOne)
     expectPeaks (loud, quiet, 0.1303, 0.0026);
 }
 
+TEST (SideChainCompressor, SwitchesItsKeyWithoutAClick)
+{
+    FxPlayer player (registerSideCompCircuit, "SideComp_circuit", 48000);
+    player.set ("fThreshold", -40).set ("fRatio", 10).playSine (220, 1, 0.1);
+    for (const int key : { 0, 1 })
+        EXPECT_LT (measureKink (player.set ("iSwitchIndex", key).playSine (220, 0.5, 0.1)), 0.0003);
+}
+
 TEST (RossCompressor, HoldsEveryNoteAtOneLoudness)
 {
     for (const double rate : { 44100.0, 48000.0, 88200.0, 96000.0, 176400.0, 192000.0 })

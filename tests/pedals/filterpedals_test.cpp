@@ -101,10 +101,12 @@ TEST (ModulatedFilter, SwingsInTime)
     EXPECT_NEAR (getSpeed(), 3, 0.05);
     player.set ("iSync", 1).set ("fTempo", 90);
     EXPECT_NEAR (getSpeed(), 1.5, 0.05);
+    player.set ("fLFORate", 4);
+    EXPECT_NEAR (getSpeed(), 4, 0.05) << "the knob that was moved last";
     player.set ("iSyncIndex", 0);
     EXPECT_NEAR (getSpeed(), 10, 0.05);
     player.set ("iSync", 0);
-    EXPECT_NEAR (getSpeed(), 3, 0.05);
+    EXPECT_NEAR (getSpeed(), 4, 0.05);
 }
 
 TEST (ModulatedFilter, FadesFromOneOutputToTheNext)

@@ -93,6 +93,27 @@ TEST (ModulationPedals, AreWiresWithoutTheEffect)
     }
 }
 
+TEST (ModulationPedals, HoldTheirFeedbackWithinItsTurn)
+{
+    const struct
+    {
+        FxPlayer::Register registerTypes;
+        const char* type;
+    } pedals[] = { { registerStonePhaserSESPCircuit, "stone_phaser_SESP_circuit" },
+                   { registerMutronPhaserSESPCircuit, "mutron_phaser_SESP_circuit" },
+                   { registerNimbusFlangerSESPCircuit, "nimbusFlangerSESP_circuit" },
+                   { registerFlangerSESPCircuit, "flangerSESP_circuit" } };
+    const auto noise = makeNoise (96000);
+    for (const auto& [registerTypes, type] : pedals)
+        for (const double feedback : { -0.5, 1.5, 20.0 })
+        {
+            FxPlayer player (registerTypes, type, 48000);
+            player.set ("fFeedback", feedback);
+            for (const float sample : player.play (noise))
+                ASSERT_LT (std::abs (sample), 20) << type << " " << feedback;
+        }
+}
+
 /** The dry sound goes the way of the chopped one, so it comes as late. */
 TEST (RingModulator, ChangesNoTreblesWithoutTheEffect)
 {

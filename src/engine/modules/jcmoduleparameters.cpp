@@ -1,3 +1,4 @@
+#include "engine/modules/automationlistener.h"
 #include "engine/modules/jcmodule.h"
 
 // Reading
@@ -38,6 +39,22 @@ juce::var jcModule::getCircuitParameter (const juce::String& name) const
 
 // Setting
 
+/** Sets the slots that follow a control to its value. Answers them, with their positions from 0 to 1. */
+static std::vector<std::pair<int, float>> moveAutomationSlots (std::vector<automationMapEntry>& map,
+                                                               const juce::CriticalSection& mapLock,
+                                                               const juce::String& control, const juce::var& value)
+{
+    const juce::ScopedLock lock (mapLock);
+    std::vector<std::pair<int, float>> moved;
+    for (auto& entry : map)
+        if (entry.param_map == control)
+        {
+            entry.setNormalisedValue (entry.target.normalise (value));
+            moved.emplace_back (entry.automation_type, entry.normalisedValue);
+        }
+    return moved;
+}
+
 bool jcModule::handleParameter (const juce::String& name, const juce::var& value, bool refreshView)
 {
     engine.wakeAllModules();
@@ -66,6 +83,11 @@ bool jcModule::handleParameter (const juce::String& name, const juce::var& value
         engine.postModuleMessage (*this, name, value, refreshView);
     else if (isMapped)
         setParameterOnAllCircuits (name, value, refreshView);
+
+    // A circuit has moved a control of its own module: the host hears of it.
+    if (auto* const host = isMapped && refreshView ? dynamic_cast<automationlistener*> (&engine) : nullptr)
+        for (const auto& [slot, position] : moveAutomationSlots (automationMap, moduleLock, name, getParameter (name)))
+            host->valueChanged (slot, position);
     return true;
 }
 
@@ -327,5 +349,7 @@ bool jcModule::handleMidi (const juce::MidiMessage& message)
         entry.getParameterValue (message, [&] { return static_cast<int> (getParameter (entry.param_map)); });
     if (value.isVoid())
         return false;
-    return handleParameter (entry.param_map, value, true);
+    const bool isUsed = handleParameter (entry.param_map, value, false);
+    refreshGUI();
+    return isUsed;
 }
