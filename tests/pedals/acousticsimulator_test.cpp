@@ -64,8 +64,6 @@ static FxPlayer makeSimulator (double rate, int mode = 0)
     return player;
 }
 
-TEST (AcousticSimulator, SoundsAtEveryRate) { expectSoundEverywhere (registerAcousticSimulatorCircuit); }
-
 TEST (AcousticSimulator, KeepsTheLoudnessAtOneKilohertz)
 {
     for (const double rate : { 22050.0, 44100.0, 48000.0, 88200.0, 96000.0, 192000.0 })

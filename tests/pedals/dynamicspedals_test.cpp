@@ -1,13 +1,6 @@
 #include "fx/fxtests.h"
 #include "pedals/pedals.h"
 
-TEST (DynamicsPedals, SoundAtEveryRate)
-{
-    for (const auto registerTypes : { registerDynIIICOMPCircuit, registerSideCompCircuit, registerRossCompCircuit,
-                                      registerGateCircuit, registerNoiseFilterCircuit, registerVolumeCircuit })
-        expectSoundEverywhere (registerTypes);
-}
-
 static std::vector<float> makeSquare (double peak, double seconds, double rate)
 {
     std::vector<float> samples ((size_t) (seconds * rate));

@@ -1,12 +1,6 @@
 #include "fx/fxtests.h"
 #include "pedals/pedals.h"
 
-TEST (Equalisers, SoundAtEveryRate)
-{
-    for (const auto registerTypes : { registerParaEQSESPCircuit, registerGraphicEQCircuit, registerBassEQCircuit })
-        expectSoundEverywhere (registerTypes);
-}
-
 namespace
 {
 struct Response

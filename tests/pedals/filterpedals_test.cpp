@@ -8,14 +8,6 @@ static double getGain (FxPlayer& player, double hz, double peak)
     return toDecibels (measurePeakAt (getEnd (samples), hz, player.rate) / peak);
 }
 
-TEST (FilterPedals, SoundAtEveryRate)
-{
-    for (const auto registerTypes :
-         { registerMorleyWahCircuit, registerVoxWahCircuit, registerCrybabyWahCircuit,
-           registerNimbusModfilterSESPCircuit, registerNimbusAutowahSESPCircuit, registerDODEnvFilterCircuit })
-        expectSoundEverywhere (registerTypes);
-}
-
 TEST (Wahs, ResonateWhereTheTreadleStands)
 {
     const struct

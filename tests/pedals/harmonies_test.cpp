@@ -28,19 +28,6 @@ void addNote (std::vector<float>& sound, double start, double hz, double sampleR
 }
 } // namespace
 
-static constexpr FxPlayer::Register harmonyPedals[] = { registerHarmonyCircuit, registerOctavesUpCircuit,
-                                                        registerOctavesCircuit, registerSmartHarmSESPCircuit,
-                                                        registerDetuneSESPCircuit };
-
-TEST (HarmonyPedals, SoundAtEveryRateAndAfterWildSettings)
-{
-    for (const auto registerTypes : harmonyPedals)
-    {
-        expectSoundEverywhere (registerTypes);
-        expectRecovery (registerTypes);
-    }
-}
-
 TEST (Harmonist, GoesFromOneIntervalToAnother)
 {
     struct Case

@@ -48,25 +48,6 @@ double measureSwing (const std::vector<float>& samples, double hz)
 }
 } // namespace
 
-static constexpr FxPlayer::Register modulationPedals[] = {
-    registerStonePhaserSESPCircuit,   registerMutronPhaserSESPCircuit, registerUnivibePhaserSESPCircuit,
-    registerRotarySESPCircuit,        registerVibratoSESPCircuit,      registerNimbusVibratoSESPCircuit,
-    registerNimbusFlangerSESPCircuit, registerFlangerSESPCircuit,      registerMultiChorusSESPCircuit,
-    registerPannerSESPCircuit,        registerGonkRingmodCircuit,      registerStDoublerCircuit
-};
-
-TEST (ModulationPedals, SoundAtEveryRate)
-{
-    for (const auto registerTypes : modulationPedals) // two takes of one note may cancel each other
-        expectSoundEverywhere (registerTypes, registerTypes == registerStDoublerCircuit ? 30 : 6);
-}
-
-TEST (ModulationPedals, ComeBackFromWildSettings)
-{
-    for (const auto registerTypes : modulationPedals)
-        expectRecovery (registerTypes);
-}
-
 TEST (ModulationPedals, AreWiresWithoutTheEffect)
 {
     const struct

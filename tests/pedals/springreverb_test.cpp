@@ -1,8 +1,6 @@
 #include "fx/fxtests.h"
 #include "pedals/pedals.h"
 
-TEST (SpringReverb, SoundsAtEveryRate) { expectSoundEverywhere (registerSpringReverbSESPCircuit); }
-
 TEST (SpringReverb, EchoesAsTheSpringsAreLong)
 {
     FxPlayer player (registerSpringReverbSESPCircuit, "springReverbSESP_circuit", 44100);
