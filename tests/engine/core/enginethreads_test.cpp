@@ -277,6 +277,30 @@ TEST_F (Gig, ChangesSlotsInAMoment)
     EXPECT_EQ (gig.getSlotChangeCount (1), -1);
 }
 
+TEST_F (Gig, EachSlotKeepsTheTempoOfItsPreset)
+{
+    for (const double tempo : { 90.0, 140.0 })
+    {
+        engine().setValue ("tempoChanged", tempo, true, true);
+        presets.add (engine().savePresetToBank (bank, juce::String (tempo), true));
+    }
+    ASSERT_TRUE (gig.loadGigSlot (0, bank, presets[2]));
+    ASSERT_TRUE (gig.loadGigSlot (1, bank, presets[3]));
+    const auto getTempi = [&]
+    {
+        return std::vector{ gig.getEngine().getTempo(), gig.getSlot (0).engine->getTempo(),
+                            gig.getSlot (1).engine->getTempo() };
+    };
+    EXPECT_EQ (getTempi(), (std::vector{ 120.0f, 90.0f, 140.0f }));
+
+    playSecond (1);
+    gig.getEngine().getHeardEngine().setValue ("tempoChanged", 100.0, true, true); // as the title bar does
+    EXPECT_EQ (getTempi(), (std::vector{ 120.0f, 90.0f, 100.0f }));
+
+    EXPECT_TRUE (engine().setPresetToEngine ({}));
+    EXPECT_EQ (engine().getTempo(), 120.0f) << "a preset of old that stores none";
+}
+
 TEST_F (Gig, TravelsAsXml)
 {
     EXPECT_EQ (gig.createGigXml()->getNumChildElements(), 0);
