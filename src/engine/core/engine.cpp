@@ -55,7 +55,7 @@ void jcEngine::prepare()
         chains.prepare();
         applyAllSettings();
         path.settle();
-        hasPlayed = false;
+        hasPlayed = isRestartWanted = false;
     }
     waitForPlugins();
 }
@@ -86,6 +86,9 @@ void jcEngine::restart()
 {
     const bool isPluginRinging = hasPlayed;
     {
+        const juce::ScopedLock analysis (locks.analysis);
+        if (!isRestartWanted)
+            return; // it was prepared meanwhile
         const EngineOperation operation (locks);
         path.prepare (sampleRate, readCompression (settings));
         chains.forEachModule ([] (jcModule& module) { module.restart(); });
