@@ -127,6 +127,32 @@ TEST_F (EngineThreads, ASwitchChangesOverWithoutHelpAndItsNewsTravelAside)
     EXPECT_NEAR (play (0.25f, 0.25f, 500).first, 0.25f, 1e-6);
 }
 
+TEST_F (EngineThreads, TheTempoTravelsAsideToo)
+{
+    struct Accelerando : juce::AudioPlayHead
+    {
+        juce::Optional<PositionInfo> getPosition() const override
+        {
+            PositionInfo position;
+            position.setBpm (tempo += 0.1);
+            return position;
+        }
+        mutable double tempo = 60.0;
+    } host;
+    auto& circuit = *add (gainModule)->getCircuits()[1];
+    circuit.usesTempo = true;
+    circuit.setParameterMapEntry ("fTempo", "TEMPO", true);
+    processor.setPlayHead (&host);
+    allocations = 0;
+    start (processor);
+    for (int wait = 0; wait < 2000 && !((double) circuit.getParameterRaw ("fTempo") > 62.0); ++wait)
+        juce::Thread::sleep (1);
+    stop();
+    processor.setPlayHead (nullptr);
+    EXPECT_GT ((double) circuit.getParameterRaw ("fTempo"), 62.0);
+    EXPECT_EQ (allocations, 0);
+}
+
 TEST_F (EngineThreads, EndsQuicklyWhateverGoesOn)
 {
     const auto bank = jPresetManager::getInstance().createBank ("Bank");
