@@ -55,7 +55,7 @@ void jcEngine::prepare()
         chains.prepare();
         applyAllSettings();
         path.settle();
-        hasPlayed = false;
+        hasPlayed = isRestartWanted = false;
     }
     waitForPlugins();
 }
@@ -86,6 +86,9 @@ void jcEngine::restart()
 {
     const bool isPluginRinging = hasPlayed;
     {
+        const juce::ScopedLock analysis (locks.analysis);
+        if (!isRestartWanted)
+            return; // it was prepared meanwhile
         const EngineOperation operation (locks);
         path.prepare (sampleRate, readCompression (settings));
         chains.forEachModule ([] (jcModule& module) { module.restart(); });
@@ -118,7 +121,9 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
         if (!hasPlayed)
             pieceStart = 0;
         const int length = std::min (count - offset, pieceLength - pieceStart);
-        for (; message != midi.end() && (!isExport || (*message).samplePosition < offset + length); ++message)
+        const auto isDue = [&] (const juce::MidiMessageMetadata& m)
+        { return !isExport || offset + length == count || m.samplePosition < offset + length; };
+        for (; message != midi.end() && isDue (*message); ++message)
             postMidi (*message);
         if (isExport)
             finishChanges();
@@ -140,7 +145,7 @@ void jcEngine::finishChanges()
     paramThread.finish();
     if (!startsAnew)
         return;
-    requestRestart(); // Knobs that moved before the first sound don't glide into it
+    requestRestart(); // knobs that moved before the first sound don't glide into it
     paramThread.finish();
 }
 

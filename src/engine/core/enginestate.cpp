@@ -115,7 +115,9 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load)
             tree = block.tree.createCopy();
     if (!tree.hasProperty ("pickup_rms"))
         tree.setProperty ("pickup_rms", EngineSettings::getDefaultPickupRms(), nullptr);
-    const float itsTempo = followsHost ? tempo.load() : (float) tree.getProperty ("tempoChanged", standardTempo);
+    if (const double stored = tree["tempoChanged"]; !(stored >= 1.0 && stored <= 1000.0)) // none, or a damaged one
+        tree.setProperty ("tempoChanged", standardTempo, nullptr);
+    const float itsTempo = followsHost ? tempo.load() : (float) tree["tempoChanged"];
 
     std::vector<std::pair<const PresetBlock*, NewModule>> modules;
     std::vector<std::pair<const PresetBlock*, std::shared_ptr<matchingfilter>>> corrections;
