@@ -5,7 +5,10 @@
 void CircuitResampler::design (double sampleRate, double cutoffHz)
 {
     for (auto* lowPass : { &inputLowPass, &outputLowPass })
+    {
+        *lowPass = {}; // without what it filtered before
         lowPass->setup (6, sampleRate, cutoffHz, 0.05, 0.0);
+    }
 }
 
 processRoutine CircuitResampler::wrap (processRoutine ownRoutine, bool mono, bool oversampled)

@@ -16,6 +16,7 @@ public:
         line.reset();
         lag = nextLag = 0;
         untilNext = fadeLeft = 0;
+        random.seed(); // what was heard once is heard again in an export
     }
 
 private:
@@ -67,7 +68,7 @@ private:
     FxSetting<T> intensity{ *this, "fIntensity", 0.8, 0, getIntensity };
     FxSetting<T> separation{ *this, "fSeparation", 30, fxGlide }, width{ *this, "fWidth", 0.75, fxGlide };
 
-    std::mt19937 random{ std::random_device{}() };
+    std::mt19937 random;
     FxDelayLine<T> line;
     FxMixLaw<T> law;
     int lag = 0, nextLag = 0, fadeLength = 1, fadeLeft = 0, untilNext = 0; ///< samples

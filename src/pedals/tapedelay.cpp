@@ -113,6 +113,7 @@ public:
         for (auto& wheel : wheels)
             wheel.reset();
         fedBack = 0;
+        random.setSeed (1);
     }
 
 private:

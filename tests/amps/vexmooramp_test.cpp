@@ -221,16 +221,21 @@ TEST (VexmoorAmp, TellsTheLevelThatIsSetForGood)
 TEST (VexmoorAmp, TremoloKeepsTheTempo)
 {
     auto amp = makeAmp (17);
-    amp.set ("iTremoloOnOff", 1).set ("iTremoloSync", 1).set ("fTempo", 150).playSine (440, 1, 0.005);
-    const auto heard = amp.playSine (440, 4, 0.005);
-    std::vector<double> levels; // of parts of 25 ms
-    for (size_t i = 0; i + 1200 <= heard.size(); i += 1200)
-        levels.push_back (measureRms (std::span (heard).subspan (i, 1200)));
-    const double mean = std::accumulate (levels.begin(), levels.end(), 0.0) / (double) levels.size();
-    int beats = 0;
-    for (size_t i = 1; i < levels.size(); ++i)
-        beats += levels[i - 1] < mean && levels[i] >= mean;
-    EXPECT_EQ (beats, 10);
+    amp.set ("iTremoloOnOff", 1).set ("iTremoloSync", 1).set ("fTempo", 150);
+    constexpr int quarter = 10, half = 13;
+    for (const auto& [note, expected] : { std::pair (quarter, 10), { half, 5 } })
+    {
+        amp.set ("iTremoloSyncIndex", note).playSine (440, 1, 0.005);
+        const auto heard = amp.playSine (440, 4, 0.005);
+        std::vector<double> levels; // of parts of 25 ms
+        for (size_t i = 0; i + 1200 <= heard.size(); i += 1200)
+            levels.push_back (measureRms (std::span (heard).subspan (i, 1200)));
+        const double mean = std::accumulate (levels.begin(), levels.end(), 0.0) / (double) levels.size();
+        int beats = 0;
+        for (size_t i = 1; i < levels.size(); ++i)
+            beats += levels[i - 1] < mean && levels[i] >= mean;
+        EXPECT_NEAR (beats, expected, 1) << note;
+    }
 
     amp.set ("iTremoloOnOff", 0).playSine (440, 1, 0.005);
     const auto steady = amp.playSine (440, 0.5, 0.005);

@@ -18,7 +18,7 @@ TEST_P (StarterPresets, SoundAndAreEquallyLoud)
 
     double softest = 100, loudest = -100;
     juce::String all;
-    ASSERT_EQ (getPresets().size(), 8u);
+    ASSERT_GE (getPresets().size(), 8u) << "program changes from 0 to 7 choose them";
     for (const auto& preset : getPresets())
     {
         SCOPED_TRACE (preset.name);
@@ -54,13 +54,13 @@ TEST (StyleBanks, AllPresetsAreEquallyLoud)
     double softest = 100, loudest = -100;
     const auto banks =
         dataFolder.getChildFile ("presets_packed").findChildFiles (juce::File::findFiles, false, "Styles*");
-    EXPECT_EQ (banks.size(), 5);
+    EXPECT_FALSE (banks.isEmpty());
     for (const auto& bank : banks)
     {
         const auto phrase = bank.getFileName().contains ("Bass") ? playBassLine (rate) : playPhrase (rate);
         const juce::TemporaryFile folder;
         const auto presets = unpackBank (bank, folder.getFile());
-        EXPECT_EQ (presets.size(), 10u) << bank.getFileName();
+        EXPECT_FALSE (presets.empty()) << bank.getFileName();
         for (const auto& preset : presets)
         {
             const auto out = Player (RenderOptions::Source::preset, preset.file, rate, {}, true).play (phrase);

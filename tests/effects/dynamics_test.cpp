@@ -87,6 +87,10 @@ TEST (NoiseGates, CloseFromTheTrebleDown)
     EXPECT_LT (gainAt (5000, 0, {}), 0.25);
     EXPECT_NEAR (gainAt (1000, 0, {}), gainAt (1000, 0, { { "fFreqLow", 15000.0 }, { "fFreqHigh", 1000.0 } }), 1e-9);
     EXPECT_LT (gainAt (15000, 1, { { "iSteps", 1 } }), 0.35) << "the higher one of two steps lies in the middle";
+
+    Wired<noisegate_lp, double> used, fresh ({}, 96000);
+    used.module.prepareAll (96000);
+    EXPECT_EQ (used.peakAt (5000, 0.5), fresh.peakAt (5000, 0.5)) << "nothing is left of the old rate";
 }
 
 TEST (NoiseGates, NineHearsItsControlMove)
@@ -119,6 +123,9 @@ TEST (Compander, ScalesDecibelsAboveTheThreshold)
     EXPECT_NEAR (play (-10), 10, 1e-4);
     EXPECT_NEAR (play (-21), 0, 1e-4);
     EXPECT_NEAR (double (expander.circuit.getParameterRaw ("fcurrentcompansiondb")), 10, 1e-4) << "the last change";
+    expander.input (1).set (float (decibels::toGain (-21)), float (decibels::toGain (-10)));
+    const auto [left, right] = expander.stereo (0.01f, 0.01f);
+    EXPECT_NEAR (decibels::fromGain (right / left), 10, 1e-4) << "each side listens to its own control";
     expander.set ("fRatio", 2.0);
     EXPECT_EQ (double (expander.circuit.getParameterRaw ("fCurrentCompansionDb")), 0);
     EXPECT_NEAR (play (0), -10, 1e-4);

@@ -61,6 +61,8 @@ private:
     {
         line.setLength (int (numericSetting (*this, "fDelayLineAllocateMS", 1.0, 5000.0) * 0.001 * this->sampleRate));
         takeTime();
+        for (const int channel : { 0, 1 })
+            line.jumpTo (time, channel);
     }
 
     void takeTime()

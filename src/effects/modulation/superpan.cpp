@@ -27,6 +27,8 @@ void super_pan<T>::initFromParameters()
     line.setLength (int (this->sampleRate * 0.1));
     takeVolume (0);
     takeDelay();
+    for (const int side : { 0, 1 })
+        line.jumpTo (sides[size_t (side)].delay, side);
     takeTone();
 }
 

@@ -124,6 +124,8 @@ struct jTitleGUI::messages
           [] (t title, v, v) { title.openOnce<AboutModal> (title.about, &title.editor, &title.editor.getArchive()); } },
         { "open_user_guide", [] (t title, v, v) { title.openUserGuide(); } },
         { "gigmode", [] (t title, v, v) { title.toggleGigMode(); } },
+        { "tempoChanged",
+          [] (t title, v tempo, v) { title.engine.getHeardEngine().setValue ("tempoChanged", tempo, true, true); } },
     };
 };
 
@@ -160,6 +162,8 @@ juce::var jTitleGUI::ask (const juce::String& name, const juce::var& value1, con
         return 0;
     if (control.equalsIgnoreCase ("PRESETSTEP_ENABLE"))
         return (int) engine.isPresetKnown();
+    if (control.equalsIgnoreCase ("tempoChanged"))
+        return engine.getHeardEngine().getValue (control);
     return engine.getValue (control);
 }
 
