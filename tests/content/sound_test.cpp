@@ -398,9 +398,25 @@ TEST (StarterModules, ToneKnobsMoveTheirBand)
 static void expectSmoothJumps (const juce::File& archive)
 {
     const auto play = [] (Player& player, double seconds) { return player.play (playSine (440, seconds, rate, 0.05)); };
-    for (const auto& control : findStageControls (archive))
+    // Where bands are flat and compressors idle, no crack could be heard.
+    Player::Controls audible;
+    const auto all = findControls (archive, { "f" });
+    for (const auto& [control, value] : Player::Controls{ { "LOW_GAIN", 12 },
+                                                          { "LOW_MID_GAIN", 12 },
+                                                          { "HIGH_MID_GAIN", 12 },
+                                                          { "HIGH_GAIN", 12 },
+                                                          { "THRESHOLD", -40 },
+                                                          { "RATIO", 10 } })
+        if (all.contains (control))
+            audible.emplace_back (control, value);
+
+    const auto stageControls = findStageControls (archive);
+    for (const auto& control : findControls (archive, { "POSITION_", "SWITCH_", "i" }))
     {
-        Player player (RenderOptions::Source::module, archive.getFileNameWithoutExtension(), rate, { { control, 0 } });
+        const float loudest = stageControls.contains (control) ? 1.3f : 2.0f; // detuned voices beat
+        auto start = audible;
+        start.emplace_back (control, 0);
+        Player player (RenderOptions::Source::module, archive.getFileNameWithoutExtension(), rate, start);
         play (player, 0.2);
         for (const int position : { 1, 0 })
         {
@@ -411,7 +427,7 @@ static void expectSmoothJumps (const juce::File& archive)
 
             const auto end = std::span (after).last (before.size());
             SCOPED_TRACE (archive.getFileName() + " " + control + " to " + juce::String (position));
-            EXPECT_LT (measurePeak (after), 1.3 * std::max (measurePeak (before), measurePeak (end)));
+            EXPECT_LT (measurePeak (after), loudest * std::max (measurePeak (before), measurePeak (end)));
             EXPECT_LT (measureStep (after), 2 * std::max (measureStep (before), measureStep (end)));
         }
     }

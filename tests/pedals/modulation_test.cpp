@@ -366,7 +366,7 @@ TEST (StereoDoubler, IsLateByAnotherTimeEachTime)
         return lags;
     };
     auto lags = getLags (FxPlayer::floats);
-    EXPECT_NE (lags, getLags (FxPlayer::floats)) << "everybody has a timing of his own";
+    EXPECT_EQ (lags, getLags (FxPlayer::floats)) << "an export sounds the same each time";
     getLags (FxPlayer::doubles);
     std::sort (lags.begin(), lags.end());
     EXPECT_GT (std::unique (lags.begin(), lags.end()) - lags.begin(), 10);

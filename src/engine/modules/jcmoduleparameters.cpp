@@ -1,4 +1,3 @@
-#include "engine/modules/automationlistener.h"
 #include "engine/modules/jcmodule.h"
 
 // Reading
@@ -39,22 +38,6 @@ juce::var jcModule::getCircuitParameter (const juce::String& name) const
 
 // Setting
 
-/** Sets the slots that follow a control to its value. Answers them, with their positions from 0 to 1. */
-static std::vector<std::pair<int, float>> moveAutomationSlots (std::vector<automationMapEntry>& map,
-                                                               const juce::CriticalSection& mapLock,
-                                                               const juce::String& control, const juce::var& value)
-{
-    const juce::ScopedLock lock (mapLock);
-    std::vector<std::pair<int, float>> moved;
-    for (auto& entry : map)
-        if (entry.param_map == control)
-        {
-            entry.setNormalisedValue (entry.target.normalise (value));
-            moved.emplace_back (entry.automation_type, entry.normalisedValue);
-        }
-    return moved;
-}
-
 bool jcModule::handleParameter (const juce::String& name, const juce::var& value, bool refreshView)
 {
     engine.wakeAllModules();
@@ -85,9 +68,15 @@ bool jcModule::handleParameter (const juce::String& name, const juce::var& value
         setParameterOnAllCircuits (name, value, refreshView);
 
     // A circuit has moved a control of its own module: the host hears of it.
-    if (auto* const host = isMapped && refreshView ? dynamic_cast<automationlistener*> (&engine) : nullptr)
-        for (const auto& [slot, position] : moveAutomationSlots (automationMap, moduleLock, name, getParameter (name)))
-            host->valueChanged (slot, position);
+    if (isMapped && refreshView)
+    {
+        {
+            const juce::ScopedLock lock (moduleLock);
+            for (auto& entry : automationMap)
+                entry.needsRefresh = entry.needsRefresh || entry.param_map == name;
+        }
+        engine.requestAutomationRefresh();
+    }
     return true;
 }
 
