@@ -102,6 +102,15 @@ TEST (VexmoorAmp, KnobsTurnWithoutAClick)
     }
 }
 
+TEST (VexmoorAmp, SpringsThatRestedEnterANoteWithoutAClick)
+{
+    auto amp = makeAmp (14);
+    amp.set ("fCRVReverb", 0).playSine (110, 1, 0.002);
+    const auto heard = amp.set ("fCRVReverb", 1).playSine (110, 0.2, 0.002);
+    for (const double hz : { 1500, 2500, 3500, 4500 }) // the note itself has nothing there
+        EXPECT_LT (measurePeakAt (heard, hz, amp.rate), measureRms (heard) / 30000) << hz;
+}
+
 TEST (VexmoorAmp, BrightSwitchesRaiseTheHighsAlone)
 {
     for (const int number : { 4, 15, 26, 31, 34, 35, 37, 40 })
