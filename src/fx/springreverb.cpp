@@ -178,6 +178,7 @@ void SESP_SpringReverb<T>::reset()
         pickup.reset();
     played = heard[0] = heard[1] = {};
     phase = 0;
+    awake = 1;
 }
 
 template <typename T>
@@ -269,7 +270,13 @@ void SESP_SpringReverb<T>::playTank (T x)
     // Three turns of the lines into each other. Each keeps the energy as it is, so only the gains make the tail end.
     constexpr T C1 = T (0.98868), S1 = T (0.15), C2 = T (0.3), S2 = T (0.9539), C3 = T (0.2), S3 = T (0.97979);
 
-    const T driven = T (processVoicing (loudness * double (x)));
+    double input = loudness * double (x);
+    if (awake < 1)
+    {
+        input *= awake * awake * (3 - 2 * awake);
+        awake = std::min (1.0, awake + 1 / (fxGlide * tankRate));
+    }
+    const T driven = T (processVoicing (input));
     Lines inputs;
     SpringDispersion::Lanes sources;
     for (int spring = 0; spring < 2; ++spring)

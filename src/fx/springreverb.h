@@ -44,6 +44,10 @@ class SESP_SpringReverb final : public FxStereoCore<T>
 public:
     void reset() override;
 
+    /** Lets the sound in gradually. Springs that rested while a note rang would hear it begin in the middle, with a
+        click. */
+    void wake() { awake = 0; }
+
     /** In mono, the right pickup is heard. */
     T processSample (T x) override
     {
@@ -87,6 +91,7 @@ private:
     std::array<VoicingMemory, 8> voicing{};
     SpringDispersion dispersion;
     bool isDispersing = false;
+    double awake = 1; ///< 0 to 1
 };
 
 extern template class SESP_SpringReverb<float>;

@@ -167,7 +167,7 @@ TEST (StarterModules, AllPassAGuitarOn)
 /** Those that are simulated as a whole have no knob for their level. */
 TEST (StarterModules, SimulatedAmplifiersAreEquallyLoudOnEveryChannel)
 {
-    const auto guitar = playPhrase (rate);
+    const auto guitar = playPhrase (rate), bass = playBassLine (rate);
     for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
     {
         const jSimpleArchive archive (file.getFullPathName());
@@ -179,7 +179,8 @@ TEST (StarterModules, SimulatedAmplifiersAreEquallyLoudOnEveryChannel)
             continue;
         const auto name = file.getFileNameWithoutExtension();
         Player player (RenderOptions::Source::module, name, rate);
-        EXPECT_NEAR (measureLoudness (player.play (guitar), rate), -12, 2) << name;
+        const auto& played = isHere ("gk400rb_circuit") ? bass : guitar;
+        EXPECT_NEAR (measureLoudness (player.play (played), rate), -12, 2) << name;
         if (const auto* channels = archive.loadXml ("gui_rack.xml")->getChildByAttribute ("MapName", "CHANNEL"))
             for (int channel = 1; channel <= channels->getIntAttribute ("iMax"); ++channel)
             {
