@@ -68,7 +68,7 @@ struct jTitleGUI::messages
           [] (t title, v, v)
           {
               if (!title.engine.saveOverCurrentPreset())
-                  title.openPresetManager(); // to save it as a new one
+                  title.offerToSaveAsNew();
           } },
         { "clearcurrentpreset",
           [] (t title, v, v)
@@ -198,6 +198,12 @@ void jTitleGUI::openPresetManager()
     presetManager->setDeleteOnClose (false);
 }
 
+void jTitleGUI::offerToSaveAsNew()
+{
+    openPresetManager();
+    presetManager->offerToSave();
+}
+
 void jTitleGUI::openModulePicker (int indexToReplace)
 {
     const int kind = editor.getShownViewKind();
@@ -237,8 +243,9 @@ void jTitleGUI::closeQuestion()
 void jTitleGUI::saveCurrentPreset()
 {
     const auto title = engine.getCurrentPresetTitle();
-    if (title.isEmpty())
-        say ("jControl", "savecurrentpreset_confirm", {}, {});
+    const auto bank = jPresetManager::getInstance().findBank (engine.getCurrentPresetIds().first);
+    if (title.isEmpty() || !bank || !bank->writable) // a new rig, or one of the factory
+        offerToSaveAsNew();
     else
         askFirst ("This will overwrite the preset " + title + "\nThere is no way to undo.", "Overwrite preset",
                   "Overwrite", "savecurrentpreset_confirm");
@@ -246,8 +253,8 @@ void jTitleGUI::saveCurrentPreset()
 
 void jTitleGUI::openUserGuide()
 {
-    if (!openExternally (getSharedFile ("K5_userguide.pdf").getFullPathName()))
-        notifyUser ("Could not open user guide. Please make sure you have a PDF viewer installed.");
+    openExternally (getSharedFile ("K5_userguide.pdf").getFullPathName(),
+                    "Could not open user guide. Please make sure you have a PDF viewer installed.");
 }
 
 void jTitleGUI::toggleGigMode()
