@@ -69,6 +69,9 @@ public:
             player->change (name, juce::String (value));
     }
 
+    /** Of a list. */
+    void choose (const juce::String& control, const juce::String& value) { player->change (control, value); }
+
     /** In stereo the right side is softer; it comes out behind the left one. */
     std::vector<float> play (std::vector<float> samples)
     {
