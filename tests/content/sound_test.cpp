@@ -63,7 +63,7 @@ TEST (StyleBanks, AllPresetsAreEquallyLoud)
         EXPECT_EQ (presets.size(), 10u) << bank.getFileName();
         for (const auto& preset : presets)
         {
-            const auto out = Player (RenderOptions::Source::preset, preset.file, rate, {}, true).play (phrase);
+            const auto out = Player (RenderOptions::Source::preset, preset.file, rate, {}, true).play (phrase, 1);
             const auto loudness = measureLoudness (out, rate);
             EXPECT_LT (measurePeak (out), 0.75) << preset.name << ": the limiter works";
             EXPECT_TRUE (juce::File (preset.file).getSiblingFile ("screenshot.jpg").existsAsFile()) << preset.name;
