@@ -69,12 +69,15 @@ public:
             player->change (name, juce::String (value));
     }
 
-    /** In stereo the right side is softer; it comes out behind the left one. */
-    std::vector<float> play (std::vector<float> samples)
+    /** Of a list. */
+    void choose (const juce::String& control, const juce::String& value) { player->change (control, value); }
+
+    /** In stereo the right side is softer unless told otherwise; it comes out behind the left one. */
+    std::vector<float> play (std::vector<float> samples, float levelOfRight = 0.7f)
     {
         auto right = isStereo ? samples : std::vector<float>();
         for (auto& sample : right)
-            sample *= 0.7f;
+            sample *= levelOfRight;
         for (size_t start = 0; start < samples.size(); start += 256)
         {
             float* channels[2] = { samples.data() + start, isStereo ? right.data() + start : nullptr };

@@ -38,41 +38,86 @@ inline std::vector<float> pluckString (double hz, double seconds, double rate, f
     return result;
 }
 
-/** A chord struck hard and a few softer notes, with peaks of -12 dBFS: what an interface is usually set to. */
+/** What is played on an instrument, note by note. */
+struct Take
+{
+    double rate;
+    std::vector<float> sound;
+
+    Take (double sampleRate, double seconds) : rate (sampleRate), sound ((size_t) (seconds * rate)) {}
+
+    void play (double start, double hz, double seconds, float force)
+    {
+        const auto first = (size_t) (start * rate), stopping = (size_t) (0.005 * rate); // a hand does that
+        const auto string = pluckString (hz, seconds, rate, force);
+        for (size_t i = 0; i < string.size() && first + i < sound.size(); ++i)
+            sound[first + i] += string[i] * std::min (1.0f, (float) (string.size() - i) / (float) stopping);
+    }
+    /** As loud as an interface is usually set to: with peaks of -12 dBFS. */
+    std::vector<float> finish()
+    {
+        const auto [low, high] = std::minmax_element (sound.begin(), sound.end());
+        const float factor = 0.25f / std::max (-*low, *high);
+        for (auto& sample : sound)
+            sample *= factor;
+        return std::move (sound);
+    }
+};
+
+/** A chord struck hard and a few softer notes. */
 inline std::vector<float> playPhrase (double rate)
 {
-    std::vector<float> result ((size_t) (2.5 * rate));
-    const auto add = [&] (double start, double hz, double seconds, float peak)
-    {
-        auto i = (size_t) (start * rate);
-        for (const auto sample : pluckString (hz, seconds, rate, peak))
-            if (i < result.size())
-                result[i++] += sample;
-    };
+    Take take (rate, 2.5);
     double start = 0;
     for (const double hz : { 82.4, 123.5, 164.8, 207.7, 246.9, 329.6 })
-        add (start += 0.012, hz, 1.5, 1.0f);
+        take.play (start += 0.012, hz, 1.5, 1.0f);
     start = 1.5;
     for (const double hz : { 164.8, 196.0, 246.9, 329.6 })
-        add (std::exchange (start, start + 0.25), hz, 0.25, 1.0f);
-
-    const auto [low, high] = std::minmax_element (result.begin(), result.end());
-    const float factor = 0.25f / std::max (-*low, *high);
-    for (auto& sample : result)
-        sample *= factor;
-    return result;
+        take.play (std::exchange (start, start + 0.25), hz, 0.25, 1.0f);
+    return take.finish();
 }
 
-/** A bass that walks on its lowest strings, as loud as the guitar. */
-inline std::vector<float> playBassLine (double rate)
+/** A minute on the guitar: chords that ring, a riff of short low notes, and a melody. */
+inline std::vector<float> playSong (double rate)
 {
-    std::vector<float> result;
-    for (const double hz : { 41.2, 55.0, 61.7, 82.4, 73.4 })
+    Take take (rate, 60);
+    const auto note = [] (int semitones) { return 82.41 * std::exp2 (semitones / 12.0); }; // from the lowest string on
+    constexpr int chords[][6] = {
+        { 0, 7, 12, 16, 19, 24 }, { 3, 7, 10, 15, 19, 27 }, { 5, 12, 17, 21, 24, 24 }, { 10, 17, 22, 26, 26, 26 }
+    };
+    for (int i = 0; i < 12; ++i)
     {
-        const auto note = pluckString (hz, 0.5, rate, 0.25f);
-        result.insert (result.end(), note.begin(), note.end());
+        const float force = i % 3 == 0 ? 1.0f : i % 3 == 1 ? 0.5f : 0.75f;
+        for (int string = 0; string < 6; ++string)
+            take.play (1.7 * i + 0.012 * string, note (chords[i % 4][string]), 1.65, force);
     }
-    return result;
+    for (int i = 0; i < 96; ++i) // eighths: muted, and every fourth a fifth that rings
+    {
+        const int root = i / 16 % 3 == 2 ? 3 : i / 16 % 3 == 1 ? 5 : 0;
+        const bool rings = i % 4 == 3;
+        for (const int interval : { 0, 7, 12 })
+            if (rings || interval == 0)
+                take.play (20.5 + 0.2 * i, note (root + interval), rings ? 0.2 : 0.12, rings ? 0.8f : 1.0f);
+    }
+    constexpr int melody[] = { 24, 27, 29, 31, 34, 31, 29, 27, 36, 34, 31, 29, 24, 22, 19, 24, 31, 36, 39, 36 };
+    for (int i = 0; i < 20; ++i)
+        take.play (40 + i, note (melody[i]), i % 4 == 3 ? 1.0 : 0.9, i % 2 == 0 ? 1.0f : 0.55f);
+    return take.finish();
+}
+
+/** A minute on the bass: long notes, a quick line on the low strings, and some high ones. */
+inline std::vector<float> playBassSong (double rate)
+{
+    Take take (rate, 60);
+    constexpr int line[] = { 0, 12, 7, 10, 5, 17, 12, 3, 15, 10, 7, 0, 5, 8, 10, 24 };
+    double start = 0;
+    for (int i = 0; start < 60; ++i)
+    {
+        const double seconds = i % 48 < 8 ? 1.2 : i % 48 < 40 ? 0.25 : 0.6;
+        take.play (start, 41.2 * std::exp2 (line[i * 5 % 16] / 12.0), 0.95 * seconds, i % 3 == 1 ? 0.6f : 1.0f);
+        start += seconds;
+    }
+    return take.finish();
 }
 
 inline std::vector<float> playSine (double hz, double seconds, double rate, double peak)

@@ -14,7 +14,7 @@ class StarterPresets : public testing::TestWithParam<double>
 TEST_P (StarterPresets, SoundAndAreEquallyLoud)
 {
     const double sampleRate = GetParam();
-    const auto guitar = playPhrase (sampleRate);
+    const auto guitar = playSong (sampleRate);
 
     double softest = 100, loudest = -100;
     juce::String all;
@@ -32,7 +32,7 @@ TEST_P (StarterPresets, SoundAndAreEquallyLoud)
             sum += sample;
             peak = std::max (peak, std::abs (sample));
         }
-        EXPECT_LT (peak, 1);
+        EXPECT_LT (peak, sampleRate < 96000 ? 0.75 : 1) << "the limiter works";
         EXPECT_LT (std::abs (sum) / (double) out.size(), 0.001) << "a steady voltage";
 
         const double loudness = measureLoudness (out, sampleRate);
@@ -41,7 +41,7 @@ TEST_P (StarterPresets, SoundAndAreEquallyLoud)
         all << preset.name << " " << juce::String (loudness, 1) << " dB\n";
     }
     EXPECT_GT (softest, -25);
-    EXPECT_LT (loudest - softest, 3) << all;
+    EXPECT_LT (loudest - softest, 2) << all;
 }
 
 INSTANTIATE_TEST_SUITE_P (Rates, StarterPresets, testing::Values (44100.0, 48000.0, 96000.0),
@@ -57,15 +57,15 @@ TEST (StyleBanks, AllPresetsAreEquallyLoud)
     EXPECT_FALSE (banks.isEmpty());
     for (const auto& bank : banks)
     {
-        const auto phrase = bank.getFileName().contains ("Bass") ? playBassLine (rate) : playPhrase (rate);
+        const auto phrase = bank.getFileName().contains ("Bass") ? playBassSong (rate) : playSong (rate);
         const juce::TemporaryFile folder;
         const auto presets = unpackBank (bank, folder.getFile());
         EXPECT_FALSE (presets.empty()) << bank.getFileName();
         for (const auto& preset : presets)
         {
-            const auto out = Player (RenderOptions::Source::preset, preset.file, rate, {}, true).play (phrase);
+            const auto out = Player (RenderOptions::Source::preset, preset.file, rate, {}, true).play (phrase, 1);
             const auto loudness = measureLoudness (out, rate);
-            EXPECT_LT (measurePeak (out), 1) << preset.name;
+            EXPECT_LT (measurePeak (out), 0.75) << preset.name << ": the limiter works";
             EXPECT_TRUE (juce::File (preset.file).getSiblingFile ("screenshot.jpg").existsAsFile()) << preset.name;
             softest = std::min (softest, loudness);
             loudest = std::max (loudest, loudness);

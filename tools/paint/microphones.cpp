@@ -93,6 +93,112 @@ void layDynamic (Canvas& canvas)
 
 void paintDynamic (Gallery& gallery) { gallery.picture ("mike.png", paintMicrophone (Canvas::finest)); }
 
+/** The one from every stage: a slim handle, and a small head that is pressed against the cloth. */
+void paintStageDynamic (Gallery& gallery)
+{
+    Canvas canvas (size, size);
+    layBarrel (canvas, { 44, 114, [] (float part) { return 12.5f - 4 * part; } },
+               [] (float, float) -> Material {
+                   return { colour ("3a3c40"), 0.6f, 0.42f };
+               });
+    layBarrel (canvas, { 34, 48, [] (float) { return 15.5f; } },
+               [] (float, float y) -> Material
+               {
+                   const auto isRing = y > 43;
+                   return { isRing ? colour ("a7abb1") : colour ("1c1d1f"), isRing ? 1.0f : 0.2f, 0.3f };
+               });
+    layBarrel (
+        canvas, { 14, 36, [] (float part) { return 15.5f * std::pow (std::min (1.0f, 0.3f + 2 * part), 0.3f); } },
+        [] (float, float y) -> Material {
+            return { colour (y < 19 ? "55585e" : "2a2b2e"), 0.7f, 0.35f };
+        },
+        [] (float x, float) { return 0.8f * std::abs (std::cos (x * 1.1f)); });
+    gallery.picture ("mike.png", canvas);
+}
+
+/** A dynamic one for deep notes: a thick egg on a short foot. */
+void paintBassDynamic (Gallery& gallery)
+{
+    Canvas canvas (size, size);
+    layBarrel (canvas, { 92, 113, [] (float) { return 8.0f; } },
+               [] (float, float) -> Material {
+                   return { colour ("2a2b2e"), 0.3f, 0.35f };
+               });
+    layBarrel (canvas, { 58, 97, [] (float part) { return 29 - 14 * part * part; } },
+               [] (float, float y) -> Material
+               {
+                   const auto isRing = y < 62;
+                   return { isRing ? colour ("c2a25a") : colour ("2d3036"), isRing ? 1.0f : 0.4f, 0.36f };
+               });
+    layBarrel (
+        canvas, { 8, 60, [] (float part) { return 29 * std::sqrt (std::min (1.0f, 0.08f + 1.6f * part)); } },
+        [] (float, float) -> Material {
+            return { colour ("5b5f66"), 0.85f, 0.3f };
+        },
+        wire);
+    gallery.picture ("mike.png", canvas);
+}
+
+/** A heavy old ribbon microphone: a shell of two halves with a broad band in between. */
+void paintOldRibbon (Gallery& gallery)
+{
+    Canvas canvas (size, size);
+    const auto chrome = [] (float, float) -> Material { return { colour ("b4b6ba"), 1.0f, 0.2f }; };
+    layBarrel (canvas, { 90, 114, [] (float) { return 7.0f; } }, chrome);
+    layBarrel (
+        canvas,
+        { 5, 94, [] (float part) { return 27 * std::pow (std::sin (3.14159265f * (0.06f + 0.88f * part)), 0.4f); } },
+        [] (float, float y) -> Material
+        {
+            const auto isBand = std::abs (y - 50) < 6;
+            return { colour (isBand ? "2c1f1a" : "a9abae"), isBand ? 0.2f : 1.0f, 0.28f };
+        },
+        [] (float, float y) { return std::abs (y - 50) < 7 ? 1.5f : 1.1f * std::abs (std::cos (y * 0.75f)); });
+    gallery.picture ("mike.png", canvas);
+}
+
+/** A large condenser: the membrane can be seen behind the wire. */
+void paintLargeCondenser (Gallery& gallery)
+{
+    Canvas canvas (size, size);
+    layBarrel (canvas, { 52, 113, [] (float part) { return 21 - 3 * part * part; } },
+               [] (float, float y) -> Material
+               {
+                   const auto isRing = y < 56;
+                   return { colour (isRing ? "e0e1e3" : "a3a39c"), 0.9f, isRing ? 0.2f : 0.4f };
+               });
+    layBarrel (
+        canvas, { 6, 54, [] (float part) { return 21 * std::pow (std::min (1.0f, 0.15f + 2.4f * part), 0.25f); } },
+        [] (float across, float y) -> Material
+        {
+            const auto membrane = std::hypot (across * 21, y - 30) < 13;
+            return { colour (membrane ? "c9a45c" : "8f9196"), 0.85f, 0.3f };
+        },
+        wire);
+    const auto badge = disc (canvas, { size / 2, 72 }, 4);
+    canvas.lay (badge, badge.rounded (1.2f, 0.8f), { colour ("7a2630"), 0.3f, 0.25f });
+    gallery.picture ("mike.png", canvas);
+}
+
+/** A small condenser is a pencil. */
+void paintSmallCondenser (Gallery& gallery)
+{
+    Canvas canvas (size, size);
+    layBarrel (canvas, { 32, 113, [] (float) { return 10.0f; } },
+               [] (float, float y) -> Material
+               {
+                   const auto isRing = std::abs (y - 39) < 1.2f || std::abs (y - 104) < 1.2f;
+                   return { colour (isRing ? "17181a" : "c3c1b6"), 0.9f, 0.3f };
+               });
+    layBarrel (canvas, { 12, 33, [] (float part) { return part < 0.12f ? 8.6f : 10.0f; } },
+               [] (float, float y) -> Material
+               {
+                   const auto isSlot = y > 17 && y < 29 && std::fmod (y, 4.0f) < 1.7f;
+                   return { colour (isSlot ? "0e0e10" : "b7b5aa"), isSlot ? 0.0f : 0.9f, 0.3f };
+               });
+    gallery.picture ("mike.png", canvas);
+}
+
 /** Without a microphone somebody listens. */
 void paintEar (Gallery& gallery)
 {
@@ -123,5 +229,10 @@ Paintings paintMicrophones()
 {
     return { { "composite ir/mikes/R121", "ribbon", paintRibbon },
              { "composite ir/mikes/MD421 (M)", "dynamic", paintDynamic },
+             { "composite ir/mikes/Dynamic Stage", "stage dynamic", paintStageDynamic },
+             { "composite ir/mikes/Dynamic Bass", "bass dynamic", paintBassDynamic },
+             { "composite ir/mikes/Ribbon Vintage", "old ribbon", paintOldRibbon },
+             { "composite ir/mikes/Condenser Large", "large condenser", paintLargeCondenser },
+             { "composite ir/mikes/Condenser Small", "small condenser", paintSmallCondenser },
              { "composite ir/mikes/No Mic", "ear", paintEar } };
 }

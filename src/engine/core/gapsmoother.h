@@ -1,10 +1,9 @@
 #pragma once
 
-#include <algorithm>
-#include <array>
+#include "engine/core/continuation.h"
 
-/** Joins two pieces of sound that have nothing to do with each other: what played last dies away while the next one
-   comes in, so that nothing clicks. Channels may be null. */
+/** Joins two pieces of sound that have nothing to do with each other: what played last rings on and dies away while the
+   next one comes in, so that nothing clicks. Channels may be null. */
 class GapSmoother
 {
 public:
@@ -21,14 +20,16 @@ public:
     {
         if (!hasPlayed)
             return;
-        rest = last;
+        for (auto& side : sides)
+            side.breakOff();
         position = 0;
     }
 
     /** What comes next comes out of silence. */
     void fadeIn()
     {
-        rest = {};
+        for (auto& side : sides)
+            side.beSilent();
         position = 0;
     }
 
@@ -37,7 +38,7 @@ public:
 
     void fillGap (float* const* channels, int count)
     {
-        for (size_t c = 0; c < last.size(); ++c)
+        for (size_t c = 0; c < sides.size(); ++c)
             if (channels[c] != nullptr)
                 std::fill_n (channels[c], count, 0.0f);
         followSound (channels, count);
@@ -46,18 +47,19 @@ public:
     void followSound (float* const* channels, int count)
     {
         const int fading = std::min (count, length - position);
-        for (size_t c = 0; c < last.size(); ++c)
+        for (size_t c = 0; c < sides.size(); ++c)
             if (float* const samples = channels[c]; samples != nullptr)
             {
                 for (int i = 0; i < fading; ++i)
                 {
-                    const float gain = (float) (position + i + 1) / (float) length;
-                    samples[i] = rest[c] + (samples[i] - rest[c]) * gain;
+                    const float part = (float) (position + i + 1) / (float) length, gain = part * part * (3 - 2 * part),
+                                rest = sides[c].next();
+                    samples[i] = rest + (samples[i] - rest) * gain;
                 }
-                last[c] = samples[count - 1];
+                sides[c].hear (samples, count);
             }
         if (channels[1] == nullptr)
-            last[1] = last[0];
+            sides[1] = sides[0];
         position += fading;
         hasPlayed = true;
     }
@@ -65,7 +67,7 @@ public:
 private:
     static constexpr double seconds = 0.01;
 
-    std::array<float, 2> last{}, rest{};
+    std::array<Continuation, 2> sides;
     int length = 480, position = 480; ///< samples since the cut
     bool hasPlayed = false;
 };

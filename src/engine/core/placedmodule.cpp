@@ -56,6 +56,14 @@ void PlacedModule::run (stereobuffer& block, const SideBuffers& sides, int count
     }
 }
 
+void PlacedModule::cut()
+{
+    if (lastChannels == 0) // it comes in while a note rings
+        seam.fadeIn();
+    else
+        seam.cut();
+}
+
 bool PlacedModule::finishBlock (int count, Workroom& room)
 {
     if (std::exchange (wasPlayed, false))

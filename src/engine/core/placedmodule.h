@@ -32,7 +32,7 @@ public:
        stopped and has to be renewed. */
     bool finishBlock (int count, Workroom& room);
     /** What the module hears next doesn't continue what it heard last. */
-    void cut() { seam.cut(); }
+    void cut();
 
     // The parameter thread
     /** Wakes up a module that was stopped. */

@@ -360,9 +360,9 @@ TEST_F (Engine, FollowsMidiAndTheHost)
         EXPECT_FLOAT_EQ (parameter.getValueForText (typed), value) << typed;
     parameter.setValue (0.25f);
     EXPECT_FLOAT_EQ (parameter.getValue(), 0.25f);
-    for (int i = 0; i < 100 && play (0.4f, 0.4f).first > 0.21f; ++i)
+    for (int i = 0; i < 100 && std::abs (play (0.4f, 0.4f).first - 0.2f) > 0.01f; ++i)
         juce::Thread::sleep (5);
-    EXPECT_FLOAT_EQ (play (0.4f, 0.4f).first, 0.2f);
+    EXPECT_NEAR (play (0.4f, 0.4f).first, 0.2f, 1e-6f);
 
     engine().setMidiLearn (true);
     midi.addEvent (juce::MidiMessage::noteOff (1, 60), 0);

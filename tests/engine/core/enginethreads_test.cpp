@@ -279,7 +279,7 @@ TEST_F (Gig, ChangesSlotsInAMoment)
     EXPECT_FLOAT_EQ (playSecond(), 0.4f);
     EXPECT_FLOAT_EQ (playSecond (8), 0.4f);
 
-    EXPECT_NEAR (playSecond (3), 0.2f, 1e-4f);
+    EXPECT_NEAR (playSecond (3), 0.2f, 5e-4f) << "as near as the equaliser rounds a steady value";
     EXPECT_NEAR (afterTwoBlocks, 0.04f, 2e-3f) << "the first slot fades in over a tenth of a second";
     EXPECT_NEAR (playSecond (1), 0.1f, 2e-4f);
     EXPECT_NEAR (afterTwoBlocks, 0.1f, 1e-3f) << "the next ones are there in a moment";

@@ -85,13 +85,14 @@ TEST_F (FieldsTest, AListGathersItsGroupsAndSaysWhatIsChosen)
 TEST_F (FieldsTest, AListOfAFolderKeepsItsOrderForThoseWhoStepThroughIt)
 {
     write ("amps/Loud.wav", "");
-    write ("amps/Clean/meta.xml", "<amp sort='Quiet'/>");
+    write ("amps/Clean/meta.xml", "<amp sort='Quiet' description='for Sundays'/>");
     write ("amps/notes.txt", "");
     write ("amps/sort.txt", "Old");
     open ("<jControlComboFolderWildcard MapName='AMP' cTopLabel='/amps' bUseInfo4='1'/>"
           "<jControlComboFolderWildcard MapName='FILE' cTopLabel='amps' cBottomLabel='*.wav' bToggle='0' y='30'/>"
           "<jControlComboFolderWildcard MapName='OUTSIDE' cTopLabel='../' bUseInfo4='1' y='60'/>");
     EXPECT_EQ (describe (getAs<jControlComboBoxText> ("AMP").box), "[Quiet: Clean] Loud notes");
+    EXPECT_EQ (getAs<jControlComboBoxText> ("AMP").box.getItems()[0].remark, "for Sundays");
     EXPECT_EQ (describe (getAs<jControlComboBoxText> ("FILE").box), "Loud.wav");
     EXPECT_EQ (describe (getAs<jControlComboBoxText> ("OUTSIDE").box), "(no choices)!");
 

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
-void ComboBoxWithPopups::addItem (const juce::String& text, const juce::String& group, bool isEnabled)
+void ComboBoxWithPopups::addItem (const juce::String& text, const juce::String& group, bool isEnabled,
+                                  const juce::String& remark)
 {
     if (text.isEmpty())
         return;
-    items.push_back ({ text, group, (int) items.size() + 1, isEnabled });
+    items.push_back ({ text, group, (int) items.size() + 1, isEnabled, remark });
     getRootMenu()->clear(); // built again when somebody looks
 }
 
@@ -35,6 +36,15 @@ void ComboBoxWithPopups::fillPopupMenu (juce::PopupMenu& menu) const
     };
     std::vector<Submenu> groups;
     const auto selected = getSelectedId();
+    const auto add = [&] (juce::PopupMenu& target, const Item& item)
+    {
+        juce::PopupMenu::Item shown (item.text);
+        shown.itemID = item.id;
+        shown.isEnabled = item.isEnabled;
+        shown.isTicked = item.id == selected;
+        shown.shortcutKeyDescription = item.remark;
+        target.addItem (std::move (shown));
+    };
     for (const auto& item : items)
     {
         if (item.group.isEmpty())
@@ -43,7 +53,7 @@ void ComboBoxWithPopups::fillPopupMenu (juce::PopupMenu& menu) const
                                    [&] (const Submenu& known) { return known.name == item.group; });
         if (group == groups.end())
             group = groups.insert (groups.end(), { item.group, {} });
-        group->menu.addItem (item.id, item.text, item.isEnabled, item.id == selected);
+        add (group->menu, item);
         group->isTicked = group->isTicked || item.id == selected;
     }
 
@@ -56,7 +66,7 @@ void ComboBoxWithPopups::fillPopupMenu (juce::PopupMenu& menu) const
         else if (item.text.equalsIgnoreCase ("-SEPARATOR-"))
             menu.addSeparator();
         else
-            menu.addItem (item.id, item.text, item.isEnabled, item.id == selected);
+            add (menu, item);
     if (items.empty())
         menu.addItem (1, getTextWhenNoChoicesAvailable(), false, false);
 }

@@ -20,10 +20,12 @@ public:
         juce::String text, group;
         int id;
         bool isEnabled;
+        juce::String remark; ///< stands beside the text while the list is open
     };
 
     /** Ids count from 1. An empty text adds nothing, and "-SEPARATOR-" a line. */
-    void addItem (const juce::String& text, const juce::String& group = {}, bool isEnabled = true);
+    void addItem (const juce::String& text, const juce::String& group = {}, bool isEnabled = true,
+                  const juce::String& remark = {});
     const std::vector<Item>& getItems() const { return items; }
     void clear (juce::NotificationType notification = juce::dontSendNotification);
 

@@ -26,12 +26,12 @@ juce::String withoutExtension (const juce::String& name)
     return dot > name.lastIndexOfAnyOf ("/\\") ? name.substring (0, dot) : name;
 }
 
-/** Where an entry of a folder belongs, as it says itself. */
-juce::String readGroup (const juce::File& folder, const juce::String& entry)
+/** What an entry of a folder says about itself: "sort" is where it belongs, "description" what it is. */
+juce::String readMeta (const juce::File& entry, const char* attribute)
 {
-    const auto archive = openArchiveOrFolder (folder.getChildFile (entry).getFullPathName());
+    const auto archive = openArchiveOrFolder (entry.getFullPathName());
     const auto meta = archive != nullptr ? archive->loadXml ("meta.xml", true) : nullptr;
-    return meta != nullptr ? meta->getStringAttribute ("sort") : juce::String();
+    return meta != nullptr ? meta->getStringAttribute (attribute) : juce::String();
 }
 
 /** Keeps the order of a list for those who step through it. */
@@ -62,8 +62,12 @@ void jControlComboFolderWildcard::listFolder (const Contents& newContents)
         archive->findFiles (listed.wildcard.isEmpty() ? "*" : listed.wildcard, names);
         names.removeString (orderFile, true);
         for (const auto& name : names)
+        {
+            const auto entry = source.getChildFile (name);
             box.addItem (listed.stripsExtension ? withoutExtension (name) : name,
-                         listed.readsMetadata && archive->isFolder() ? readGroup (source, name) : juce::String());
+                         listed.readsMetadata && archive->isFolder() ? readMeta (entry, "sort") : juce::String(), true,
+                         entry.isDirectory() ? readMeta (entry, "description") : juce::String());
+        }
         if (listed.readsMetadata && archive->isFolder())
             writeOrder (source, box.getItems());
     }
