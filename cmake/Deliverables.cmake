@@ -52,6 +52,14 @@ function(corvane_plugin TARGET FORMAT)
     target_sources(${TARGET} PRIVATE "${CMAKE_SOURCE_DIR}/src/app/plugin/plugin.cpp")
     corvane_link_rooms(${TARGET} "gui/editor")
 
+    # The circuit simulator can be started once in a process only, and lives on when a host unloads the plug-in to load
+    # it again later: so the plug-in stays in memory, with what it knows of the simulator. Elsewhere the linker has no
+    # word for it. On Windows the plug-in has to pin itself when it is loaded (GetModuleHandleEx with
+    # GET_MODULE_HANDLE_EX_FLAG_PIN); macOS never unloads a bundle with Objective-C classes, as JUCE's are.
+    if(CMAKE_SYSTEM_NAME STREQUAL "Linux")
+        target_link_options(${TARGET}_${FORMAT} PRIVATE "LINKER:-z,nodelete")
+    endif()
+
     corvane_copy_bundle(${TARGET}_${FORMAT})
 endfunction()
 

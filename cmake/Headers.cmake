@@ -1,7 +1,7 @@
 # From the engine up, JUCE's headers take most of every compile: they are read once for all. Sources still name what they
 # include. (The rooms below include few of them, and are faster without.)
 
-file(WRITE "${CMAKE_BINARY_DIR}/headers/empty.cpp" "")
+file(CONFIGURE OUTPUT "${CMAKE_BINARY_DIR}/headers/empty.cpp" CONTENT "") # leaves it alone once it is there
 add_library(corvane_headers STATIC "${CMAKE_BINARY_DIR}/headers/empty.cpp")
 target_link_libraries(corvane_headers PRIVATE corvane_juce)
 target_precompile_headers(corvane_headers PRIVATE

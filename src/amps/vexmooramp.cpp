@@ -252,6 +252,8 @@ void VexmoorAmp<T>::setCommonValue (AmpKnob knob, double value)
         case AmpKnob::reverb:
             if (!hasReverb)
                 return;
+            if (samplesToReverbRest == 0 && wasHeard)
+                reverb.wake();
             reverbMix = value;
             samplesToReverbRest = (int) (2 * fxGlide * this->getSampleRate());
             return reverb.setParameter ("fDryWet", T (0.6 * value));

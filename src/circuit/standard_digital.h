@@ -25,8 +25,7 @@ public:
     /** The input whose source this circuit reports as its own "outz". */
     virtual int getImpedanceInput() { return 0; }
 
-    /** Passes the news that an impedance changed on to the circuits behind. The switches call it for names that they
-        don't know; with the other blocks the news ends. */
+    /** Passes the news that an impedance changed on to the circuits behind. */
     bool parameterChanged (const juce::String& name, const juce::var& value) override;
 
     template <class Circuit>

@@ -1,5 +1,9 @@
 #include "common/openexternally.h"
 
+#include "common/userdoor.h"
+
+#include <juce_events/juce_events.h>
+
 #if !JUCE_WINDOWS
 #include <unistd.h>
 #endif
@@ -23,18 +27,40 @@ bool isDocument (const juce::File& file)
     return true;
 #endif
 }
-} // namespace
 
-bool openExternally (const juce::String& fileOrAddress)
+/** Looks for the program that opens a file. How it ends tells whether it has found one; it may also become that program
+    and run until the player closes it. */
+class opener : private juce::Timer, private juce::DeletedAtShutdown
 {
-    juce::String target = fileOrAddress;
-    if (!isWebPage (fileOrAddress))
+public:
+    opener (const juce::String& target, const juce::String& text) : textIfNot (text)
     {
-        if (!juce::File::isAbsolutePath (fileOrAddress) || !isDocument (juce::File (fileOrAddress)))
-            return false;
-        target = juce::File (fileOrAddress).getFullPathName();
+        process.start (juce::StringArray{ "xdg-open", target }, 0);
+        startTimer (100);
     }
 
-    juce::ChildProcess opener;
-    return opener.start (juce::StringArray{ "xdg-open", target }, 0);
+private:
+    void timerCallback() override
+    {
+        if (process.isRunning())
+            return;
+        constexpr juce::int64 longestSearchMs = 10000;
+        if (process.getExitCode() != 0 && juce::Time::currentTimeMillis() - start < longestSearchMs)
+            notifyUser (textIfNot);
+        delete this;
+    }
+
+    const juce::String textIfNot;
+    const juce::int64 start = juce::Time::currentTimeMillis();
+    juce::ChildProcess process;
+};
+} // namespace
+
+void openExternally (const juce::String& fileOrAddress, const juce::String& textIfNot)
+{
+    const auto isFile = juce::File::isAbsolutePath (fileOrAddress) && isDocument (juce::File (fileOrAddress));
+    if (isWebPage (fileOrAddress) || isFile)
+        new opener (isFile ? juce::File (fileOrAddress).getFullPathName() : fileOrAddress, textIfNot);
+    else
+        notifyUser (textIfNot);
 }

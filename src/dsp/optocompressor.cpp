@@ -46,7 +46,7 @@ void simpleOptoCompressor::setAmount (float amount)
     }
 }
 
-void simpleOptoCompressor::setHz (genfilter<float>& filter, double hz)
+void simpleOptoCompressor::setHz (genfilter<double>& filter, double hz)
 {
     if (filter.frequency != hz)
     {
@@ -57,8 +57,8 @@ void simpleOptoCompressor::setHz (genfilter<float>& filter, double hz)
 
 simpleOptoCompressor::Dividers simpleOptoCompressor::followLight (int channel, float sensitivity)
 {
-    const float heard = bassFilter.onePoleStep (sensitivity * feedback[(size_t) channel], channel);
-    const float light = attackFilter.processSample (std::abs (heard), channel) * lightPerVolt;
+    const double heard = bassFilter.onePoleStep (sensitivity * feedback[(size_t) channel], channel);
+    const double light = attackFilter.processSample (std::abs (heard), channel) * Photoresistor::lightPerVolt;
 
     const auto place = resistor.findPlace (channel);
     const Dividers dividers{ (float) place.mix (outputDividers), (float) place.mix (sideChainDividers) };
@@ -73,7 +73,7 @@ float simpleOptoCompressor::processSample (float x, int channel)
 {
     const auto dividers = followLight (channel, 200.0f);
     feedback[(size_t) channel] = dividers.sideChain * x * threshold;
-    return dividers.output * x * gainSmoother.onePoleStep (outputGain, channel);
+    return float (dividers.output * x * gainSmoother.onePoleStep (outputGain, channel));
 }
 
 void simpleOptoCompressor::processBlock (float* left, float* right, int count, int channels)
@@ -130,18 +130,18 @@ void simpleOptoCompressor2::setAttackMs (float ms)
 float simpleOptoCompressor2::processSample (float x, int channel)
 {
     const auto dividers = followLight (channel, 800.0f);
-    const float divider = dividers.output, slow = slowDivider.onePoleStep (divider, channel);
+    const double divider = dividers.output, slow = slowDivider.onePoleStep (divider, channel);
     feedback[(size_t) channel] = 2.0f * dividers.sideChain * x * threshold * threshold;
 
-    const float y = x * gainSmoother.onePoleStep (outputGain * makeup, channel);
-    const float bright = brightHighPass.onePoleStep (y, channel);
-    const float box =
+    const double y = x * gainSmoother.onePoleStep (outputGain * makeup, channel);
+    const double bright = brightHighPass.onePoleStep (y, channel);
+    const double box =
         boxPeak.processSample (boxLowPass.onePoleStep (boxShelf.onePoleStep (y, channel), channel), channel);
-    const float main = mainSecondHighPass.processSample (
+    const double main = mainSecondHighPass.processSample (
         mainLowPass.onePoleStep (mainHighPass.processSample (y, channel), channel), channel);
 
-    const float falling = std::clamp (5.0f * (slow - divider), 0.0f, 1.0f);
-    return divider * main + (1.0f - divider) * (divider * (1.0f - falling) * box + falling * bright);
+    const double falling = std::clamp (5.0 * (slow - divider), 0.0, 1.0);
+    return float (divider * main + (1.0 - divider) * (divider * (1.0 - falling) * box + falling * bright));
 }
 
 void simpleOptoCompressor2::reset()
@@ -168,8 +168,8 @@ void simpleOptoCompressor3::setThreshold (float newThreshold)
 
 float simpleOptoCompressor3::processSample (float x, int channel)
 {
-    return lowPass.onePoleStep (shelf.processSample (simpleOptoCompressor::processSample (x, channel), channel),
-                                channel);
+    const float y = simpleOptoCompressor::processSample (x, channel);
+    return float (lowPass.onePoleStep (shelf.processSample (y, channel), channel));
 }
 
 void simpleOptoCompressor3::reset()
@@ -208,7 +208,8 @@ float flatOptoCompressor::processSample (float x, float sideChain, int channel)
     resistor.expose (channel, resistor.findPlace (channel), std::abs (sideChain) * luminosity * lightPerVolt, speed);
 
     const float ohm = (float) resistor.getResistance (channel), gain = gainResistance.next();
-    return x * (1.0f + gain * ohm / (gain + ohm) * inputConductance.next());
+    const float parallel = gain > 0.0f ? gain * ohm / (gain + ohm) : 0.0f; // both may be nothing
+    return x * (1.0f + parallel * inputConductance.next());
 }
 
 void flatOptoCompressor::reset()

@@ -50,17 +50,17 @@ protected:
     /** Lights the resistor with the channel's last feedback. */
     Dividers followLight (int channel, float sensitivity);
 
-    static void setHz (genfilter<float>& filter, double hz);
+    static void setHz (genfilter<double>& filter, double hz);
 
     double sampleRate = 44100.0;
     float threshold = 0.0f, outputGain = 1.0f;
-    genfilter<float> gainSmoother;
+    genfilter<double> gainSmoother;
     std::array<float, 2> feedback{};
 
 private:
     Photoresistor resistor;
     Photoresistor::Table outputDividers{}, sideChainDividers{};
-    genfilter<float> attackFilter, bassFilter;
+    genfilter<double> attackFilter, bassFilter;
     float lastDivider = 1.0f;
     bool enabled = false;
 };
@@ -78,8 +78,8 @@ public:
 
 private:
     float makeup = 1.0f;
-    genfilter<float> slowDivider, brightHighPass, boxShelf, boxLowPass, boxPeak;
-    genfilter<float> mainHighPass, mainLowPass, mainSecondHighPass;
+    genfilter<double> slowDivider, brightHighPass, boxShelf, boxLowPass, boxPeak;
+    genfilter<double> mainHighPass, mainLowPass, mainSecondHighPass;
 };
 
 /** Adds a touch of colour that grows with the threshold. */
@@ -93,7 +93,7 @@ public:
     float processSample (float x, int channel);
 
 private:
-    genfilter<float> shelf, lowPass;
+    genfilter<double> shelf, lowPass;
 };
 
 struct FlatOptoSettings

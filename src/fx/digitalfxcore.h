@@ -3,6 +3,7 @@
 #include "fx/fxsmoothing.h"
 
 #include <juce_core/juce_core.h>
+#include <optional>
 #include <vector>
 
 /** A parameter that a core declares to its circuit. */
@@ -54,6 +55,15 @@ public:
     /** What the core shows to the player: meters and the texts of lists. False for names that it doesn't answer. */
     virtual bool getReadoutValue (const juce::String& /*name*/, T& /*value*/) { return false; }
     virtual bool getReadoutText (const juce::String& /*name*/, juce::String& /*text*/) { return false; }
+
+    struct Choice
+    {
+        juce::String parameter;
+        juce::var value;
+    };
+
+    /** What the core has set by itself since it was last asked, such as a key that it has learned. */
+    virtual std::optional<Choice> takeChoice() { return {}; }
 
 protected:
     /** The rate is new: gives buffers their size and designs what depends on the rate alone. The only place that may

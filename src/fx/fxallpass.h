@@ -1,6 +1,6 @@
 #pragma once
 
-#include "fx/fxdelayline.h"
+#include "fx/fxglidingdelay.h"
 
 #include <cmath>
 
@@ -16,13 +16,13 @@ public:
     }
     void reset() { line.reset(); }
 
-    /** In samples; at least one. */
-    void setDelay (int samples) { delay = std::max (samples, 1); }
+    /** In samples; at least one. Takes so many samples to get there. */
+    void setDelay (int samples, int glideLength = 0) { delay.moveTo (std::max (samples, 1), glideLength); }
     void setGain (double newGain) { gain = (float) newGain; }
 
     float process (float x)
     {
-        const float echo = line[delay], y = x - gain * echo;
+        const float echo = delay.read (line), y = x - gain * echo;
         line.store (y);
         line.advance();
         return gain * y + echo;
@@ -33,6 +33,6 @@ public:
 
 private:
     FxDelayLine<float> line;
-    int delay = 1;
+    FxGlidingDelay delay{ 1 };
     float gain = 0;
 };

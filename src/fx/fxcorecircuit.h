@@ -34,9 +34,19 @@ public:
 
     bool parameterChanged (const juce::String& name, const juce::var&) override
     {
-        const auto lock = this->lockAudio();
         const auto declared = getDeclaredName (name);
-        core.setParameter (declared, Number (double (this->getParameter (declared))));
+        const auto value = Number (double (this->getParameter (declared)));
+        const auto choice = [&]
+        {
+            const auto lock = this->lockAudio();
+            core.setParameter (declared, value);
+            return core.takeChoice();
+        }();
+        if (choice)
+        {
+            this->declareParameter (choice->parameter, choice->value, true);
+            this->setModuleParameter (this->getMappedName (choice->parameter), choice->value, true, true);
+        }
         return false;
     }
 

@@ -173,16 +173,30 @@ void SESP_SpringReverb<T>::reset()
     outputs = {};
     voicing = {};
     dispersion.reset();
+    driver.reset();
+    for (auto& pickup : pickups)
+        pickup.reset();
+    played = heard[0] = heard[1] = {};
+    phase = 0;
+    awake = 1;
 }
 
 template <typename T>
 void SESP_SpringReverb<T>::prepare()
 {
+    const double rate = (double) this->getSampleRate();
+    phases = rate < 88200 ? 1 : rate < 176400 ? 2 : 4;
+    tankRate = rate / (double) phases;
+    const FxRateFilters filters (tankRate, phases);
+    driver.design (filters);
+    for (auto& pickup : pickups)
+        pickup.design (filters);
+
     int end = 0;
     for (int i = 0; i < lines; ++i)
     {
         starts[i] = end;
-        lengths[i] = std::max (1, (int) (this->getSampleRate() * T (halves[i / 8]) * T (0.001) * T (shares[i])));
+        lengths[i] = std::max (1, (int) (T (tankRate) * T (halves[i / 8]) * T (0.001) * T (shares[i])));
         end += lengths[i];
     }
     memory.assign ((size_t) end, T (0));
@@ -194,12 +208,11 @@ void SESP_SpringReverb<T>::design()
     if (!decay.hasChanged() && !damping.hasChanged())
         return;
 
-    const double rate = (double) this->getSampleRate();
     const double seconds = std::max (1 + 4.4 * (double) decay.get(), 0.05); // until 60 dB are gone
-    const double pole = std::exp (-6.283185307179586 * std::max ((double) damping.get(), 0.0) / rate);
+    const double pole = std::exp (-6.283185307179586 * std::max ((double) damping.get(), 0.0) / tankRate);
     for (int i = 0; i < lines; ++i)
     {
-        const double gain = std::pow (10.0, -3 * lengths[i] / (seconds * rate));
+        const double gain = std::pow (10.0, -3 * lengths[i] / (seconds * tankRate));
         poles[i] = T (isBright (i) ? 0 : pole);
         gains[i] = T (isBright (i) ? gain : (1 - pole) * gain);
     }
@@ -238,10 +251,32 @@ void SESP_SpringReverb<T>::runLines (const Lines& inputs)
 template <typename T>
 void SESP_SpringReverb<T>::process (T& left, T& right)
 {
+    played[phase] = left + right;
+    if (++phase == phases)
+    {
+        phase = 0;
+        playTank (driver.process (played));
+    }
+
+    const T blend = 1 - T (0.5) * width.get(), a = heard[0][phase], b = heard[1][phase];
+    const auto law = FxMixLaw<T>::linear (dryWet.get());
+    left = law.mix (left, a + blend * b);
+    right = law.mix (right, b + blend * a);
+}
+
+template <typename T>
+void SESP_SpringReverb<T>::playTank (T x)
+{
     // Three turns of the lines into each other. Each keeps the energy as it is, so only the gains make the tail end.
     constexpr T C1 = T (0.98868), S1 = T (0.15), C2 = T (0.3), S2 = T (0.9539), C3 = T (0.2), S3 = T (0.97979);
 
-    const T driven = T (processVoicing (loudness * double (left + right)));
+    double input = loudness * double (x);
+    if (awake < 1)
+    {
+        input *= awake * awake * (3 - 2 * awake);
+        awake = std::min (1.0, awake + 1 / (fxGlide * tankRate));
+    }
+    const T driven = T (processVoicing (input));
     Lines inputs;
     SpringDispersion::Lanes sources;
     for (int spring = 0; spring < 2; ++spring)
@@ -276,11 +311,8 @@ void SESP_SpringReverb<T>::process (T& left, T& right)
     else if (std::exchange (isDispersing, false))
         dispersion.reset();
     runLines (inputs);
-
-    const T blend = 1 - T (0.5) * width.get(), a = outputs[2], b = outputs[10];
-    const auto law = FxMixLaw<T>::linear (dryWet.get());
-    left = law.mix (left, a + blend * b);
-    right = law.mix (right, b + blend * a);
+    heard[0] = pickups[0].process (outputs[2]);
+    heard[1] = pickups[1].process (outputs[10]);
 }
 
 template class SESP_SpringReverb<float>;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "fx/digitalfxcore.h"
+#include "fx/fxratefilters.h"
 
 #include <array>
 
@@ -33,12 +34,19 @@ private:
     friend struct SpringSections;
 };
 
-/** Two springs in a tank. Sixteen lines echo into each other, eight for each spring. Amplifiers hold one, too. */
+/** Two springs in a tank. Sixteen lines echo into each other, eight for each spring. Amplifiers hold one, too.
+
+    Its filters were measured at 44.1 and 48 kHz, so it stays near these: at higher rates it plays every second or
+   fourth sample. */
 template <typename T>
 class SESP_SpringReverb final : public FxStereoCore<T>
 {
 public:
     void reset() override;
+
+    /** Lets the sound in gradually. Springs that rested while a note rang would hear it begin in the middle, with a
+        click. */
+    void wake() { awake = 0; }
 
     /** In mono, the right pickup is heard. */
     T processSample (T x) override
@@ -55,6 +63,7 @@ private:
     void prepare() override;
     void design() override;
     void process (T& left, T& right) override;
+    void playTank (T x);
     double processVoicing (double x);
     void runLines (const Lines& inputs);
 
@@ -63,6 +72,12 @@ private:
     FxSetting<T> diffusion{ *this, "iDiffusion", 0, fxGlide,
                             [] (T x) { return std::clamp (std::trunc (x), T (0), T (1)); } };
     FxSetting<T> width{ *this, "fWidth", 0, fxGlide };
+
+    double tankRate = 44100;
+    std::size_t phases = 1, phase = 0; ///< of a sample of the tank
+    FxRateReducer<T> driver;
+    FxRateRaiser<T> pickups[2];
+    typename FxRateRaiser<T>::Phases played{}, heard[2]{};
 
     std::array<int, lines> lengths{}, starts{}, places{};
     std::vector<T> memory; ///< of all lines
@@ -76,6 +91,7 @@ private:
     std::array<VoicingMemory, 8> voicing{};
     SpringDispersion dispersion;
     bool isDispersing = false;
+    double awake = 1; ///< 0 to 1
 };
 
 extern template class SESP_SpringReverb<float>;

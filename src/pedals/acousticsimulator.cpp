@@ -1,10 +1,13 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
 #include "fx/fxfilters.h"
+#include "fx/fxhold.h"
 #include "pedals/acousticbody.h"
 #include "pedals/pedals.h"
 
 #include "dsp/breakpoints.h"
+
+#include <utility>
 
 struct AcousticNotch
 {
@@ -27,6 +30,10 @@ static constexpr AcousticVoicing voicings[numAcousticBodies] = {
 };
 static constexpr Breakpoint toneTaper[] = { { 0, 0 }, { 0.5, 0.54 }, { 1, 1 } };
 
+/** The plain response has next to nothing of what a guitar's pickup gives, the wooden one a lot. With these gains the
+   body knob changes the sound and leaves it as loud as it is. */
+static constexpr double plainLevel = 8, woodenLevel = 0.55;
+
 /** Plays a signal through a response that may change: one of its taps is renewed with each sample. */
 template <typename T>
 class MorphingResponse
@@ -34,18 +41,21 @@ class MorphingResponse
 public:
     void reset()
     {
-        taps.fill (0);
         history.fill (0);
         newest = renewed = 0;
+        isFresh = true;
     }
 
     /** A morph of 0 is the plain sound, of 1 the wooden one. */
     T process (T x, const AcousticBody& body, T morph)
     {
+        if (std::exchange (isFresh, false))
+            for (std::size_t i = 0; i < length; ++i)
+                renew (i, body, morph);
         newest = newest > 0 ? newest - 1 : length - 1;
         history[newest] = history[newest + length] = x;
         renewed = renewed + 1 < length ? renewed + 1 : 0;
-        taps[renewed] = (1 - morph) * T (body.plain[renewed]) + morph * T (body.wooden[renewed]);
+        renew (renewed, body, morph);
 
         constexpr std::size_t lanes = 16;
         T sums[lanes] = {};
@@ -62,9 +72,15 @@ public:
 private:
     static constexpr std::size_t length = AcousticBody::length;
 
+    void renew (std::size_t i, const AcousticBody& body, T morph)
+    {
+        taps[i] = (1 - morph) * T (plainLevel * body.plain[i]) + morph * T (woodenLevel * body.wooden[i]);
+    }
+
     std::array<T, length> taps{};
     std::array<T, 2 * length> history{}; ///< every sample twice, so that the taps find the last ones in a row
     std::size_t newest = 0, renewed = 0;
+    bool isFresh = true;
 };
 
 /** Makes an acoustic guitar of an electric one. */
@@ -81,10 +97,7 @@ public:
         trebleBand.reset();
         for (auto& comb : combs)
             comb.line.reset();
-        voicing = wantedVoicing;
-        fade = 1;
-        isLeaving = false;
-        designVoicing();
+        enterVoicing();
     }
 
 private:
@@ -117,6 +130,8 @@ private:
     void design() override
     {
         wantedVoicing = std::min (mode.getKind(), numAcousticBodies - 1);
+        if (this->isStarting())
+            enterVoicing();
         const T amount = body.get(), plainShare = (1 - amount) * (1 - amount);
         morph = 1 - plainShare;
         const T middle = amount <= T (0.5) ? amount : 1 - amount;
@@ -156,6 +171,14 @@ private:
         boom = 4 * body.get() * T (own.boom);
     }
 
+    void enterVoicing()
+    {
+        voicing = wantedVoicing;
+        fade = 1;
+        isLeaving = false;
+        designVoicing();
+    }
+
     /** Another voicing waits until the sound has faded out. */
     void followVoicing()
     {
@@ -188,13 +211,14 @@ private:
         const T booms = combs[0].process (low, feedback) + combs[1].process (low, feedback);
         const T strings = toneDip.process (notch.process (response.process (x, bodies[voicing], morph)));
 
-        const T sum = (strings + trebleGain * treble + presenceGain * presence) * balance + boom * booms;
+        const T sum = strings + (trebleGain * treble + presenceGain * presence) * balance + boom * booms;
         return sum * level.get() * fade * T (0.3);
     }
 
     static constexpr double glide = 0.1;
 
-    FxSetting<T> level{ *this, "fLevel", 0.5, glide }, body{ *this, "fBody", 0.5, glide }, tone{ *this, "fTone", 0.5 };
+    FxSetting<T> level{ *this, "fLevel", 0.5, glide }, body{ *this, "fBody", 0.5, glide, holdKnob },
+        tone{ *this, "fTone", 0.5 };
     FxSetting<T> mode{ *this, "iMode", 0 };
 
     AcousticBody bodies[numAcousticBodies];

@@ -64,7 +64,7 @@ private:
     }
 
     FxSetting<T> level{ *this, "fLevel", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5, fxGlide };
-    FxSetting<T> tone{ *this, "fTone", 0.5 };
+    FxSetting<T> tone{ *this, "fTone", 0.5, fxGlide };
     FxSetting<T> hiLo{ *this, "iHiLo", 0, fxGlide, [] (T x) { return T (x != 0); } };
 
     const double inputGain;

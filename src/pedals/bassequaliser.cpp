@@ -1,7 +1,7 @@
 #include "dsp/breakpoints.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdecibels.h"
-#include "fx/fxfilters.h"
+#include "fx/fxglidingbiquad.h"
 #include "pedals/pedals.h"
 
 // The knob ends at 1; what lies beyond is there for what moves it further.
@@ -26,11 +26,13 @@ private:
     void design() override
     {
         const double rate = this->getSampleRate(), place = frequency.get(), output = fxGain (26 * level.get() - 20);
+        const int glide = kind.hasChanged() && !this->isStarting() ? (int) (0.02 * rate) : 0;
         if (kind.getKind() == 1)
-            cut.design ({ rate, FxBiquad::peak, interpolateBreakpoints (narrowHz, place), 0.1, 2, output });
+            cut.design ({ rate, FxBiquad::peak, interpolateBreakpoints (narrowHz, place), 0.1, 2, output }, glide);
         else
             cut.design (
-                { rate, FxBiquad::peak, interpolateBreakpoints (broadHz, place), 0.31622776601683794, 1, output });
+                { rate, FxBiquad::peak, interpolateBreakpoints (broadHz, place), 0.31622776601683794, 1, output },
+                glide);
     }
 
     T process (T x) override { return cut.process (x); }
@@ -38,7 +40,7 @@ private:
     FxSetting<T> level{ *this, "fLevel", 10.0 / 13, fxGlide }, frequency{ *this, "fFrequency", 1.0 / 3, fxGlide };
     FxSetting<T> kind{ *this, "iKind", 0 };
 
-    FxBiquad cut;
+    FxGlidingBiquad cut;
 };
 
 void registerBassEQCircuit (circuitTypeRegistry& registry)

@@ -141,6 +141,7 @@ public:
         lastInput = lastCoupled = lastRead = fedBack = 0;
         phase = swing = correction = 0;
         turnSamples = 0;
+        random.setSeed (1);
     }
 
 private:

@@ -145,7 +145,7 @@ private:
     /** A switch glides through its positions. */
     static T getPosition (T x) { return T (fxKind (x)); }
 
-    FxSetting<T> distortion{ *this, "fDistLev", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5 };
+    FxSetting<T> distortion{ *this, "fDistLev", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5, fxGlide };
     FxSetting<T> blend{ *this, "fBlend", 0.5, fxGlide }, master{ *this, "fMaster", 0.5, fxGlide };
     FxSetting<T> bass{ *this, "fBass", 0.5, fxGlide }, lowMids{ *this, "fLoMids", 0.5, fxGlide };
     FxSetting<T> highMids{ *this, "fHiMids", 0.5, fxGlide }, treble{ *this, "fTreble", 0.5, fxGlide };

@@ -2,7 +2,7 @@
 
 #include "common/glide.h"
 #include "dsp/breakpoints.h"
-#include "fx/fxdelayline.h"
+#include "fx/fxglidingdelay.h"
 #include "fx/fxhold.h"
 #include "fx/fxmixlaw.h"
 
@@ -35,12 +35,21 @@ inline void fadeTo (glide<float>& value, float target, int samples)
 }
 
 /** One reflection of a room: how late and how loud a line is heard. */
-struct Reflection
+class Reflection
 {
-    int delay = 0; ///< samples
-    float gain = 0;
+public:
+    /** The delay counts in samples, and takes so many of them to get there. */
+    void set (int newDelay, double newGain, int glideLength = 0)
+    {
+        delay.moveTo (newDelay, glideLength);
+        gain = (float) newGain;
+    }
 
-    float read (const FxDelayLine<float>& line) const { return gain * line[delay]; }
+    float read (const FxDelayLine<float>& line) { return gain * delay.read (line); }
+
+private:
+    FxGlidingDelay delay;
+    float gain = 0;
 };
 
 /** How late the two sides of a stereo echo are, in samples. */

@@ -105,7 +105,7 @@ private:
         if (tone.hasChanged())
             setTone();
         if (preDelay.hasChanged())
-            setDelays();
+            setDelays (isStarting() ? 0 : (int) (0.01f * getSampleRate()));
         mixed = FxMixLaw<float>::equalPower (mix.get());
     }
 
@@ -141,7 +141,7 @@ private:
         tail.setRoom (*room);
         setDecay();
         setTone();
-        setDelays();
+        setDelays (0);
     }
 
     void setDecay() { tail.setDecay (*room, room->decaySeconds * getFactor (decay.get())); }
@@ -155,7 +155,7 @@ private:
     }
 
     /** Reflections, the entries to the tail, and what is heard of the sound that just came in. */
-    void setDelays()
+    void setDelays (int glideLength)
     {
         const double rate = getSampleRate(), scale = getElevenScale (*room), shape = room->shape;
         const double reflectionDelay = 0.001 * (room->reflectionDelayMs + preDelay.get());
@@ -168,18 +168,18 @@ private:
             for (size_t k = 0; k < 3; ++k)
             {
                 const auto& [seconds, gain] = elevenReflections[room->reflections][3 * i + k];
-                side.reflections[k] = { (int) ((room->reflectionScale * seconds + reflectionDelay) * rate),
-                                        (float) (room->reflectionLevel * gain) };
+                side.reflections[k].set ((int) ((room->reflectionScale * seconds + reflectionDelay) * rate),
+                                         room->reflectionLevel * gain, glideLength);
             }
             for (size_t k = 0; k < 4; ++k)
             {
                 double gain = 0;
                 for (const double coefficient : entryGains[k])
                     gain = gain * shape + coefficient;
-                side.entries[k] = { (int) ((tailDelay + entryPlaces[i][k] * spread) * rate), (float) (2 * gain) };
+                side.entries[k].set ((int) ((tailDelay + entryPlaces[i][k] * spread) * rate), 2 * gain, glideLength);
             }
-            side.onset = { (int) ((tailDelay + onsetSeconds[i] * scale) * rate),
-                           (float) (0.15 * std::max (1 - 4 * shape, 0.0) * room->tailLevel) };
+            side.onset.set ((int) ((tailDelay + onsetSeconds[i] * scale) * rate),
+                            0.15 * std::max (1 - 4 * shape, 0.0) * room->tailLevel, glideLength);
         }
     }
 
@@ -218,11 +218,11 @@ private:
         float late[] = { 0, 0 };
         for (size_t i = 0; i < 2; ++i)
         {
-            const auto& side = sides[i];
+            auto& side = sides[i];
             heard[i] = side.onset.read (side.line);
             for (size_t k = 0; k < 3; ++k) // from this side, the other one, and this one again
                 heard[i] += side.reflections[k].read (sides[k == 1 ? 1 - i : i].line);
-            for (const auto& entry : side.entries)
+            for (auto& entry : side.entries)
                 late[i] += entry.read (side.line);
         }
         tail.process (late[0], late[1]);

@@ -110,8 +110,8 @@ void ElevenTail::setRoom (const ElevenRoom& room)
         {
             const auto& tap = tapPlaces[i][k];
             const auto& stage = ring.stages[(size_t) tap.stage];
-            ring.taps[k] = { tap.source == line ? &stage.line : &stage.diffuser.getLine(),
-                             { std::max (1, (int) (tap.seconds * scale)), (float) (tap.gain * room.tailLevel) } };
+            ring.taps[k].line = tap.source == line ? &stage.line : &stage.diffuser.getLine();
+            ring.taps[k].sound.set (std::max (1, (int) (tap.seconds * scale)), tap.gain * room.tailLevel);
         }
     }
 }
@@ -171,7 +171,7 @@ void ElevenTail::process (float& left, float& right)
         auto& ring = rings[i];
         for (size_t k = 0; k < ring.taps.size(); ++k)
         {
-            const auto& tap = ring.taps[k];
+            auto& tap = ring.taps[k];
             heard[k < 8 ? i : 1 - i] += tap.sound.read (*tap.line);
         }
         for (auto& stage : ring.stages)

@@ -1,6 +1,7 @@
 #include "dsp/breakpoints.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxfilters.h"
+#include "fx/fxhold.h"
 #include "pedals/pedals.h"
 
 static constexpr Breakpoint detectorHz[] = { { 0, 19 }, { 0.4, 60 }, { 1, 230 } };
@@ -90,7 +91,7 @@ private:
         return output * midCut.process (y);
     }
 
-    FxSetting<T> range{ *this, "fRange", 0.5, fxGlide }, sensitivity{ *this, "fSensitivity", 0.5 };
+    FxSetting<T> range{ *this, "fRange", 0.5, fxGlide, holdKnob }, sensitivity{ *this, "fSensitivity", 0.5 };
 
     FxBiquad firstBassCut, secondBassCut, midCut;
     FxFirstOrderFilter detector, tiltedDetector;

@@ -1,6 +1,7 @@
 #include "common/glide.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
+#include "fx/fxhold.h"
 #include "fx/fxlfo.h"
 #include "fx/fxpointtable.h"
 #include "fx/fxtemposync.h"
@@ -66,7 +67,7 @@ private:
     }
 
     static float getMilliseconds (float x) { return lookupBreakpointTable (timeCurve, x); }
-    static float getGain (float x) { return (0.94f * x + 0.03f - 0.5f) * 8.1f; }
+    static float getGain (float x) { return (0.94f * holdKnob (x) + 0.03f - 0.5f) * 8.1f; }
 
     FxSetting<float> speed{ *this, "fLFORate", 4 }, depth{ *this, "fLFODepth", 0.25, fxGlide, getMilliseconds };
     FxSetting<float> feedback{ *this, "fFeedback", 0.75, 0.425, getGain }, stereo{ *this, "fStereo", 0, fxGlide };

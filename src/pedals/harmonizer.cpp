@@ -9,6 +9,8 @@
 #include "pedals/pedals.h"
 #include "pedals/pitchparts.h"
 
+#include <utility>
+
 /** Two more guitarists, who know the key: each plays an interval above or below your note, as the scale has it. */
 class SESP_SmartHarm final : public FxMonoCore<float>
 {
@@ -31,10 +33,18 @@ public:
     void setParameter (const juce::String& name, float value) override
     {
         FxMonoCore::setParameter (name, value);
-        if (name.equalsIgnoreCase ("iKey"))
-            learnedKey = -1;
         if (name.equalsIgnoreCase ("iLearn") && value != 0 && loudness.get() > quietest)
-            learnedKey = note;
+        {
+            FxMonoCore::setParameter ("iKey", (float) note);
+            hasLearned = true;
+        }
+    }
+
+    std::optional<Choice> takeChoice() override
+    {
+        if (std::exchange (hasLearned, false))
+            return Choice{ "iKey", getKey() };
+        return {};
     }
 
     bool getReadoutText (const juce::String& name, juce::String& text) override
@@ -152,7 +162,7 @@ private:
             voice.tap.setRatio (1 + voice.speed * voice.detune);
     }
 
-    int getKey() const { return learnedKey >= 0 ? learnedKey : (int) getPlace (key, harmony::keyNames.size()); }
+    int getKey() const { return (int) getPlace (key, harmony::keyNames.size()); }
 
     static size_t getPlace (const FxSetting<float>& setting, size_t count)
     {
@@ -206,8 +216,8 @@ private:
     FxMixLaw<float> law;
     float secondGain = 1;
     int dryDelay = 1;
-    int note = 0;        ///< the last one heard
-    int learnedKey = -1; ///< holds until the player chooses one
+    int note = 0; ///< the last one heard
+    bool hasLearned = false;
 };
 
 void registerSmartHarmSESPCircuit (circuitTypeRegistry& registry)

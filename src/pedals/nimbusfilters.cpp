@@ -199,7 +199,8 @@ private:
 
     FxSetting<float> speed{ *this, "fLFORate", 1 };
     FxSetting<float> syncOn{ *this, "iSync", 0 }, noteLength{ *this, "iSyncIndex", 10 }, tempo{ *this, "fTempo", 120 };
-    FxTempoSync<float> sync{ *this, speed, { syncOn, noteLength, tempo }, FxTempoSync<float>::hertz, 0.1f, 10 };
+    FxTempoSync<float> sync{ *this, speed, { syncOn, noteLength, tempo }, FxTempoSync<float>::hertz,
+                             0.1f,  10,    FxTempoSync<float>::takesOver };
 
     FxLfo lfo;
 };

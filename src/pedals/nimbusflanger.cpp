@@ -2,6 +2,7 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
 #include "fx/fxfilters.h"
+#include "fx/fxhold.h"
 #include "fx/fxlfo.h"
 #include "fx/fxpointtable.h"
 #include "fx/fxtemposync.h"
@@ -74,7 +75,7 @@ private:
     }
 
     static float bendDepth (float x) { return lookupBreakpointTable (depthCurve, x); }
-    static float bendFeedback (float x) { return lookupBreakpointTable (feedbackCurve, x); }
+    static float bendFeedback (float x) { return lookupBreakpointTable (feedbackCurve, holdKnob (x)); }
 
     FxSetting<float> speed{ *this, "fLFORate", 4 }, depth{ *this, "fLFODepth", 0.15, fxGlide, bendDepth };
     FxSetting<float> feedback{ *this, "fFeedback", 0.5, fxGlide, bendFeedback };

@@ -41,7 +41,7 @@ void NimbusRoom::setKind (int newKind)
         for (size_t i = 0; i < std::size (reflections[side]); ++i)
         {
             const auto& [seconds, gain] = nimbusReflections[room.reflections][side][i];
-            reflections[side][i] = { (int) (seconds * scale), (float) gain };
+            reflections[side][i].set ((int) (seconds * scale), gain);
         }
 
     tankDelay = (int) (0.001 * room.tankDelayMs * sampleRate);
@@ -66,12 +66,12 @@ void NimbusRoom::setTime (float newTime)
     high = getGain (nimbusRoomKinds[kind].highRatio);
 }
 
-void NimbusRoom::setSize (float size)
+void NimbusRoom::setSize (float size, int glideLength)
 {
     const double scale = (0.01 + 0.99 * size) * sampleRate;
     for (size_t i = 0; i < lines.size(); ++i)
         for (size_t k = 0; k < lines[i].stages.size(); ++k)
-            lines[i].stages[k].setDelay ((int) (nimbusTankSeconds[i][k] * scale));
+            lines[i].stages[k].setDelay ((int) (nimbusTankSeconds[i][k] * scale), glideLength);
 }
 
 void NimbusRoom::setColour (float hz)
@@ -91,7 +91,7 @@ void NimbusRoom::process (float& left, float& right)
         line.store (inputs[side]);
         if (tankDelay > 0)
             tank[side] = line[tankDelay];
-        for (const auto& reflection : reflections[side])
+        for (auto& reflection : reflections[side])
             heard[side] += reflection.read (line);
         line.advance();
     }
@@ -149,7 +149,7 @@ private:
         if (time.hasChanged())
             room.setTime (time.get());
         if (size.hasChanged())
-            room.setSize (size.get());
+            room.setSize (size.get(), isStarting() ? 0 : (int) (0.01f * getSampleRate()));
         if (colour.hasChanged())
             room.setColour (colour.get());
         mixed = FxMixLaw<float>::equalPower (mix.get());

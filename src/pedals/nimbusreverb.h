@@ -20,7 +20,8 @@ public:
     void setKind (int newKind);
     /** 0 to 1; at 1 it hardly ends. */
     void setTime (float newTime);
-    void setSize (float size);
+    /** Takes so many samples to get there. */
+    void setSize (float size, int glideLength = 0);
     void setColour (float hz);
 
     void process (float& left, float& right);

@@ -92,7 +92,7 @@ private:
         return T (0.6) * upper + T (0.99) * lower;
     }
 
-    FxSetting<T> volume{ *this, "fVolume", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5 };
+    FxSetting<T> volume{ *this, "fVolume", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5, fxGlide };
     FxSetting<T> unusedAttack{ *this, "fAttack_time", 1 }, unusedRelease{ *this, "fRelease_time", 100 };
 
     FxOversampler<T> oversampler;

@@ -1,6 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdecibels.h"
-#include "fx/fxfilters.h"
+#include "fx/fxglidingbiquad.h"
 #include "pedals/pedals.h"
 
 /** The filters that the outer bands can be. A second one makes the slope steep. */
@@ -50,21 +50,16 @@ private:
         designOuter (highKinds, highKind, bands[3], high, secondHigh);
     }
 
-    void designInner (const Band& band, FxBiquad& filter) const
+    void designInner (const Band& band, FxGlidingBiquad& filter) const
     {
         if (band.hasChanged())
             filter.design ({ getSampleRate(), FxBiquad::peak, band.hz.get(), band.gain.get(), band.q.get() });
     }
 
-    void designOuter (const OuterBandKind (&kinds)[6], const FxSetting<float>& kind, const Band& band, FxBiquad& first,
-                      FxBiquad& second) const
+    void designOuter (const OuterBandKind (&kinds)[6], const FxSetting<float>& kind, const Band& band,
+                      FxGlidingBiquad& first, FxGlidingBiquad& second) const
     {
-        if (kind.hasChanged())
-        {
-            first.reset();
-            second.reset();
-        }
-        else if (!band.hasChanged())
+        if (!kind.hasChanged() && !band.hasChanged())
             return;
 
         const auto& filters = kinds[kind.getKind() < 6 ? kind.getKind() : 0];
@@ -77,8 +72,9 @@ private:
             q = 0.7653669 * both;
             secondQ = 1.8477588 * both;
         }
-        first.design ({ rate, filters.first, hz, band.gain.get(), q });
-        second.design ({ rate, filters.second, hz, 1, secondQ });
+        const int glide = kind.hasChanged() && !isStarting() ? (int) (0.02 * rate) : 0;
+        first.design ({ rate, filters.first, hz, band.gain.get(), q }, glide);
+        second.design ({ rate, filters.second, hz, 1, secondQ }, glide);
     }
 
     float process (float x) override
@@ -88,19 +84,21 @@ private:
         return x;
     }
 
-    Band bands[4] = {
-        { { *this, "fGain1", 0, fxGlide, fxGain }, { *this, "fFreq1", 100, fxGlide }, { *this, "fQ1", 0.707 } },
-        { { *this, "fGain2", 0, fxGlide, fxGain },
-          { *this, "fFreq2", 500, fxGlide },
-          { *this, "fQ2", 0.707, fxGlide } },
-        { { *this, "fGain3", 0, fxGlide, fxGain },
-          { *this, "fFreq3", 2000, fxGlide },
-          { *this, "fQ3", 0.707, fxGlide } },
-        { { *this, "fGain4", 0, fxGlide, fxGain }, { *this, "fFreq4", 5000, fxGlide }, { *this, "fQ4", 0.707 } }
-    };
+    Band bands[4] = { { { *this, "fGain1", 0, fxGlide, fxGain },
+                        { *this, "fFreq1", 100, fxGlide },
+                        { *this, "fQ1", 0.707, fxGlide } },
+                      { { *this, "fGain2", 0, fxGlide, fxGain },
+                        { *this, "fFreq2", 500, fxGlide },
+                        { *this, "fQ2", 0.707, fxGlide } },
+                      { { *this, "fGain3", 0, fxGlide, fxGain },
+                        { *this, "fFreq3", 2000, fxGlide },
+                        { *this, "fQ3", 0.707, fxGlide } },
+                      { { *this, "fGain4", 0, fxGlide, fxGain },
+                        { *this, "fFreq4", 5000, fxGlide },
+                        { *this, "fQ4", 0.707, fxGlide } } };
     FxSetting<float> lowKind{ *this, "iType1", 0 }, highKind{ *this, "iType4", 0 };
 
-    FxBiquad low, lowMid, highMid, high, secondLow, secondHigh;
+    FxGlidingBiquad low, lowMid, highMid, high, secondLow, secondHigh;
 };
 
 void registerParaEQSESPCircuit (circuitTypeRegistry& registry)

@@ -1,5 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdecibels.h"
+#include "fx/fxhold.h"
 #include "pedals/linkedlevel.h"
 #include "pedals/pedals.h"
 
@@ -106,13 +107,12 @@ class SESP_SideComp final : public PeakCompressor<T>
 {
     void process (T& left, T& right) override
     {
-        const T gain = this->getGain (isKeyed.isOn() ? right : left, right);
+        const T own = 1 - key.get(), gain = this->getGain (own * left, right);
         left *= gain;
-        if (!isKeyed.isOn())
-            right *= gain;
+        right *= 1 + own * (gain - 1);
     }
 
-    FxSetting<T> isKeyed{ *this, "iSwitchIndex", 1 };
+    FxSetting<T> key{ *this, "iSwitchIndex", 1, fxGlide, holdSwitch };
 };
 
 void registerDynIIICOMPCircuit (circuitTypeRegistry& registry)

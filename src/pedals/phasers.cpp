@@ -1,4 +1,5 @@
 #include "fx/fxcorecircuit.h"
+#include "fx/fxhold.h"
 #include "fx/fxtemposync.h"
 #include "pedals/pedals.h"
 
@@ -49,7 +50,7 @@ protected:
     virtual float getFeedback (float amount) const = 0;
     virtual float play (PhaserSide& side, float x) = 0;
 
-    FxSetting<float> feedback{ *this, "fFeedback", 0, fxGlide }, depth{ *this, "fDepth", 0.4 };
+    FxSetting<float> feedback{ *this, "fFeedback", 0, fxGlide, holdKnob }, depth{ *this, "fDepth", 0.4 };
     FxSetting<float> mix{ *this, "fMix", 0.5, fxGlide }, speed{ *this, "fLFORate", 4 };
     FxSetting<float> syncOn{ *this, "iSync", 0 }, stereo{ *this, "iStereo", 0 };
 

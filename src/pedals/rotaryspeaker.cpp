@@ -194,7 +194,7 @@ private:
 
     void design() override
     {
-        wanted = (speedKind.getKind() + (move.isOn() ? slow : through)) & 0xff;
+        wanted = (speedKind.isOn() ? 1 : 0) + (move.isOn() ? slow : through);
         if (cabinet.hasChanged())
         {
             const auto choice = (size_t) cabinet.getKind();

@@ -75,7 +75,7 @@ private:
                                                   });
     }
 
-    FxSetting<T> level{ *this, "fLevel", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5 };
+    FxSetting<T> level{ *this, "fLevel", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5, fxGlide };
     FxSetting<T> tone{ *this, "fTone", 0.5, fxGlide };
 
     FxOversampler<T> oversampler;

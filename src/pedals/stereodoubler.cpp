@@ -3,6 +3,7 @@
 #include "fx/fxmixlaw.h"
 #include "pedals/pedals.h"
 
+#include <atomic>
 #include <random>
 
 /** A second take of the same part, played by someone who is never quite in time: now and then it glides to another
@@ -16,6 +17,7 @@ public:
         line.reset();
         lag = nextLag = 0;
         untilNext = fadeLeft = 0;
+        random.seed (seed); // an export repeats what was heard
     }
 
 private:
@@ -67,7 +69,15 @@ private:
     FxSetting<T> intensity{ *this, "fIntensity", 0.8, 0, getIntensity };
     FxSetting<T> separation{ *this, "fSeparation", 30, fxGlide }, width{ *this, "fWidth", 0.75, fxGlide };
 
-    std::mt19937 random{ std::random_device{}() };
+    /** Everybody has a timing of his own. */
+    static unsigned getNextSeed()
+    {
+        static std::atomic<unsigned> players{ 0 };
+        return ++players;
+    }
+
+    const unsigned seed = getNextSeed();
+    std::mt19937 random{ seed };
     FxDelayLine<T> line;
     FxMixLaw<T> law;
     int lag = 0, nextLag = 0, fadeLength = 1, fadeLeft = 0, untilNext = 0; ///< samples

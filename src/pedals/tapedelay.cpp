@@ -113,6 +113,7 @@ public:
         for (auto& wheel : wheels)
             wheel.reset();
         fedBack = 0;
+        random.setSeed (1);
     }
 
 private:
@@ -226,7 +227,8 @@ private:
 
     FxSetting<float> delay{ *this, "fDelay", 300, 0.425, holdDelay }, feedback{ *this, "fFeedback", 0.5 };
     FxSetting<float> recordLevel{ *this, "fRecordLevel", 0.5, fxGlide }, mix{ *this, "fMix", 0.5, fxGlide };
-    FxSetting<float> headTilt{ *this, "fHeadTilt", 0.5, 0, holdKnob }, wow{ *this, "fWow", 0.175, fxGlide, holdKnob };
+    FxSetting<float> headTilt{ *this, "fHeadTilt", 0.5, fxGlide, holdKnob },
+        wow{ *this, "fWow", 0.175, fxGlide, holdKnob };
     FxSetting<float> hiss{ *this, "iHiss", 0 }, syncOn{ *this, "iSync", 0 }, noteLength{ *this, "iSyncIndex_1", 10 };
     FxSetting<float> unusedTails{ *this, "iTails", 0 }, tempo{ *this, "fTempo", 120 };
     FxTempoSync<float> sync{ *this, delay, { syncOn, noteLength, tempo }, FxTempoSync<float>::milliseconds, 20, 2400 };

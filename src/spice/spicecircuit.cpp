@@ -1,5 +1,6 @@
 #include "spice/spicecircuit.h"
 
+#include "common/soundpause.h"
 #include "spice/componentcodes.h"
 #include "spice/kernels/kernelchoice.h"
 #include "spice/simulator/simulatorentry.h"
@@ -91,7 +92,11 @@ void spicecircuit<T>::initFromParameters()
 {
     reset();
     if (nominalModel.kind == diodeNoiseGate)
+    {
         this->gateBypassed = this->getParameter ("SWITCH_BYPASSED");
+        nominalModel.pathInA_DcIn.clearHistory();
+        sagModel.pathInA_DcIn.clearHistory();
+    }
     if (this->phaserBlock != nullptr)
         this->phaserBlock->setStageCount (this->getParameter ("iAllPassStages"));
 }
@@ -101,6 +106,7 @@ void spicecircuit<T>::reset()
 {
     nominalModel.resetForSampleRate (this->sampleRate);
     sagModel.resetForSampleRate (this->sampleRate);
+    this->fadingCurves.reset();
 }
 
 template <typename T>
@@ -156,7 +162,10 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             this->gateBypassed = this->getParameter ("SWITCH_BYPASSED");
         }
         else if (is ("SWITCH_USE_PRE_DIODE_RESISTOR") || is ("POSITION_RPOT_AMOUNT"))
+        {
+            measureCurvesAnew(); // how far the diodes open depends on what lies beside them
             computeGateStates (change);
+        }
     }
 
     if (nominalModel.kind == powerStage && (is ("SpeakerImpedanceGen2") || is ("fSpeakerInteraction")))
@@ -181,12 +190,41 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             forgetOutputImpedance (false);
             return false;
         }
-        computeTransferFunctions (nominalModel, change, pathsForParameter (name));
-        if (nominalModel.kind == linearNetwork ? !name.contains ("<meta>")
-                                               : nominalModel.announceOutzOnChange && !isImpedanceNotice)
+        const bool movesCurve = nominalModel.dcNetlist.contains (name);
+        if (movesCurve)
+            measureCurvesAnew();
+        computeTransferFunctions (nominalModel, change, movesCurve ? juce::String() : pathsForParameter (name));
+        if (!name.contains ("<meta>"))
             forgetOutputImpedance (true);
     }
     return false;
+}
+
+/** Some knobs also bend the curves. The old ones play until the new ones are there, and then fade into them. */
+template <typename T>
+void spicecircuit<T>::measureCurvesAnew()
+{
+    if (this->sampleRate <= 0)
+        return;
+    const auto isFading = [this]
+    {
+        const auto lock = this->lockAudio();
+        return this->fadingCurves != nullptr && this->fadingCurves->branches[0].samplesLeft[0] > 0;
+    };
+    for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() && isFading() && SoundPause::letSoundMoveOn(); ++i)
+    {
+    }
+
+    auto old = std::make_unique<FadingCurves<T>>();
+    {
+        const auto lock = this->lockAudio();
+        old->branches[0].table = nominalModel.transferTableA;
+        old->branches[1].table = nominalModel.transferTableB;
+        std::swap (this->fadingCurves, old);
+    }
+    prepareStage3();
+    const auto lock = this->lockAudio();
+    this->fadingCurves->isHeld = false;
 }
 
 template <typename T>

@@ -96,6 +96,7 @@ private:
 
     bool analyseFrom (const char* input, spiceStageModel<T>& model, FilterChange change, const juce::String& paths);
     void computeGateStates (FilterChange change);
+    void measureCurvesAnew();
     void preparePowerStage();
     void preparePhaser();
     void analysePhaser();

@@ -11,9 +11,20 @@ void spiceStageModel<T>::resetForSampleRate (double rate)
         acDeckHashA = acDeckHashB = 0;
     }
 
-    for (auto* path : { &this->pathInA_OutA, &this->pathInB_OutA, &this->pathInA_OutB, &this->pathInB_OutB,
-                        &this->pathOutA_OutC, &this->pathOutB_OutD, &this->pathOutA_OutE, &this->pathOutB_OutE })
-        path->clearHistory();
+    const auto silence = [this] (auto& path, TransferPath place)
+    {
+        if (path.isChanging()) // nothing glides out of silence
+            path.beginCoefficientChange (pathFits[size_t (place)], 0);
+        path.clearHistory();
+    };
+    silence (this->pathInA_OutA, TransferPath::InA_OutA);
+    silence (this->pathInB_OutA, TransferPath::InB_OutA);
+    silence (this->pathInA_OutB, TransferPath::InA_OutB);
+    silence (this->pathInB_OutB, TransferPath::InB_OutB);
+    silence (this->pathOutA_OutC, TransferPath::OutA_OutC);
+    silence (this->pathOutB_OutD, TransferPath::OutB_OutD);
+    silence (this->pathOutA_OutE, TransferPath::OutA_OutE);
+    silence (this->pathOutB_OutE, TransferPath::OutB_OutE);
     this->slewLimiterA.clearHistory();
     this->slewLimiterB.clearHistory();
 }

@@ -284,9 +284,15 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, SweepMode mode)
         const auto isNear = [&] (size_t i) { return std::abs (at (sweep.dcInputs, i)) < 1; };
         choose (mostPoints / 2, isNear);
         choose (mostPoints / 2, std::not_fn (isNear));
+        // Around zero they let nothing through, and the ratio is that of two rounding errors.
+        const auto share = [&] (size_t i)
+        {
+            return std::abs (sweep.dcInputs[i]) < 0.1 ? 0.0
+                                                      : juce::jlimit (0.0, 1.0, (ratio (i) - low) / (high - low));
+        };
         for (const size_t i : chosen)
             if (at (sweep.dcInputs, i) != 0 && high > low)
-                table.addPoint (sweep.dcInputs[i], juce::jlimit (0.0, 1.0, (ratio (i) - low) / (high - low)), true);
+                table.addPoint (sweep.dcInputs[i], share (i), true);
     }
     else
     {

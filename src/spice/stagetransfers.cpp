@@ -1,5 +1,6 @@
 // The small-signal behaviour of a stage: the filters between its nodes, and what some kinds of stages add to them.
 
+#include "common/soundpause.h"
 #include "spice/componentcodes.h"
 #include "spice/simulator/simulatorentry.h"
 #include "spice/spicecircuit.h"
@@ -174,10 +175,11 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
         return isPlayed && (change == FilterChange::switched ? filter.isNewFilterHeard() : filter.isCrossfading());
     };
     if (change != FilterChange::atOnce)
-        for (int i = 0;
-             i < 100 && this->getModule()->isAudioStreaming() && std::any_of (changed.begin(), changed.end(), isFading);
+        for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() &&
+                        std::any_of (changed.begin(), changed.end(), isFading) && SoundPause::letSoundMoveOn();
              ++i)
-            juce::Thread::sleep (1);
+        {
+        }
 
     bool fades = false;
     const auto lock = this->lockAudio();
@@ -206,6 +208,7 @@ void spicecircuit<T>::applyParameters()
             computeGateStates (FilterChange::atOnce);
             this->gateState = 0;
             this->gateLowPass.setLowPass (this->sampleRate, 100, 0.7);
+            this->gateLowPass.clearHistory();
             break;
         case phaserStage:
             preparePhaser();
@@ -244,6 +247,10 @@ void spicecircuit<T>::preparePowerStage()
             this->postLowPass.setLowPass (this->sampleRate, lowPassHz, 0.5);
         else
             this->postLowPass.resetToNone();
+        this->postLowPass.clearHistory();
+        for (auto& bank : this->speakerFilters)
+            for (auto& filter : bank)
+                filter.clearHistory();
     }
     applySpeakerImpedance();
 

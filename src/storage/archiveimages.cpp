@@ -86,10 +86,13 @@ std::optional<Filmstrip> jSimpleArchive::loadFilmstrip (const juce::String& aske
     if (!loadFileAsData (picture.name, data) || data.getSize() <= headerSize)
         return {};
 
-    const auto frameWidth = (juce::uint8) data[0], frameHeight = (juce::uint8) data[1];
-    Filmstrip strip{ {}, (juce::uint8) data[2], frameWidth, frameHeight };
+    const int frameWidth = (juce::uint8) data[0], frameCount = (juce::uint8) data[2];
+    int frameHeight = (juce::uint8) data[1];
     data.removeSection (0, headerSize);
-    strip.image = decodeImage (data);
+    const auto image = decodeImage (data);
+    if (frameHeight == 0 && frameCount > 0) // more than a byte can hold: the picture tells
+        frameHeight = image.getHeight() / frameCount;
+    Filmstrip strip{ image, frameCount, frameWidth, frameHeight };
 
     const auto factor = drawnScale * picture.factor;
     strip.frameWidth = (int) (frameWidth * factor);

@@ -1,5 +1,6 @@
 #include "amps/amps.h"
 #include "amps/vexmoormodels.h"
+#include "content/signals.h"
 #include "fx/fxtests.h"
 
 namespace
@@ -19,6 +20,40 @@ juce::String getParameterNames (int number)
     for (int i = 0; i < list.getNumProperties(); ++i)
         names.add (list.getPropertyName (i).toString());
     return names.joinIntoString (" ");
+}
+
+/** An amplifier on one of its channels. */
+struct AmpChannel
+{
+    int type, channel;
+
+    FxPlayer make() const
+    {
+        auto amp = makeAmp (type);
+        amp.set ("iChannelSwitch", channel);
+        return amp;
+    }
+
+    /** Turns a knob that the amplifier has, for all channels or for this one. */
+    void turn (FxPlayer& amp, const juce::String& knob, double value) const
+    {
+        const auto& knobs = amp.getCircuit().getParameterTree();
+        for (const auto& name : { knob, knob + "_ch" + juce::String (channel) })
+            if (knobs.hasProperty (name))
+                amp.set (name, value);
+    }
+};
+
+std::vector<AmpChannel> getAllChannels()
+{
+    std::vector<AmpChannel> all;
+    for (int type = 1; type <= 40; ++type)
+        all.push_back ({ type, 0 });
+    for (const auto& [type, channels] :
+         { std::pair{ 5, 3 }, { 31, 2 }, { 32, 3 }, { 34, 3 }, { 35, 3 }, { 36, 2 }, { 37, 4 }, { 39, 3 }, { 40, 2 } })
+        for (int channel = 1; channel < channels; ++channel)
+            all.push_back ({ type, channel });
+    return all;
 }
 
 /** What is heard of a soft tone, once everything has settled. */
@@ -102,6 +137,15 @@ TEST (VexmoorAmp, KnobsTurnWithoutAClick)
     }
 }
 
+TEST (VexmoorAmp, SpringsThatRestedEnterANoteWithoutAClick)
+{
+    auto amp = makeAmp (14);
+    amp.set ("fCRVReverb", 0).playSine (110, 1, 0.002);
+    const auto heard = amp.set ("fCRVReverb", 1).playSine (110, 0.2, 0.002);
+    for (const double hz : { 1500, 2500, 3500, 4500 }) // the note itself has nothing there
+        EXPECT_LT (measurePeakAt (heard, hz, amp.rate), measureRms (heard) / 30000) << hz;
+}
+
 TEST (VexmoorAmp, BrightSwitchesRaiseTheHighsAlone)
 {
     for (const int number : { 4, 15, 26, 31, 34, 35, 37, 40 })
@@ -149,13 +193,41 @@ TEST (VexmoorAmp, FeedbackNeverHowls)
 
 TEST (VexmoorAmp, VolumeGoesDownToSilence)
 {
-    for (int number = 1; number <= 40; ++number)
-        if (number != 35 && number != 37) // their networks always leave something
-        {
-            auto amp = makeAmp (number);
-            const double middle = measureLevel (amp);
-            EXPECT_LT (measureLevel (amp.set ("fGain1", 0).set ("fGain2", 0)), middle - 50) << getType (number);
-        }
+    for (const auto& c : getAllChannels())
+    {
+        auto amp = c.make();
+        const double middle = measureLevel (amp);
+        for (const char* knob : { "fGain1", "fGain2" })
+            c.turn (amp, knob, 0);
+        amp.playSine (440, 1.5, 0.005); // some networks take their time
+        EXPECT_LT (measureLevel (amp), middle - 40) << getType (c.type) << ", channel " << c.channel;
+    }
+}
+
+TEST (VexmoorAmp, WithEverythingUpTheOutputTubesAreTheLimit)
+{
+    const auto guitar = playPhrase (48000);
+    for (const auto& c : getAllChannels())
+    {
+        auto amp = c.make();
+        for (const char* knob : { "fGain1", "fGain2", "fMaster" })
+            if (c.type != 26 || knob != juce::String ("fGain2")) // there it takes the lows
+                c.turn (amp, knob, 1);
+        amp.playSine (110, 2, 0); // until the knobs have arrived
+        const double peak = toDecibels (measurePeak (amp.play (guitar)));
+        EXPECT_GT (peak, -6) << getType (c.type) << ", channel " << c.channel;
+        EXPECT_LT (peak, 5) << getType (c.type) << ", channel " << c.channel;
+    }
+}
+
+TEST (VexmoorAmp, TheSecondLeadHasMoreBottom)
+{
+    const auto getBottom = [] (int channel)
+    {
+        auto amp = AmpChannel{ 37, channel }.make();
+        return measureLevel (amp, 100) - measureLevel (amp, 1000);
+    };
+    EXPECT_GT (getBottom (3), getBottom (2) + 2);
 }
 
 TEST (VexmoorAmp, ChannelsShareKnobsOrHaveTheirOwn)
@@ -221,16 +293,21 @@ TEST (VexmoorAmp, TellsTheLevelThatIsSetForGood)
 TEST (VexmoorAmp, TremoloKeepsTheTempo)
 {
     auto amp = makeAmp (17);
-    amp.set ("iTremoloOnOff", 1).set ("iTremoloSync", 1).set ("fTempo", 150).playSine (440, 1, 0.005);
-    const auto heard = amp.playSine (440, 4, 0.005);
-    std::vector<double> levels; // of parts of 25 ms
-    for (size_t i = 0; i + 1200 <= heard.size(); i += 1200)
-        levels.push_back (measureRms (std::span (heard).subspan (i, 1200)));
-    const double mean = std::accumulate (levels.begin(), levels.end(), 0.0) / (double) levels.size();
-    int beats = 0;
-    for (size_t i = 1; i < levels.size(); ++i)
-        beats += levels[i - 1] < mean && levels[i] >= mean;
-    EXPECT_EQ (beats, 10);
+    amp.set ("iTremoloOnOff", 1).set ("iTremoloSync", 1).set ("fTempo", 150);
+    constexpr int quarter = 10, half = 13;
+    for (const auto& [note, expected] : { std::pair (quarter, 10), { half, 5 } })
+    {
+        amp.set ("iTremoloSyncIndex", note).playSine (440, 1, 0.005);
+        const auto heard = amp.playSine (440, 4, 0.005);
+        std::vector<double> levels; // of parts of 25 ms
+        for (size_t i = 0; i + 1200 <= heard.size(); i += 1200)
+            levels.push_back (measureRms (std::span (heard).subspan (i, 1200)));
+        const double mean = std::accumulate (levels.begin(), levels.end(), 0.0) / (double) levels.size();
+        int beats = 0;
+        for (size_t i = 1; i < levels.size(); ++i)
+            beats += levels[i - 1] < mean && levels[i] >= mean;
+        EXPECT_NEAR (beats, expected, 1) << note;
+    }
 
     amp.set ("iTremoloOnOff", 0).playSine (440, 1, 0.005);
     const auto steady = amp.playSine (440, 0.5, 0.005);

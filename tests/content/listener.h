@@ -108,8 +108,8 @@ inline std::pair<double, double> measure (Player& player, double hz, double peak
 
 inline double toDb (double gain) { return 20 * std::log10 (gain); }
 
-/** The controls that move the stages of a module. */
-inline std::set<juce::String> findStageControls (const juce::File& archive)
+/** The controls of a module that move parameters whose names begin so. */
+inline std::set<juce::String> findControls (const juce::File& archive, const juce::StringArray& beginnings)
 {
     std::set<juce::String> controls;
     const auto network = jSimpleArchive (archive.getFullPathName()).loadXml ("circuitnetwork.xml", true);
@@ -117,9 +117,15 @@ inline std::set<juce::String> findStageControls (const juce::File& archive)
     {
         const auto* map = circuit->getChildByName ("parametermap");
         for (int i = 0; map != nullptr && i < map->getNumAttributes(); ++i)
-            if (const auto& name = map->getAttributeName (i);
-                name.startsWith ("POSITION_") || name.startsWith ("SWITCH_"))
+            if (std::any_of (beginnings.begin(), beginnings.end(),
+                             [&] (const auto& beginning) { return map->getAttributeName (i).startsWith (beginning); }))
                 controls.insert (map->getAttributeValue (i));
     }
     return controls;
+}
+
+/** The controls that move the stages of a module. */
+inline std::set<juce::String> findStageControls (const juce::File& archive)
+{
+    return findControls (archive, { "POSITION_", "SWITCH_" });
 }

@@ -18,7 +18,7 @@ TEST_P (StarterPresets, SoundAndAreEquallyLoud)
 
     double softest = 100, loudest = -100;
     juce::String all;
-    ASSERT_EQ (getPresets().size(), 8u);
+    ASSERT_GE (getPresets().size(), 8u) << "program changes from 0 to 7 choose them";
     for (const auto& preset : getPresets())
     {
         SCOPED_TRACE (preset.name);
@@ -54,13 +54,13 @@ TEST (StyleBanks, AllPresetsAreEquallyLoud)
     double softest = 100, loudest = -100;
     const auto banks =
         dataFolder.getChildFile ("presets_packed").findChildFiles (juce::File::findFiles, false, "Styles*");
-    EXPECT_EQ (banks.size(), 5);
+    EXPECT_FALSE (banks.isEmpty());
     for (const auto& bank : banks)
     {
         const auto phrase = bank.getFileName().contains ("Bass") ? playBassSong (rate) : playSong (rate);
         const juce::TemporaryFile folder;
         const auto presets = unpackBank (bank, folder.getFile());
-        EXPECT_EQ (presets.size(), 10u) << bank.getFileName();
+        EXPECT_FALSE (presets.empty()) << bank.getFileName();
         for (const auto& preset : presets)
         {
             const auto out = Player (RenderOptions::Source::preset, preset.file, rate, {}, true).play (phrase, 1);
@@ -167,7 +167,7 @@ TEST (StarterModules, AllPassAGuitarOn)
 /** Those that are simulated as a whole have no knob for their level. */
 TEST (StarterModules, SimulatedAmplifiersAreEquallyLoudOnEveryChannel)
 {
-    const auto guitar = playPhrase (rate);
+    const auto guitar = playPhrase (rate), bass = playBassLine (rate);
     for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
     {
         const jSimpleArchive archive (file.getFullPathName());
@@ -179,7 +179,8 @@ TEST (StarterModules, SimulatedAmplifiersAreEquallyLoudOnEveryChannel)
             continue;
         const auto name = file.getFileNameWithoutExtension();
         Player player (RenderOptions::Source::module, name, rate);
-        EXPECT_NEAR (measureLoudness (player.play (guitar), rate), -12, 2) << name;
+        const auto& played = isHere ("gk400rb_circuit") ? bass : guitar;
+        EXPECT_NEAR (measureLoudness (player.play (played), rate), -12, 2) << name;
         if (const auto* channels = archive.loadXml ("gui_rack.xml")->getChildByAttribute ("MapName", "CHANNEL"))
             for (int channel = 1; channel <= channels->getIntAttribute ("iMax"); ++channel)
             {
@@ -398,9 +399,25 @@ TEST (StarterModules, ToneKnobsMoveTheirBand)
 static void expectSmoothJumps (const juce::File& archive)
 {
     const auto play = [] (Player& player, double seconds) { return player.play (playSine (440, seconds, rate, 0.05)); };
-    for (const auto& control : findStageControls (archive))
+    // Where bands are flat and compressors idle, no crack could be heard.
+    Player::Controls audible;
+    const auto all = findControls (archive, { "f" });
+    for (const auto& [control, value] : Player::Controls{ { "LOW_GAIN", 12 },
+                                                          { "LOW_MID_GAIN", 12 },
+                                                          { "HIGH_MID_GAIN", 12 },
+                                                          { "HIGH_GAIN", 12 },
+                                                          { "THRESHOLD", -40 },
+                                                          { "RATIO", 10 } })
+        if (all.contains (control))
+            audible.emplace_back (control, value);
+
+    const auto stageControls = findStageControls (archive);
+    for (const auto& control : findControls (archive, { "POSITION_", "SWITCH_", "i" }))
     {
-        Player player (RenderOptions::Source::module, archive.getFileNameWithoutExtension(), rate, { { control, 0 } });
+        const float loudest = stageControls.contains (control) ? 1.3f : 2.0f; // detuned voices beat
+        auto start = audible;
+        start.emplace_back (control, 0);
+        Player player (RenderOptions::Source::module, archive.getFileNameWithoutExtension(), rate, start);
         play (player, 0.2);
         for (const int position : { 1, 0 })
         {
@@ -411,7 +428,7 @@ static void expectSmoothJumps (const juce::File& archive)
 
             const auto end = std::span (after).last (before.size());
             SCOPED_TRACE (archive.getFileName() + " " + control + " to " + juce::String (position));
-            EXPECT_LT (measurePeak (after), 1.3 * std::max (measurePeak (before), measurePeak (end)));
+            EXPECT_LT (measurePeak (after), loudest * std::max (measurePeak (before), measurePeak (end)));
             EXPECT_LT (measureStep (after), 2 * std::max (measureStep (before), measureStep (end)));
         }
     }

@@ -23,6 +23,8 @@ TEST (Followers, SettleAtTheLevel)
 {
     Wired<envelope_follower> steep;
     EXPECT_NEAR (playLevel (steep, 0.5f, 9600), 0.5, 1e-4);
+    steep.set ("f4thOrderLowpassHz", 5.0);
+    EXPECT_NEAR (steep.mono (0.5f), 0.5, 1e-3) << "another cutoff goes on from the level";
     Wired<envelope_follower4> gentle;
     EXPECT_NEAR (playLevel (gentle, 0.5f, 9600), 0.5, 1e-4);
     gentle.set ("fLowpassHz", 20.0);
@@ -85,6 +87,10 @@ TEST (NoiseGates, CloseFromTheTrebleDown)
     EXPECT_LT (gainAt (5000, 0, {}), 0.25);
     EXPECT_NEAR (gainAt (1000, 0, {}), gainAt (1000, 0, { { "fFreqLow", 15000.0 }, { "fFreqHigh", 1000.0 } }), 1e-9);
     EXPECT_LT (gainAt (15000, 1, { { "iSteps", 1 } }), 0.35) << "the higher one of two steps lies in the middle";
+
+    Wired<noisegate_lp, double> used, fresh ({}, 96000);
+    used.module.prepareAll (96000);
+    EXPECT_EQ (used.peakAt (5000, 0.5), fresh.peakAt (5000, 0.5)) << "nothing is left of the old rate";
 }
 
 TEST (NoiseGates, NineHearsItsControlMove)
@@ -117,6 +123,9 @@ TEST (Compander, ScalesDecibelsAboveTheThreshold)
     EXPECT_NEAR (play (-10), 10, 1e-4);
     EXPECT_NEAR (play (-21), 0, 1e-4);
     EXPECT_NEAR (double (expander.circuit.getParameterRaw ("fcurrentcompansiondb")), 10, 1e-4) << "the last change";
+    expander.input (1).set (float (decibels::toGain (-21)), float (decibels::toGain (-10)));
+    const auto [left, right] = expander.stereo (0.01f, 0.01f);
+    EXPECT_NEAR (decibels::fromGain (right / left), 10, 1e-4) << "each side listens to its own control";
     expander.set ("fRatio", 2.0);
     EXPECT_EQ (double (expander.circuit.getParameterRaw ("fCurrentCompansionDb")), 0);
     EXPECT_NEAR (play (0), -10, 1e-4);
@@ -165,6 +174,23 @@ TEST (OpticalCompressors, FourthListensToItsControl)
     for (int i = 0; i < 9600; ++i)
         clean.mono (0.1f);
     EXPECT_LT (clean.output().left, 0.15);
+}
+
+TEST (OpticalCompressors, StayNumbersWithoutAnyResistance)
+{
+    Wired<simplified_optical_compressor4> dead ({ { "fLDRSpeedCoeff", 0 }, { "fGainLin01", 0 } });
+    dead.input (1) = { 1e6f, 1e6f };
+    for (int i = 0; i < 48000; ++i)
+        ASSERT_TRUE (std::isfinite (dead.mono (0.1f))) << i;
+}
+
+TEST (OpticalCompressors, FallSilentAfterANote)
+{
+    Wired<simplified_optical_compressor2> amber ({}, 192000);
+    amber.peakAt (200, 0.25);
+    for (int i = 0; i < 2 * 192000; ++i)
+        amber.mono (0);
+    EXPECT_LT (std::abs (amber.output().left), 1e-6f);
 }
 
 TEST (OptoCompressionCircuit, HasPotsAndAModeForEachChannel)

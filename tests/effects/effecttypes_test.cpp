@@ -67,16 +67,19 @@ private:
 
 TEST (Effects, StandInTheOrderOfTheLists)
 {
-    juce::StringArray names;
+    const auto order = juce::StringArray::fromTokens (
+        "stft_pitchshifter envelopematcher envelopematcher_stereo anti_aliasing reverb_ambience_a "
+        "exciter_circuit chorus_circuit wah_circuit true_bypass delay_circuit super_pan "
+        "opto_compression_circuit simplified_optical_compressor simplified_optical_compressor2 "
+        "simplified_optical_compressor3 simplified_optical_compressor4 envelope_follower envelope_follower2 "
+        "envelope_follower_3 envelope_follower4 noisegate_1 noisegate_lp frequencymodulator noisegate_nine "
+        "compander limiter",
+        false);
+    juce::StringArray names; // of those, whatever stands between them
     for (const auto& type : getEffects().getEntries())
-        names.add (type.typeName);
-    EXPECT_EQ (names.joinIntoString (" "),
-               "stft_pitchshifter envelopematcher envelopematcher_stereo anti_aliasing reverb_ambience_a "
-               "exciter_circuit chorus_circuit wah_circuit true_bypass delay_circuit super_pan "
-               "opto_compression_circuit simplified_optical_compressor simplified_optical_compressor2 "
-               "simplified_optical_compressor3 simplified_optical_compressor4 envelope_follower envelope_follower2 "
-               "envelope_follower_3 envelope_follower4 noisegate_1 noisegate_lp frequencymodulator noisegate_nine "
-               "compander limiter");
+        if (order.contains (type.typeName))
+            names.add (type.typeName);
+    EXPECT_EQ (names, order);
 }
 
 TEST (Effects, SoundAlikeAtEveryRateAndPrecision)

@@ -24,11 +24,9 @@ std::pair<int, float> findEcho (Wired& effect, int settling, int longest)
 using Echo = std::pair<int, float>;
 } // namespace
 
-TEST (Delay, ComesBackAloneAndOneSampleLate)
+TEST (Delay, ComesBackAloneAndOneSampleLateFromTheStart)
 {
     Wired<delay_circuit> delay ({ { "fDelayLineCurrentMS", 50.0 } });
-    for (int i = 0; i < 16000; ++i) // the head walks 0.15 samples at a time
-        delay.mono (0);
     for (int i = 0; i < 4800; ++i)
         ASSERT_EQ (delay.mono (i == 0 ? 1.0f : 0.0f), i == 2401 ? 1.0f : 0.0f) << i;
 
@@ -37,7 +35,7 @@ TEST (Delay, ComesBackAloneAndOneSampleLate)
     delay.set ("fDelayLineCurrentMS", 200.0);
     EXPECT_EQ (findEcho (delay, 20000, 6000), Echo (4800, -1)) << "as long as the line is";
     delay.set ("fDelayLineAllocateMS", 300.0);
-    EXPECT_EQ (findEcho (delay, 70000, 12000), Echo (9601, -1)) << "a longer line takes the time that was asked for";
+    EXPECT_EQ (findEcho (delay, 0, 12000), Echo (9601, -1)) << "a longer line takes the time that was asked for";
 }
 
 TEST (Delay, RightSideKnowsItsEchoesWhenMonoTurnsToStereo)

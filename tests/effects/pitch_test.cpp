@@ -88,6 +88,28 @@ TEST (EnvelopeMatcher, GivesTheDynamicsOfTheSideChain)
     EXPECT_LT (std::abs (matcher.output().left), 1e-3);
 }
 
+TEST (EnvelopeMatcher, LeavesWhatMatchesAsItIs)
+{
+    Wired<envelopematcher> matcher;
+    for (int i = 0; i < 48000; ++i)
+    {
+        const auto pulse = float (std::pow (0.5 + 0.5 * std::sin (0.0107 * i), 40));
+        matcher.input (1) = { pulse, pulse };
+        ASSERT_NEAR (matcher.mono (pulse), pulse, 1e-5f) << i;
+    }
+}
+
+TEST (AntiAliasing, TakesAnotherOrderWhileItPlays)
+{
+    Wired<anti_aliasing> filter ({ { "iExternalEnable", 1 } }, 192000);
+    for (int i = 0; i < 20000; ++i)
+    {
+        if (i % 1000 == 0)
+            filter.set ("iOrder", 2 + i / 1000 % 15);
+        ASSERT_LT (std::abs (filter.mono (float (std::sin (0.03 * i)))), 1.5) << i;
+    }
+}
+
 TEST (AntiAliasing, StepsAsideAtLowRates)
 {
     const auto play = [] (auto& filter, double hz)

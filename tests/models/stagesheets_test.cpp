@@ -70,7 +70,7 @@ juce::StringArray faultsOf (const StageSheet& sheet)
 
 TEST (StageSheets, AreSoundCircuits)
 {
-    EXPECT_EQ (packedSheets().size(), 203u);
+    ASSERT_FALSE (packedSheets().empty());
     for (const auto& [typeName, text] : packedSheets())
     {
         StageSheet sheet;

@@ -64,8 +64,6 @@ static FxPlayer makeSimulator (double rate, int mode = 0)
     return player;
 }
 
-TEST (AcousticSimulator, SoundsAtEveryRate) { expectSoundEverywhere (registerAcousticSimulatorCircuit); }
-
 TEST (AcousticSimulator, KeepsTheLoudnessAtOneKilohertz)
 {
     for (const double rate : { 22050.0, 44100.0, 48000.0, 88200.0, 96000.0, 192000.0 })
@@ -76,6 +74,29 @@ TEST (AcousticSimulator, KeepsTheLoudnessAtOneKilohertz)
             player.playSine (1000, 0.5, 0.1);
             EXPECT_NEAR (toDecibels (measurePeakAt (player.playSine (1000, 0.1, 0.1), 1000, rate) / 0.1), 0, 2);
         }
+}
+
+TEST (AcousticSimulator, PlaysTheChosenGuitarFromTheFirstSample)
+{
+    auto player = makeSimulator (48000, 3);
+    const double first = measureRms (player.playSine (330, 0.05, 0.1));
+    for (int i = 0; i < 6; ++i)
+        EXPECT_NEAR (toDecibels (measureRms (player.playSine (330, 0.05, 0.1)) / first), 0, 2);
+}
+
+TEST (AcousticSimulator, BodyChangesTheSoundAndNotTheLoudness)
+{
+    const auto play = [] (double body)
+    {
+        auto player = makeSimulator (48000);
+        player.set ("fBody", body);
+        double power = 0; // of a note with the overtones that a pickup gives
+        for (const double hz : { 165, 330, 495, 660, 990, 1980 })
+            power += std::pow (measureRms (getEnd (player.playSine (hz, 0.5, 16 / hz))), 2);
+        return 10 * std::log10 (power);
+    };
+    for (const double body : { 0.0, 0.25, 0.75, 1.0 })
+        EXPECT_NEAR (play (body), play (0.5), 3) << body;
 }
 
 TEST (AcousticSimulator, ChangesItsVoicingInSilence)

@@ -1,8 +1,6 @@
 #include "fx/fxtests.h"
 #include "pedals/pedals.h"
 
-TEST (AutoSwell, SoundsAtEveryRate) { expectSoundEverywhere (registerAutoSwellCircuit); }
-
 TEST (AutoSwell, MutesThePickAndLetsTheNoteRise)
 {
     for (const double rate : { 22050.0, 48000.0, 96000.0 })

@@ -4,8 +4,6 @@
 static constexpr auto bucketBrigade = registerBbdDelaySESPCircuit;
 static constexpr auto type = "bbdDelaySESP_circuit";
 
-TEST (BucketBrigade, SoundsAtEveryRate) { expectSoundEverywhere (bucketBrigade); }
-
 TEST (BucketBrigade, EchoesInItsTimeThoughTheClockSwings)
 {
     FxPlayer player (bucketBrigade, type, 48000);

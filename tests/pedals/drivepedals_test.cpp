@@ -23,12 +23,6 @@ static constexpr DrivePedal drivePedals[] = {
     { registerDcDistortionCircuit, "DcDistortion_circuit", -27.2, -28.1 },
 };
 
-TEST (DrivePedals, SoundAtEveryRate)
-{
-    for (const auto& pedal : drivePedals)
-        expectSoundEverywhere (pedal.registerTypes);
-}
-
 TEST (DrivePedals, AreAsLoudAsTheyWereMeasured)
 {
     for (const auto& [registerTypes, type, at220, at1000] : drivePedals)

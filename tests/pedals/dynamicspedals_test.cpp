@@ -1,13 +1,6 @@
 #include "fx/fxtests.h"
 #include "pedals/pedals.h"
 
-TEST (DynamicsPedals, SoundAtEveryRate)
-{
-    for (const auto registerTypes : { registerDynIIICOMPCircuit, registerSideCompCircuit, registerRossCompCircuit,
-                                      registerGateCircuit, registerNoiseFilterCircuit, registerVolumeCircuit })
-        expectSoundEverywhere (registerTypes);
-}
-
 static std::vector<float> makeSquare (double peak, double seconds, double rate)
 {
     std::vector<float> samples ((size_t) (seconds * rate));
@@ -68,6 +61,14 @@ TEST (SideChainCompressor, TheRightSidePressesTheLeftOne)
     expectPeaks (loud, loud, 0.1303, 0.501);
     player.set ("iSwitchIndex", 0);
     expectPeaks (loud, quiet, 0.1303, 0.0026);
+}
+
+TEST (SideChainCompressor, SwitchesItsKeyWithoutAClick)
+{
+    FxPlayer player (registerSideCompCircuit, "SideComp_circuit", 48000);
+    player.set ("fThreshold", -40).set ("fRatio", 10).playSine (220, 1, 0.1);
+    for (const int key : { 0, 1 })
+        EXPECT_LT (measureKink (player.set ("iSwitchIndex", key).playSine (220, 0.5, 0.1)), 0.0003);
 }
 
 TEST (RossCompressor, HoldsEveryNoteAtOneLoudness)

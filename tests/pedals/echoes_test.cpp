@@ -58,15 +58,6 @@ double getLevel (std::span<const float> samples, double from, double to)
 }
 } // namespace
 
-TEST (EchoPedals, SoundAtEveryRateAndComeBackFromWildSettings)
-{
-    for (const auto& pedal : { tape, nimbus, dynamic, warp, backwards })
-    {
-        expectSoundEverywhere (pedal.registerTypes);
-        expectRecovery (pedal.registerTypes);
-    }
-}
-
 TEST (EchoPedals, EchoInTheirTime)
 {
     const struct

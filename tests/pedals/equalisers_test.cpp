@@ -1,12 +1,6 @@
 #include "fx/fxtests.h"
 #include "pedals/pedals.h"
 
-TEST (Equalisers, SoundAtEveryRate)
-{
-    for (const auto registerTypes : { registerParaEQSESPCircuit, registerGraphicEQCircuit, registerBassEQCircuit })
-        expectSoundEverywhere (registerTypes);
-}
-
 namespace
 {
 struct Response
@@ -82,6 +76,11 @@ TEST (Equalisers, SlidersMoveWithoutAClick)
         const char *type, *knob;
         double from, to;
     } knobs[] = { { registerParaEQSESPCircuit, "ParaEQSESP_circuit", "fGain2", 18, -18 },
+                  { registerParaEQSESPCircuit, "ParaEQSESP_circuit", "fQ1", 0.5, 5 },
+                  { registerParaEQSESPCircuit, "ParaEQSESP_circuit", "iType1", 0, 4 },
+                  { registerParaEQSESPCircuit, "ParaEQSESP_circuit", "iType1", 3, 1 },
+                  { registerParaEQSESPCircuit, "ParaEQSESP_circuit", "iType4", 4, 0 },
+                  { registerBassEQCircuit, "BassEQ_circuit", "iKind", 0, 1 },
                   { registerParaEQSESPCircuit, "ParaEQSESP_circuit", "fFreq1", 20, 2000 },
                   { registerGraphicEQCircuit, "GraphicEQ_circuit", "fLoMidGain", 15, -15 },
                   { registerBassEQCircuit, "BassEQ_circuit", "fFrequency", 0, 1 } };

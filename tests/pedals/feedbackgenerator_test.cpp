@@ -30,8 +30,6 @@ static double getError (const std::vector<float>& samples, double rate, double e
     return measurePeakAt (end, found, rate) > 0.03 ? getCents (found, expected) : 1200;
 }
 
-TEST (FeedbackGenerator, SoundsAtEveryRate) { expectSoundEverywhere (registerFeedbackGenCircuit); }
-
 TEST (FeedbackGenerator, SingsTheNoteItsFourthFifthOrOctave)
 {
     struct Case

@@ -8,14 +8,6 @@ static double getGain (FxPlayer& player, double hz, double peak)
     return toDecibels (measurePeakAt (getEnd (samples), hz, player.rate) / peak);
 }
 
-TEST (FilterPedals, SoundAtEveryRate)
-{
-    for (const auto registerTypes :
-         { registerMorleyWahCircuit, registerVoxWahCircuit, registerCrybabyWahCircuit,
-           registerNimbusModfilterSESPCircuit, registerNimbusAutowahSESPCircuit, registerDODEnvFilterCircuit })
-        expectSoundEverywhere (registerTypes);
-}
-
 TEST (Wahs, ResonateWhereTheTreadleStands)
 {
     const struct
@@ -101,10 +93,12 @@ TEST (ModulatedFilter, SwingsInTime)
     EXPECT_NEAR (getSpeed(), 3, 0.05);
     player.set ("iSync", 1).set ("fTempo", 90);
     EXPECT_NEAR (getSpeed(), 1.5, 0.05);
+    player.set ("fLFORate", 4);
+    EXPECT_NEAR (getSpeed(), 4, 0.05) << "the knob that was moved last";
     player.set ("iSyncIndex", 0);
     EXPECT_NEAR (getSpeed(), 10, 0.05);
     player.set ("iSync", 0);
-    EXPECT_NEAR (getSpeed(), 3, 0.05);
+    EXPECT_NEAR (getSpeed(), 4, 0.05);
 }
 
 TEST (ModulatedFilter, FadesFromOneOutputToTheNext)

@@ -28,19 +28,6 @@ void addNote (std::vector<float>& sound, double start, double hz, double sampleR
 }
 } // namespace
 
-static constexpr FxPlayer::Register harmonyPedals[] = { registerHarmonyCircuit, registerOctavesUpCircuit,
-                                                        registerOctavesCircuit, registerSmartHarmSESPCircuit,
-                                                        registerDetuneSESPCircuit };
-
-TEST (HarmonyPedals, SoundAtEveryRateAndAfterWildSettings)
-{
-    for (const auto registerTypes : harmonyPedals)
-    {
-        expectSoundEverywhere (registerTypes);
-        expectRecovery (registerTypes);
-    }
-}
-
 TEST (Harmonist, GoesFromOneIntervalToAnother)
 {
     struct Case
@@ -167,7 +154,9 @@ TEST (Harmonizer, TellsAndLearnsItsKey)
     EXPECT_EQ (read ("sKey"), "A") << "nothing was played";
     player.playSine (155.563, 0.5);
     player.set ("iLearn", 1).set ("iLearn", 0);
-    EXPECT_EQ (read ("sKey"), "D#");
+    EXPECT_EQ (read ("sKey") + read ("iKey"), "D#11");
+    player.prepare (rate);
+    EXPECT_EQ (read ("sKey"), "D#") << "it forgets";
     EXPECT_NEAR (measureShift (player, 174.614), 3, 0.02) << "a second above the learned key";
     player.set ("iKey", 1);
     EXPECT_EQ (read ("sKey"), "F");

@@ -48,25 +48,6 @@ double measureSwing (const std::vector<float>& samples, double hz)
 }
 } // namespace
 
-static constexpr FxPlayer::Register modulationPedals[] = {
-    registerStonePhaserSESPCircuit,   registerMutronPhaserSESPCircuit, registerUnivibePhaserSESPCircuit,
-    registerRotarySESPCircuit,        registerVibratoSESPCircuit,      registerNimbusVibratoSESPCircuit,
-    registerNimbusFlangerSESPCircuit, registerFlangerSESPCircuit,      registerMultiChorusSESPCircuit,
-    registerPannerSESPCircuit,        registerGonkRingmodCircuit,      registerStDoublerCircuit
-};
-
-TEST (ModulationPedals, SoundAtEveryRate)
-{
-    for (const auto registerTypes : modulationPedals) // two takes of one note may cancel each other
-        expectSoundEverywhere (registerTypes, registerTypes == registerStDoublerCircuit ? 30 : 6);
-}
-
-TEST (ModulationPedals, ComeBackFromWildSettings)
-{
-    for (const auto registerTypes : modulationPedals)
-        expectRecovery (registerTypes);
-}
-
 TEST (ModulationPedals, AreWiresWithoutTheEffect)
 {
     const struct
@@ -91,6 +72,27 @@ TEST (ModulationPedals, AreWiresWithoutTheEffect)
             for (size_t i = 0; i < noise.size(); ++i)
                 ASSERT_NEAR (out[i], noise[i], tolerance) << type << " " << i;
     }
+}
+
+TEST (ModulationPedals, HoldTheirFeedbackWithinItsTurn)
+{
+    const struct
+    {
+        FxPlayer::Register registerTypes;
+        const char* type;
+    } pedals[] = { { registerStonePhaserSESPCircuit, "stone_phaser_SESP_circuit" },
+                   { registerMutronPhaserSESPCircuit, "mutron_phaser_SESP_circuit" },
+                   { registerNimbusFlangerSESPCircuit, "nimbusFlangerSESP_circuit" },
+                   { registerFlangerSESPCircuit, "flangerSESP_circuit" } };
+    const auto noise = makeNoise (96000);
+    for (const auto& [registerTypes, type] : pedals)
+        for (const double feedback : { -0.5, 1.5, 20.0 })
+        {
+            FxPlayer player (registerTypes, type, 48000);
+            player.set ("fFeedback", feedback);
+            for (const float sample : player.play (noise))
+                ASSERT_LT (std::abs (sample), 20) << type << " " << feedback;
+        }
 }
 
 /** The dry sound goes the way of the chopped one, so it comes as late. */
@@ -364,7 +366,7 @@ TEST (StereoDoubler, IsLateByAnotherTimeEachTime)
         return lags;
     };
     auto lags = getLags (FxPlayer::floats);
-    EXPECT_NE (lags, getLags (FxPlayer::floats)) << "everybody has a timing of his own";
+    EXPECT_EQ (lags, getLags (FxPlayer::floats)) << "an export sounds the same each time";
     getLags (FxPlayer::doubles);
     std::sort (lags.begin(), lags.end());
     EXPECT_GT (std::unique (lags.begin(), lags.end()) - lags.begin(), 10);

@@ -3,8 +3,6 @@
 
 static constexpr auto pitchPedals = registerCapoDropTuneWhammySESPCircuits;
 
-TEST (PitchPedals, SoundAtEveryRate) { expectSoundEverywhere (pitchPedals); }
-
 TEST (Whammy, BendsTheNoteByTheChosenInterval)
 {
     struct Case

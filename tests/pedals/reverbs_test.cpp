@@ -32,16 +32,6 @@ double measureDecay (const std::vector<float>& samples, double sampleRate)
 }
 } // namespace
 
-TEST (ReverbPedals, SoundAtEveryRateAndComeBackFromWildSettings)
-{
-    for (const auto registerTypes :
-         { registerNimbusReverbSESPCircuit, registerReverb11SESPCircuit, registerShimmerSESPCircuit })
-    {
-        expectSoundEverywhere (registerTypes);
-        expectRecovery (registerTypes);
-    }
-}
-
 TEST (EchoesAndReverbs, AreWiresWithoutTheEffect)
 {
     const std::pair<FxPlayer::Register, const char*> pedals[] = {

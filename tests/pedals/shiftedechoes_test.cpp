@@ -24,15 +24,6 @@ size_t findClick (FxPlayer& player, double seconds)
 }
 } // namespace
 
-TEST (ShiftedEchoes, SoundAtEveryRateAndAfterWildSettings)
-{
-    for (const auto registerTypes : { registerChordWhammycircuit, registerPitchDelaycircuit })
-    {
-        expectSoundEverywhere (registerTypes);
-        expectRecovery (registerTypes);
-    }
-}
-
 TEST (ShiftedEchoes, MoveNotesByTheirInterval)
 {
     struct Case

@@ -1,8 +1,6 @@
 #include "fx/fxtests.h"
 #include "pedals/pedals.h"
 
-TEST (SpringReverb, SoundsAtEveryRate) { expectSoundEverywhere (registerSpringReverbSESPCircuit); }
-
 TEST (SpringReverb, EchoesAsTheSpringsAreLong)
 {
     FxPlayer player (registerSpringReverbSESPCircuit, "springReverbSESP_circuit", 44100);
@@ -42,4 +40,20 @@ TEST (SpringReverb, MixIsDryAtZero)
     player.set ("fDryWet", 0);
     const std::vector<float> step (1000, 0.3f);
     EXPECT_EQ (player.play (step).back(), 0.3f);
+}
+
+TEST (SpringReverb, SoundsTheSameAtEveryRate)
+{
+    const auto play = [] (double rate, double hz)
+    {
+        FxPlayer player (registerSpringReverbSESPCircuit, "springReverbSESP_circuit", rate);
+        player.set ("fDryWet", 1).set ("iDiffusion", 1).set ("fDecay", 0);
+        double power = 0; // of some notes, since each meets other echoes
+        for (const double detune : { 0.9, 0.95, 1.0, 1.05, 1.1 })
+            power += std::pow (measureRms (getEnd (player.playSine (detune * hz, 1, 0.1))), 2);
+        return 10 * std::log10 (power);
+    };
+    for (const double hz : { 250.0, 1000.0, 4000.0 })
+        for (const double rate : { 96000.0, 192000.0 })
+            EXPECT_NEAR (play (rate, hz), play (48000, hz), 2) << hz << " Hz at " << rate;
 }

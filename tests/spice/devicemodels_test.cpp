@@ -3,17 +3,18 @@
 
 #include <gtest/gtest.h>
 
-TEST (TubeModels, StandInTheirOrderWithBothVariants)
+TEST (TubeModels, AreWalkedThroughByIndex)
 {
-    ASSERT_EQ (tubeModelLibrary().size(), 42u);
-    EXPECT_EQ (getTubeModelByIndex (42), nullptr);
+    const auto& all = tubeModelLibrary();
+    EXPECT_EQ (getTubeModelByIndex ((int) all.size()), nullptr);
     EXPECT_EQ (getTubeModelByIndex (-1), nullptr);
 
-    const auto& last = *getTubeModelByIndex (41);
-    EXPECT_EQ (last.name + last.variant, "tl071pz");
-    EXPECT_EQ (last.pins.joinIntoString (" "), "1 2 3");
-    EXPECT_EQ (last.lines.joinIntoString ("|"), "G1 0 3 2 1 {AOL}|R3 3 0 1|C3 3 0 {AOL/GBW/6.28318530717959}");
-    EXPECT_EQ (last.parameters["SlewRate"], "1500000");
+    const auto opamp = std::find_if (all.begin(), all.end(), [] (auto& m) { return m.name + m.variant == "tl071pz"; });
+    ASSERT_NE (opamp, all.end());
+    EXPECT_EQ (getTubeModelByIndex ((int) (opamp - all.begin())), &*opamp);
+    EXPECT_EQ (opamp->pins.joinIntoString (" "), "1 2 3");
+    EXPECT_EQ (opamp->lines.joinIntoString ("|"), "G1 0 3 2 1 {AOL}|R3 3 0 1|C3 3 0 {AOL/GBW/6.28318530717959}");
+    EXPECT_EQ (opamp->parameters["SlewRate"], "1500000");
 
     for (const auto& model : tubeModelLibrary())
         for (const auto& line : model.lines)

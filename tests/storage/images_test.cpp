@@ -135,16 +135,18 @@ TEST_F (ArchiveImagesTest, SvgOfAStrangerEndsSoon)
 
 TEST_F (ArchiveImagesTest, FilmstripKeepsWholeFrames)
 {
-    const auto writeStrip = [this] (const juce::String& name, juce::uint8 width, juce::uint8 frames, int height)
+    const auto writeStrip =
+        [this] (const juce::String& name, juce::uint8 width, juce::uint8 frameHeight, juce::uint8 frames, int height)
     {
         juce::MemoryOutputStream stream;
-        for (const auto byte : { width, width, frames })
+        for (const auto byte : { width, frameHeight, frames })
             stream.writeByte ((char) byte);
         stream << encode (createBlankImage (width, height), juce::PNGImageFormat());
         folder.getChildFile (name).replaceWithData (stream.getData(), stream.getDataSize());
     };
-    writeStrip ("knob.strip", 40, 64, 2560);
-    writeStrip ("two sets.strip", 5, 3, 30);
+    writeStrip ("knob.strip", 40, 40, 64, 2560);
+    writeStrip ("two sets.strip", 5, 5, 3, 30);
+    writeStrip ("treadle.strip", 40, 0, 3, 1200); // frames higher than a byte can say
 
     archive.setScale (1.5);
     const auto knob = archive.loadFilmstrip ("knob.strip");
@@ -153,6 +155,8 @@ TEST_F (ArchiveImagesTest, FilmstripKeepsWholeFrames)
     EXPECT_EQ (knob->frameWidth, 60);
     EXPECT_EQ (knob->image.getBounds(), juce::Rectangle<int> (60, 3840));
     EXPECT_EQ (archive.loadFilmstrip ("two sets.strip")->image.getBounds(), juce::Rectangle<int> (7, 42));
+
+    EXPECT_EQ (archive.loadFilmstrip ("treadle.strip")->frameHeight, 600);
 
     write ("short.strip", "abc");
     EXPECT_FALSE (archive.loadFilmstrip ("short.strip"));

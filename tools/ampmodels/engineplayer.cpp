@@ -31,6 +31,12 @@ void EnginePlayer::setKnob (const juce::String& name, double position)
     reload();
 }
 
+bool EnginePlayer::isEvened (const juce::String& knob) const
+{
+    const auto& record = getAmpModelRecord (engine.modelNumber);
+    return knob == "master" && (!record.masterLevel.empty() || record.masterSilentBelow > 0);
+}
+
 void EnginePlayer::reload()
 {
     engine.setControl (AmpControl::modelSelect);
@@ -48,9 +54,9 @@ void EnginePlayer::play (std::span<float> samples)
         engine.processBlock (&sample, &sample);
 }
 
-double EnginePlayer::measureGuitar()
+/** What comes out of the amplifier with this engine in it. */
+std::vector<float> EnginePlayer::playGuitar (double masterPosition)
 {
-    constexpr double masterAtHalf = 0.95 * 0.75;
     auto guitar = playPhrase (comparisonRate);
     play (guitar);
     if (findModelOfChannel (engine.modelNumber, 0) == 18) // has its resonance knob behind the engine
@@ -60,6 +66,25 @@ double EnginePlayer::measureGuitar()
         for (auto& sample : guitar)
             sample = shelf.process (sample);
     }
-    return measureLoudness (guitar, comparisonRate) +
-           20 * std::log10 (masterAtHalf * getVexmoorLevel (engine.modelNumber));
+    const double down = 1 - masterPosition, level = 0.95 * (1 - down * down) * getVexmoorLevel (engine.modelNumber);
+    for (auto& sample : guitar)
+        sample *= (float) level;
+    return guitar;
+}
+
+double EnginePlayer::measureGuitar() { return measureLoudness (playGuitar (0.5), comparisonRate); }
+
+double EnginePlayer::measureFullPeak()
+{
+    const auto& amplifier = *findVexmoorModel (findModelOfChannel (engine.modelNumber, 0));
+    const bool hasSecondGain =
+        amplifier.has (AmpKnob::gain2) && getAmpModelRecord (engine.modelNumber).gain2PeakDb.empty();
+    engine.gain1 = 1;
+    engine.gain2 = hasSecondGain ? 1 : 0.5;
+    engine.master = amplifier.has (AmpKnob::master) ? 1 : 0.5;
+    reload();
+    const double peak = measurePeak (playGuitar (engine.master));
+    engine.gain1 = engine.gain2 = engine.master = 0.5;
+    reload();
+    return 20 * std::log10 (peak);
 }

@@ -35,11 +35,13 @@ struct Difference
     juce::String worstKnob;
     double onePercent = 0, tenPercent = 0, harmonics = 0; // dB of input, and of the second to fifth harmonic
     double breakUp = 0;                                   // the circuits reach 10 % here
+    double fullPeak = 0;                                  // of a guitar with everything up, dBFS
 
+    /** And the output tubes are the limit of the amplifier. */
     bool isSmall() const
     {
-        return response <= 3 && knobs <= 3 && std::abs (onePercent) <= 4 && std::abs (tenPercent) <= 4 &&
-               harmonics <= 6;
+        return fullPeak <= 5 && response <= 3 && knobs <= 3 && std::abs (onePercent) <= 4 &&
+               std::abs (tenPercent) <= 4 && harmonics <= 6;
     }
 };
 
@@ -86,6 +88,7 @@ Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
     EnginePlayer engine (sheet.record);
 
     Difference result;
+    result.fullPeak = engine.measureFullPeak();
     const auto tonesA = measureDistortion (engine), tonesB = measureDistortion (network);
     const auto one = findDistortion (tonesA, -40), wantedOne = findDistortion (tonesB, -40);
     const auto ten = findDistortion (tonesA, -20), wantedTen = findDistortion (tonesB, -20);
@@ -108,8 +111,8 @@ Difference compare (const AmpSheet& sheet, AmpNetwork& network, bool prints)
                     continue;
                 const auto name = knob + juce::String (" ") + juce::String (position);
                 const auto a = measureResponse (engine, softDb), b = measureResponse (network, softDb);
-                const bool isEvened = sheet.topology > 10 && juce::String (knob) == "master"; // its level doesn't fall
-                const double worst = findWorst (a, b, isEvened ? findOffset (a, b) : offset, prints, name);
+                const double worst =
+                    findWorst (a, b, engine.isEvened (knob) ? findOffset (a, b) : offset, prints, name);
                 if (worst > result.knobs)
                 {
                     result.knobs = worst;
@@ -208,9 +211,10 @@ void run (juce::StringArray words)
         {
             const auto d = compare (sheet, network, !words.isEmpty());
             std::printf (
-                "%s %2d: response %.1f dB, %s %.1f dB; 1 %% %+.1f dB, 10 %% %+.1f dB (at %.0f dB), harmonics %.1f dB\n",
+                "%s %2d: response %.1f dB, %s %.1f dB; 1 %% %+.1f dB, 10 %% %+.1f dB (at %.0f dB), harmonics %.1f dB; "
+                "peaks up to %+.1f dBFS\n",
                 d.isSmall() ? "ok " : "FAR", sheet.record, d.response, d.worstKnob.toRawUTF8(), d.knobs, d.onePercent,
-                d.tenPercent, d.breakUp, d.harmonics);
+                d.tenPercent, d.breakUp, d.harmonics, d.fullPeak);
         }
     }
     if (words.isEmpty() && networks == juce::File() &&

@@ -55,6 +55,7 @@ static TaperCurve makeStackTaper (int number)
     std::vector<Breakpoint> points;
     for (const double x : { 0.0, 0.05, 0.1, 0.15, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9, 1.0 })
         points.push_back ({ x, std::clamp (law.evaluate (x), 0.0, 1.0) });
+    points.front().y = 0; // whatever its law says, a pot that is down lets nothing through
     return ModelTables::get().addTaper (std::move (points));
 }
 

@@ -242,6 +242,15 @@ void AmpNetwork::play (std::span<float> samples)
     }
 }
 
+/** A low-pass, a high-pass or a low shelf that raises the lows. */
+static std::complex<double> respond (II_circuit& filter, double hz)
+{
+    const std::complex<double> s (0, hz / (double) filter.getParameter ("filter_00-freq"));
+    const auto type = filter.getParameter ("filter_00-cType").toString();
+    const double gain = std::pow (10.0, (double) filter.getParameter ("filter_00-db") / 20);
+    return (type == "hp" ? s : type == "ls" ? gain + s : 1.0) / (1.0 + s);
+}
+
 Responses AmpNetwork::measure (const juce::String& net, Stage& to, std::span<const double> frequencies,
                                const char* plate)
 {
@@ -284,12 +293,8 @@ Responses AmpNetwork::measure (const juce::String& net, Stage& to, std::span<con
                 const double gain = circuit->getParameter ("weight" + juce::String (pin));
                 addTo (result, circuit->getInputNetName (pin), [&] (size_t) { return gain; });
             }
-        else if (circuit->getTypeName() == "s_filter_1st_1") // a low-pass that a capacitor makes somewhere
-        {
-            const double corner = circuit->getParameter ("filter_00-freq");
-            addTo (result, circuit->getInputNetName (0),
-                   [&] (size_t i) { return 1.0 / std::complex<double> (1, frequencies[i] / corner); });
-        }
+        else if (circuit->getTypeName() == "s_filter_1st_1") // what a capacitor makes somewhere
+            addTo (result, circuit->getInputNetName (0), [&] (size_t i) { return respond (*circuit, frequencies[i]); });
         else if (circuit->getTypeName().startsWith ("s_filter")) // the engine has the same equaliser
             addTo (result, circuit->getInputNetName (0), [] (size_t) { return 1.0; });
         nets[circuit->getOutputNetName (0)] = result;

@@ -68,7 +68,7 @@ void fitOutputFilter (const AmpSheet& sheet, AmpNetwork& network)
     };
     measure();
     for (const char* knob : EnginePlayer::knobNames)
-        if (network.hasKnob (knob) && !(sheet.topology > 10 && juce::String (knob) == "master")) // evened by the engine
+        if (network.hasKnob (knob) && !engine.isEvened (knob))
             for (const double position : { 0.2, 0.8, 0.5 })
             {
                 network.setKnob (knob, position);

@@ -47,12 +47,12 @@ Paintings paintBrowser()
                    gallery.text ("ImageButton/ImageButton_SearchIcon.svg", iconAsSvg ("search"));
                    gallery.text ("SVG/CreateIcon.svg", iconAsSvg ("create"));
                    gallery.text ("SVG/ImportIcon.svg", iconAsSvg ("open"));
-                   gallery.text ("SVG/SaveIcon.svg", iconAsSvg ("save"));
+                   gallery.text ("SVG/SaveIcon.svg", iconAsSvg ("save as new"));
                    for (const auto* sign : { "load", "unfold", "delete" })
                        gallery.text ("SVG/" + juce::String (sign).substring (0, 1).toUpperCase() +
                                          juce::String (sign).substring (1) + "Icon.svg",
                                      iconAsSvg (sign));
-                   gallery.text ("SVG/ExportIcon.svg", iconAsSvg ("save"));
+                   gallery.text ("SVG/ExportIcon.svg", iconAsSvg ("export"));
                } },
              { "shared", "no picture", paintNoPicture } };
 }

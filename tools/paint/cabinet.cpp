@@ -125,7 +125,6 @@ void paintCabinet (Gallery& gallery, const Device& device)
         [window] (Canvas& shown)
         { shown.paste (paintMicrophone (shown.scale * window.getWidth() / microphoneSize), window.getPosition()); });
     microphone.setAttribute ("MapName", "MICROPHONE");
-    microphone.setAttribute ("bGlassyHighlight", 1);
     auto& cabinet = panel.add ("jControlCab", box,
                                [box] (Canvas& shown)
                                {

@@ -36,8 +36,8 @@ constexpr std::array known{
     Known{ "BOOST", "Boost", 0, 1, "", "Off|On" },
     Known{ "CRUNCH", "Crunch", 0, 1, "", "Clean|Crunch" },
     Known{ "FAT", "Fat", 0, 1, "", "Off|On" },
-    Known{ "SYNC", "Sync", 0, 1, "", "Free|In time with the host" },
-    Known{ "TAP", "Tap" },
+    Known{ "SYNC", "Sync", 0, 1, "", "Free|In time" },
+    Known{ "TAP", "Tap", 0, 1, "", "|Press it in time with the song" },
     Known{ "NOTE", "Note", 0, 1, "",
            "1/128|1/64|1/32 triplet|1/32|1/16 triplet|1/16|1/8 triplet|1/8|1/4 triplet|dotted 1/8|1/4|1/2 "
            "triplet|dotted 1/4"
@@ -128,7 +128,7 @@ Device readDevice (const juce::XmlElement& xml, const juce::XmlElement& family)
     device.name = xml.getStringAttribute ("name");
     device.description = xml.getStringAttribute ("description");
     device.categories = juce::StringArray::fromTokens (
-        xml.getStringAttribute ("categories", family.getStringAttribute ("categories")), ",", {});
+        xml.getStringAttribute ("categories", family.getStringAttribute ("categories")), "|", {});
     device.categories.trim();
     device.source = xml.toString();
 
@@ -173,9 +173,9 @@ Device readDevice (const juce::XmlElement& xml, const juce::XmlElement& family)
     for (const auto* const holder : std::initializer_list<const juce::XmlElement*>{ &xml, xml.getChildByName ("face") })
         if (holder != nullptr)
             for (const auto* display : holder->getChildWithTagNameIterator ("display"))
-                device.displays.push_back ({ display->getStringAttribute ("control"),
-                                             display->getStringAttribute ("example"),
-                                             display->getStringAttribute ("files") });
+                device.displays.push_back (
+                    { display->getStringAttribute ("control"), display->getStringAttribute ("example"),
+                      display->getStringAttribute ("files"), display->getStringAttribute ("empty") });
     std::stable_sort (device.controls.begin(), device.controls.end(),
                       [] (const auto& a, const auto& b) { return rankOf (a.name) < rankOf (b.name); });
     auto front = device.controls.begin();

@@ -31,6 +31,7 @@ struct Display
     juce::String name;    ///< in the parameter map
     juce::String example; ///< for the module's picture
     juce::String files;   ///< of the data folder, with a wildcard: the player chooses one of them here
+    juce::String empty;   ///< what it says until there is something
 };
 
 /** A module that gets a face: a file of content/modules, or one row of such a file. */

@@ -5,6 +5,8 @@
 #include "paint/lettering.h"
 #include "paint/prints.h"
 
+#include <numeric>
+
 namespace
 {
 constexpr float labelSize = 10;
@@ -73,26 +75,30 @@ std::vector<Placed> layOut (const Row& controls, Area area)
 {
     const auto rows = arrange (controls, area.getWidth());
     const auto isClose = rows.size() > 2;
+
+    // All rows stand on the same columns: equally far apart if there is room, else as close as their labels allow.
+    std::vector<float> columns;
+    for (const auto& row : rows)
+    {
+        columns.resize (std::max (columns.size(), row.size()));
+        for (size_t i = 0; i < row.size(); ++i)
+            columns[i] = std::max (columns[i], roomFor (*row[i]));
+    }
+    const auto count = (float) columns.size(), average = area.getWidth() / count,
+               even = std::min (count < 4 ? 132.0f : 104.0f, average),
+               spare = average - std::accumulate (columns.begin(), columns.end(), 0.0f) / count;
+    const auto isEven = even >= *std::max_element (columns.begin(), columns.end());
+    const auto size = isClose || (isEven ? even : average) < 54 ? 40 : 56;
+
     std::vector<Placed> all;
     for (size_t number = 0; number < rows.size(); ++number)
     {
-        // Equally far apart if there is room, else as close as their labels allow.
-        const auto& row = rows[number];
-        const auto& model = isOfFurtherChannel (row.front()) ? rows.front() : row;
-        float widest = 0;
-        for (const auto* control : model)
-            widest = std::max (widest, roomFor (*control));
-        const auto count = (float) model.size();
-        const auto even = std::min (count < 4 ? 132.0f : 104.0f, area.getWidth() / count),
-                   spare = (area.getWidth() - roomFor (model)) / count;
-        const auto isEven = even >= widest;
-        const auto size = isClose || (isEven ? even : area.getWidth() / count) < 54 ? 40 : 56;
         const auto y = area.getY() + (isClose ? 21 + closeRow * (float) number : 34 + 76 * (float) number);
         auto x = isEven ? area.getCentreX() - even * count / 2 : area.getX();
-        for (size_t i = 0; i < row.size(); ++i)
+        for (size_t i = 0; i < rows[number].size(); ++i)
         {
-            const auto room = isEven ? even : roomFor (*model[i]) + spare;
-            all.push_back ({ row[i], { x + room / 2, y }, size, (int) number, isClose });
+            const auto room = isEven ? even : columns[i] + spare;
+            all.push_back ({ rows[number][i], { x + room / 2, y }, size, (int) number, isClose });
             x += room;
         }
     }

@@ -114,7 +114,8 @@ void Gallery::strip (const juce::String& name, int width, int height, int frames
         const auto size = picture == &plain ? 1 : 2;
         const auto png = asPng (*picture);
         juce::MemoryOutputStream file;
-        for (const auto number : { width * size, height * size, frames })
+        const auto frameHeight = height * size > 255 ? 0 : height * size; // then the picture tells
+        for (const auto number : { width * size, frameHeight, frames })
         {
             jassert (number <= 255);
             file.writeByte ((char) number);

@@ -22,6 +22,9 @@ double taperFor (const Control& control)
     return 2 * std::log (1 / middle - 1);
 }
 
+/** Says 1 each time it is pressed. */
+bool isPush (const Control& control) { return control.name == "TAP" || control.look == "push"; }
+
 void setRange (juce::XmlElement& element, const Control& control)
 {
     element.setAttribute ("MapName", control.name);
@@ -30,9 +33,13 @@ void setRange (juce::XmlElement& element, const Control& control)
     {
         element.setAttribute ("iMin", (int) control.from);
         element.setAttribute ("iMax", (int) control.to);
+        const auto names =
+            control.texts.isEmpty() && control.to == 1 ? juce::StringArray{ "Off", "On" } : control.texts;
         juce::StringArray texts;
         for (int i = 0; i <= (int) control.to; ++i)
-            texts.add (title + ": " + (i < control.texts.size() ? control.texts[i] : juce::String (i)));
+            texts.add (title + ": " + (i < names.size() ? names[i] : juce::String (i)));
+        if (isPush (control)) // says what it does, whether it is pressed or not
+            texts = title + "^" + names[names.size() - 1];
         element.setAttribute ("tipformat_integer", texts.joinIntoString ("\n"));
         return;
     }
@@ -119,24 +126,16 @@ void Panel::addKnob (const Control& control, Place centre, int width, const juce
 
 void Panel::addTreadle (const Control& control, Place centre, const TreadLook& tread)
 {
-    const auto half = Area ((float) treadleWidth, (float) treadleHalf).withCentre (centre);
-    for (const auto isToe : { true, false })
-    {
-        const auto place = half.translated (0, (isToe ? -0.5f : 0.5f) * (float) treadleHalf);
-        auto& part = add (
-            "jControlFilmstrip", isToe ? place.withHeight (treadleHalf + treadleOverlap) : place,
-            isToe ? std::function<void (Canvas&)>()
-                  : [=, &tread] (Canvas& shown) { layTreadle (shown, centre, 0.7f, tread); });
-        part.setAttribute ("filmstrip_p", tread.nameOfHalf (isToe));
-        setRange (part, control);
-    }
+    auto& treadle = add ("jControlFilmstrip", around (centre, treadleWidth, treadleLength),
+                         [=, &tread] (Canvas& shown) { layTreadle (shown, centre, 0.7f, tread); });
+    treadle.setAttribute ("filmstrip_p", tread.strip);
+    setRange (treadle, control);
 }
 
 void Panel::addSwitch (const Control& control, Place centre)
 {
-    if (control.name == "TAP" || control.look == "push")
+    if (isPush (control))
     {
-        // Says 1 each time it is pressed.
         auto& button =
             add ("jControlButton", around (centre, 34, 24),
                  [=] (Canvas& shown) { layPush (shown, centre.translated (0, -1), colour ("f4f1e6"), false); });
@@ -168,7 +167,7 @@ void Panel::addDisplays (const Device& device, Area room, int inRow)
     const auto step = room.getWidth() / (float) inRow;
     for (size_t i = 0; i < device.displays.size(); ++i)
     {
-        const auto& [name, example, files] = device.displays[i];
+        const auto& [name, example, files, empty] = device.displays[i];
         const Area area (room.getX() + step * (float) (i % (size_t) inRow) + 1.5f,
                          room.getY() + (height + 3) * (float) (i / (size_t) inRow), step - 3, height);
         auto& display = add (files.isEmpty() ? "jControlTextDisplay" : "jControlComboFolderWildcard", area,
@@ -186,6 +185,8 @@ void Panel::addDisplays (const Device& device, Area room, int inRow)
         display.setAttribute ("colLabel", "ffd9f2e6");
         display.setAttribute ("bCentreText", 1);
         display.setAttribute ("bUseInfo1", 1);
+        if (empty.isNotEmpty())
+            display.setAttribute ("cTextWhenEmpty", empty);
         if (files.isNotEmpty())
         {
             display.setAttribute ("cTopLabel", files.upToLastOccurrenceOf ("/", false, false));

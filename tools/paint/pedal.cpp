@@ -155,14 +155,16 @@ Plan::Plan (const Device& device)
         width = 216;
     for (const auto& row : rows)
         apart = std::max (apart, row.step());
+    const auto margins = device.look ("print", {}) == "frame" ? 38.0f : 26.0f; // labels stay inside a frame
     for (const auto& row : rows)
-        width = std::max (width, std::ceil (row.widthWith (apart)) + 26);
+        width = std::max (width, std::ceil (row.widthWith (apart)) + margins);
     box = caseOf (width);
 
     // What the case leaves over goes between the knobs.
     auto widest = rows.size() == 1 ? 62.0f : 56.0f;
     for (const auto& row : rows)
-        widest = std::min (widest, apart + (box.getWidth() - 18 - row.widthWith (apart)) / (float) row.knobs.size());
+        widest = std::min (widest,
+                           apart + (box.getWidth() + 8 - margins - row.widthWith (apart)) / (float) row.knobs.size());
     apart = std::max (apart, widest);
 
     const auto top = device.displays.empty() ? 12.0f : 40.0f;

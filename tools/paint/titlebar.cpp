@@ -164,8 +164,8 @@ Paintings paintTitleBar()
     result.push_back ({ "shared", "signs of the title bar",
                         [] (Gallery& gallery)
                         {
-                            for (const auto* name :
-                                 { "save", "clear", "gig", "options", "guide", "about", "previous", "next", "guitar" })
+                            for (const auto* name : { "save", "clear", "gig", "options", "guide", "about", "previous",
+                                                      "next", "guitar", "tuner" })
                                 gallery.text ("TitleBar/" + juce::String (name) + ".svg", iconAsSvg (name));
                         } });
     result.push_back ({ "shared", "clear a search",

@@ -184,21 +184,15 @@ Paintings paintTreadles()
 {
     Paintings result;
     for (const auto& tread : treads)
-        for (const auto isToe : { true, false })
-        {
-            const auto name = tread.nameOfHalf (isToe);
-            const auto paint = [&tread, isToe] (Canvas& canvas, float position)
-            {
-                // Cut from a whole one, so that the halves meet without a seam.
-                Canvas whole (treadleWidth, 2 * treadleHalf);
-                layTreadle (whole, whole.wholeArea().getCentre(), position, tread);
-                canvas.paste (whole, { 0, isToe ? 0.0f : -treadleHalf });
-            };
-            result.push_back ({ "shared", name, [=] (Gallery& gallery) {
-                                   gallery.strip (name + "_E.r.filmstrip", treadleWidth,
-                                                  treadleHalf + (isToe ? treadleOverlap : 0), 17, paint);
-                               } });
-        }
+        result.push_back ({ "shared", tread.strip,
+                            [&tread] (Gallery& gallery)
+                            {
+                                gallery.strip (juce::String (tread.strip) + "_E.r.filmstrip", treadleWidth,
+                                               treadleLength, 17,
+                                               [&tread] (Canvas& canvas, float position) {
+                                                   layTreadle (canvas, canvas.wholeArea().getCentre(), position, tread);
+                                               });
+                            } });
     return result;
 }
 

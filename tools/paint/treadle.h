@@ -10,14 +10,8 @@ struct TreadLook
     float (*reliefAt) (float x, float y); ///< from 0 to 1
     Material (*materialAt) (float x, float y);
     float height; ///< of the relief
-
-    /** The frames of a treadle are too large for one filmstrip, so there is one of the toe's half and one of the
-     * heel's. */
-    juce::String nameOfHalf (bool isToe) const { return juce::String (strip) + (isToe ? " Toe" : " Heel"); }
 };
-constexpr int treadleWidth = 126, treadleHalf = 104;
-/** The toe's half reaches below that of the heel: at odd scales there would be a gap. */
-constexpr int treadleOverlap = 2;
+constexpr int treadleWidth = 126, treadleLength = 208;
 
 /** Ends the program with all names when there is none of that one. */
 const TreadLook& findTread (const juce::String& name);

@@ -75,7 +75,7 @@ constexpr std::array kinds{
     Kind{ "echo", "echo", "rings pulse" },
     Kind{ "delay", "delay", "rings horizon pulse" },
     Kind{ "octav", "octaver", "stars dots" },
-    Kind{ "harmon", "harmonizer", "stars frame" },
+    Kind{ "harmon", "harmoniser", "stars frame" },
     Kind{ "pitch", "pitch", "stars horizon" },
     Kind{ "wah", "wah", "none" },
     Kind{ "filter", "filter", "dots waves" },
@@ -155,6 +155,15 @@ juce::String pickFootswitch (const Device& device)
                : "steel";
 }
 
+/** The module's own words tell what it does; the type of its circuit does, too. */
+const Kind* findKind (const Device& device)
+{
+    const auto words = (device.description + " " + device.source).toLowerCase();
+    const auto found =
+        std::find_if (kinds.begin(), kinds.end(), [&words] (const Kind& kind) { return words.contains (kind.word); });
+    return found != kinds.end() ? &*found : nullptr;
+}
+
 void dressPedal (Device& device)
 {
     const auto& palette = palettes[(size_t) device.pick ((int) palettes.size())];
@@ -174,16 +183,8 @@ void dressPedal (Device& device)
     setIfOpen (device, "rackink", inkOn (look (style == "half" ? "racksecond" : "colour"), look ("ink")));
     setIfOpen (device, "controlink",
                inkOn (look (style == "inset" || style == "band" ? "racksecond" : "colour"), look ("ink")));
-
-    // The module's own words tell what it does; the type of its circuit does, too.
-    const auto words = (device.description + " " + device.source).toLowerCase();
-    for (const auto& kind : kinds)
-        if (words.contains (kind.word))
-        {
-            setIfOpen (device, "subtitle", kind.subtitle);
-            setIfOpen (device, "print", pickWord (device, "print", kind.prints));
-            break;
-        }
+    if (const auto* const kind = findKind (device))
+        setIfOpen (device, "print", pickWord (device, "print", kind->prints));
 }
 } // namespace
 
@@ -198,5 +199,9 @@ void dress (Device& device)
     }
     if (!isDressed)
         dressPedal (device);
+    // What it is, unless its name says so.
+    if (const auto* const kind = findKind (device);
+        kind != nullptr && !device.look ("word", device.name).containsIgnoreCase (kind->subtitle))
+        setIfOpen (device, "subtitle", kind->subtitle);
     setIfOpen (device, "foot", pickFootswitch (device));
 }

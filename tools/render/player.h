@@ -13,7 +13,7 @@ public:
     /** Gets everything ready. Called once, after the first changes. */
     virtual void prepare() = 0;
 
-    /** Changes a parameter; when it returns, whatever had to be analysed anew is in place. */
+    /** Changes a parameter. What plays next waits for whatever has to be analysed anew. */
     virtual void change (const juce::String& name, const juce::String& value) = 0;
 
     /** Plays a block in place. */

@@ -20,6 +20,7 @@ public:
     void prepare() override
     {
         processor.setPlayConfigDetails (2, 2, options.rate, options.block);
+        processor.setNonRealtime (true); // so that the sound waits for every change
         processor.prepareToPlay (options.rate, options.block);
     }
 
@@ -32,9 +33,6 @@ public:
             throw RenderError (module.getDisplayText() + " has no control " + parameter);
 
         module.handleParameter (parameter, readValueLike (current, value), false);
-        while (!getEngine().findQueuedValue (module, parameter).isVoid() ||
-               !getEngine().getDeliveringValue (module, parameter).isVoid())
-            juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
     }
 
     void play (float* const* channels, int count) override

@@ -100,6 +100,7 @@ protected:
         action (inputNetworkModel41);
         action (inputNetworkModels44And45);
         action (driveSection);
+        action (driveFilterModels46To49);
         for (auto* onePole : { &feedbackCurve[1].loop, &lowPass[0], &powerInputLowPass })
             action (*onePole);
         action (toneStack);

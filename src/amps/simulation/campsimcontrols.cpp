@@ -7,7 +7,7 @@ namespace
 // Curves over the position of a knob, 0 to 1, that belong to the networks below.
 
 // The share of the gain pot of models 41 and 43.
-constexpr Breakpoint gainPot[]{ { 0, 0.0006 },   { 0.1, 0.0056 },  { 0.2, 0.0096 }, { 0.3, 0.0122 },
+constexpr Breakpoint gainPot[]{ { 0, 0 },        { 0.1, 0.0056 },  { 0.2, 0.0096 }, { 0.3, 0.0122 },
                                 { 0.4, 0.0192 }, { 0.45, 0.0276 }, { 0.5, 0.048 },  { 0.6, 0.14 },
                                 { 0.7, 0.3 },    { 0.8, 0.5 },     { 0.9, 0.75 },   { 1, 1 } };
 

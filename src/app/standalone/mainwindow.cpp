@@ -142,10 +142,11 @@ void theWindow::menuItemSelected (int item, int)
         case userGuide:
             return press ("open_user_guide");
         case webSite:
-            if (const auto site = readMachineSetting ("SupportSite");
-                site.isEmpty() || !openExternally ("https://" + site + "/en/support/home"))
-                notifyUser ("Could not open the web site. Unknown reason.");
-            return;
+        {
+            const auto site = readMachineSetting ("SupportSite");
+            return openExternally (site.isEmpty() ? site : "https://" + site + "/en/support/home",
+                                   "Could not open the web site. Unknown reason.");
+        }
         default:
             return;
     }

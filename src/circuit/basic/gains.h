@@ -21,7 +21,7 @@ public:
 
     void initFromParameters() override { gain.jumpTo (readGain()); }
 
-    bool parameterChanged (const juce::String& name, const juce::var&) override
+    bool parameterChanged (const juce::String& name, const juce::var& value) override
     {
         if (name == gainParameter)
         {
@@ -29,7 +29,7 @@ public:
             const auto lock = this->lockAudio();
             gain.glideTo (target, 1024);
         }
-        return false;
+        return standard_digital<T>::parameterChanged (name, value);
     }
 
     void processMono() override { this->out (0).set (this->in (0).left * gain.next()); }

@@ -95,6 +95,8 @@ public:
         return false;
     }
 
+    void reset() override { random.seed (1); }
+
     void processMono() override { this->out (0).set (this->in (0).left + nextNoise()); }
 
     void processStereo() override
@@ -104,8 +106,9 @@ public:
     }
 
 private:
-    double nextNoise() const { return gain * (SmallRandom::ofThisThread().next() % 2000 - 1000) * 0.001; }
+    double nextNoise() { return gain * (random.next() % 2000 - 1000) * 0.001; }
 
+    SmallRandom random;
     T gain = T (0.125);
 };
 
@@ -121,6 +124,11 @@ public:
     }
 
     void initFromParameters() override { filter.setLowPass (this->sampleRate, 700, 0.7); }
+    void reset() override
+    {
+        filter.clearHistory();
+        x1 = x2 = y1 = y2 = 0;
+    }
 
     void processMono() override { this->out (0).set (clippedInside (this->in (0).left)); }
 

@@ -33,14 +33,16 @@ public:
         normalisation = static_cast<T> (double (this->getParameter ("m_fNormalizationDb")));
     }
 
-    bool parameterChanged (const juce::String& name, const juce::var&) override
+    bool parameterChanged (const juce::String& name, const juce::var& value) override
     {
-        const auto lock = this->lockAudio();
-        if (name == "m_fLP")
-            setSmoothing();
-        else if (name == "m_fNormalizationDb")
-            normalisation = static_cast<T> (double (this->getParameter (name)));
-        return false;
+        {
+            const auto lock = this->lockAudio();
+            if (name == "m_fLP")
+                setSmoothing();
+            else if (name == "m_fNormalizationDb")
+                normalisation = static_cast<T> (double (this->getParameter (name)));
+        }
+        return standard_digital<T>::parameterChanged (name, value);
     }
 
     /** The levels in decibels. What the parameter tree holds under these names never changes. */

@@ -25,10 +25,10 @@ public:
         gainB = select == 1 || select == 2 ? T (1) : T (0);
     }
 
-    bool parameterChanged (const juce::String&, const juce::var&) override
+    bool parameterChanged (const juce::String& name, const juce::var& value) override
     {
         initFromParameters();
-        return false;
+        return standard_digital<T>::parameterChanged (name, value);
     }
 
     void processMono() override

@@ -34,11 +34,13 @@ public:
 
     bool parameterChanged (const juce::String& name, const juce::var& value) override
     {
-        const auto lock = this->lockAudio();
         for (int i = 0; i < N; ++i)
             if (name.equalsIgnoreCase (weightName (i)))
+            {
+                const auto lock = this->lockAudio();
                 weight (i).glideTo (static_cast<T> (Unit::toGain (value)), 1024);
-        return false;
+            }
+        return standard_digital<T>::parameterChanged (name, value);
     }
 
     void processMono() override

@@ -78,11 +78,12 @@ void reverb_ambience_a<T>::initFromParameters()
     shelf.clearHistory();
 }
 
-/** Later draws lie further back. Reflections that would be softer than -24 dB in both channels are left out. */
+/** The same room each time. Later draws lie further back. Reflections that would be softer than -24 dB in both channels
+    are left out. */
 template <typename T>
 void reverb_ambience_a<T>::drawTaps()
 {
-    auto& random = SmallRandom::ofThisThread();
+    SmallRandom random;
     const double softest = decibels::toGain (-24.0);
     auto &left = sides[0], &right = sides[1];
     left.tapCount = right.tapCount = 0;

@@ -2,8 +2,8 @@
 
 #include "circuit/basic/channelcircuit.h"
 #include "circuit/numericsetting.h"
-#include "dsp/filterdesign.h"
 #include "dsp/genfilter.h"
+#include "effects/settledfilter.h"
 
 #include <array>
 
@@ -28,6 +28,8 @@ public:
         const double hz = numericSetting (*this, "f4thOrderLowpassHz", 0.1);
         const auto lock = this->lockAudio();
         lowPass.setup (4, this->sampleRate, hz);
+        for (int channel : { 0, 1 })
+            settleFilter (lowPass, levels[(size_t) channel], channel);
     }
 
     bool parameterChanged (const juce::String& name, const juce::var&) override
@@ -37,16 +39,21 @@ public:
         return false;
     }
 
-    void reset() override { lowPass.clear(); }
+    void reset() override
+    {
+        lowPass.clear();
+        levels = {};
+    }
 
     T processChannel (T x, int channel)
     {
-        double level = std::abs (x);
+        auto& level = levels[(size_t) channel] = std::abs (x);
         lowPass.processChannel (1, &level, channel);
         return T (level);
     }
 
 private:
+    std::array<double, 2> levels{}; ///< what comes out
     DesignedFilter<butterworthLowPass, 2> lowPass;
 };
 

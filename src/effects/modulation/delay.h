@@ -2,7 +2,10 @@
 
 #include "circuit/basic/channelcircuit.h"
 #include "circuit/temposync.h"
+#include "common/glide.h"
 #include "effects/modulation/glidingdelay.h"
+
+#include <array>
 
 /** A plain delay: no feedback and no mix, which are other circuits. */
 template <typename T>
@@ -24,7 +27,7 @@ public:
     {
         const auto lock = this->lockAudio();
         takeLength();
-        takePolarity();
+        takePolarity (0);
     }
 
     bool parameterChanged (const juce::String& name, const juce::var&) override
@@ -35,7 +38,7 @@ public:
         else if (name.equalsIgnoreCase ("fDelayLineCurrentMS") || isTempoSetting (name))
             takeTime();
         else if (name.equalsIgnoreCase ("iPhaseInvert"))
-            takePolarity();
+            takePolarity (256);
         return false;
     }
 
@@ -51,13 +54,15 @@ public:
         this->out (0).set (processChannel (x, 0));
     }
 
-    T processChannel (T x, int channel) { return polarity * line.process (x, time, channel); }
+    T processChannel (T x, int channel) { return polarity[(size_t) channel].next() * line.process (x, time, channel); }
 
 private:
     void takeLength()
     {
         line.setLength (int (numericSetting (*this, "fDelayLineAllocateMS", 1.0, 5000.0) * 0.001 * this->sampleRate));
         takeTime();
+        for (const int channel : { 0, 1 })
+            line.jumpTo (time, channel);
     }
 
     void takeTime()
@@ -67,9 +72,13 @@ private:
         time = withinLimits (std::floor (ms * 0.001 * this->sampleRate), 1.0, line.getLength() - 1.0);
     }
 
-    void takePolarity() { polarity = wholeSetting (*this, "iPhaseInvert") != 0 ? T (-1) : T (1); }
+    void takePolarity (int glideLength)
+    {
+        for (auto& side : polarity)
+            side.glideTo (wholeSetting (*this, "iPhaseInvert") != 0 ? T (-1) : T (1), glideLength);
+    }
 
     GlidingDelay<T> line;
     double time = 1; ///< in whole samples
-    T polarity = 1;
+    std::array<glide<T>, 2> polarity;
 };

@@ -13,7 +13,7 @@ class GlidingDelay
 public:
     double longestStep = 0.15; ///< of a head, in samples for each sample
 
-    /** Starts from silence, with the heads at 0. */
+    /** Starts from silence. jumpTo() says from where the heads start. */
     void setLength (int samples)
     {
         length = std::max (samples, 1);
@@ -22,11 +22,13 @@ public:
         clear();
     }
 
+    /** The heads stay where they are. */
     void clear()
     {
         for (auto& line : lines)
             line.fill (T (0), 0, length);
-        heads = {};
+        for (auto& head : heads)
+            head = { 0, withinLine (head.delay) };
     }
 
     int getLength() const { return length; }

@@ -27,22 +27,21 @@ void super_pan<T>::initFromParameters()
     line.setLength (int (this->sampleRate * 0.1));
     takeVolume (0);
     takeDelay();
+    for (const int side : { 0, 1 })
+        line.jumpTo (sides[size_t (side)].delay, side);
     takeTone();
-    takePolarity();
 }
 
 template <typename T>
 bool super_pan<T>::parameterChanged (const juce::String& name, const juce::var&)
 {
     const auto lock = this->lockAudio();
-    if (name.equalsIgnoreCase ("fPanVolume"))
+    if (name.equalsIgnoreCase ("fPanVolume") || name.equalsIgnoreCase ("iPhaseInvert"))
         takeVolume (1024);
     else if (name.equalsIgnoreCase ("fPanHaas"))
         takeDelay();
     else if (name.equalsIgnoreCase ("fPanFilter"))
         takeTone();
-    else if (name.equalsIgnoreCase ("iPhaseInvert"))
-        takePolarity();
     return false;
 }
 
@@ -50,8 +49,9 @@ template <typename T>
 void super_pan<T>::takeVolume (int glideLength)
 {
     const double right = 0.5 + 0.5 * numericSetting (*this, "fPanVolume", -1.0, 1.0);
-    sides[0].gain.glideTo (T (1.0 - right), glideLength);
-    sides[1].gain.glideTo (T (right), glideLength);
+    const double polarity = wholeSetting (*this, "iPhaseInvert") != 0 ? -1.0 : 1.0;
+    sides[0].gain.glideTo (T (polarity * (1.0 - right)), glideLength);
+    sides[1].gain.glideTo (T (polarity * right), glideLength);
 }
 
 /** Up to 30 ms: the ear follows the side that comes first. */
@@ -74,12 +74,6 @@ void super_pan<T>::takeTone()
 }
 
 template <typename T>
-void super_pan<T>::takePolarity()
-{
-    polarity = wholeSetting (*this, "iPhaseInvert") != 0 ? T (-1) : T (1);
-}
-
-template <typename T>
 void super_pan<T>::reset()
 {
     for (auto& side : sides)
@@ -91,7 +85,7 @@ template <typename T>
 T super_pan<T>::processSide (T x, int index)
 {
     auto& side = sides[size_t (index)];
-    return polarity * side.gain.next() * side.lowPass.processSample (line.process (x, side.delay, index), 0);
+    return side.gain.next() * side.lowPass.processSample (line.process (x, side.delay, index), 0);
 }
 
 /** There is no place between the speakers in mono. The lines go along, for a module that turns to stereo. */

@@ -33,12 +33,10 @@ private:
     void takeVolume (int glideLength);
     void takeDelay();
     void takeTone();
-    void takePolarity();
     T processSide (T x, int side);
 
     std::array<Side, 2> sides;
     GlidingDelay<T> line;
-    T polarity = 1;
 };
 
 extern template class super_pan<float>;

@@ -2,7 +2,9 @@
 
 #include "circuit/numericsetting.h"
 #include "circuit/standard_digital.h"
-#include "dsp/filterdesign.h"
+#include "effects/settledfilter.h"
+
+#include <array>
 
 /** A steep low-pass for circuits at high sample rates. It steps aside where half the sample rate is near its cutoff. */
 template <typename T>
@@ -32,6 +34,8 @@ public:
         if (isActive)
             filter.setup (wholeSetting (*this, "iOrder", 2, 16), this->sampleRate, hz,
                           numericSetting (*this, "fRippleDB", 0.0, 2.0), numericSetting (*this, "fW", -10.0, 10.0));
+        for (int channel : { 0, 1 })
+            settleFilter (filter, (double) last[(size_t) channel], channel);
         this->getModule()->refreshProcessRoutine (*this);
     }
 
@@ -62,9 +66,10 @@ private:
     T filtered (T x, int channel)
     {
         filter.processChannel (1, &x, channel);
-        return x;
+        return last[(size_t) channel] = x;
     }
 
     bool isActive = false;
+    std::array<T, 2> last{}; ///< what comes out
     ellipticLowPassFilter filter;
 };

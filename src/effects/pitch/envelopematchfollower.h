@@ -15,6 +15,7 @@ public:
         attack = coefficient (withinLimits (attackMs, 0.001, 1000.0));
         release = coefficient (withinLimits (releaseMs, 0.1, 10000.0));
         referenceEnvelope = signalEnvelope = 0.0;
+        referencePeak = signalPeak = 0.0;
     }
 
     /** The signal with the envelope of the reference. */
@@ -22,12 +23,13 @@ public:
     {
         follow (referenceEnvelope, std::abs (reference));
         follow (signalEnvelope, std::abs (signal));
+        referencePeak = std::max (std::abs (reference), release * referencePeak);
+        signalPeak = std::max (std::abs (signal), release * signalPeak);
         if (!(signalEnvelope > 0.0))
             return 0.0;
 
-        // At the beginning of a note its own envelope is late. Without a limit that would be a loud click.
-        const double highest = 2.0 * referenceEnvelope;
-        return std::clamp (signal * (referenceEnvelope / signalEnvelope), -highest, highest);
+        // At the beginning of a note its own envelope is late, which would be a loud click. Its peaks are not.
+        return signal * std::min (referenceEnvelope / signalEnvelope, 2.0 * referencePeak / signalPeak);
     }
 
 private:
@@ -39,4 +41,5 @@ private:
 
     double attack = 0, release = 0;
     double referenceEnvelope = 0, signalEnvelope = 0;
+    double referencePeak = 0, signalPeak = 0;
 };

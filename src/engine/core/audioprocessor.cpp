@@ -44,21 +44,26 @@ jAudioProcessor::jAudioProcessor()
 
     for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
         addParameter (new AudioProcessorParameterCorvane (*this, slot));
+    isWhole = true;
 }
 
 jAudioProcessor::~jAudioProcessor()
 {
+    isWhole = false;
     cancelPendingUpdate();
     mainHolder.release();
 }
 
-void jAudioProcessor::prepareToPlay (double newSampleRate, int)
+void jAudioProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
 {
+    bypassed.left.grow (maximumBlockSize);
+    bypassed.right.grow (maximumBlockSize);
     if (prepared && newSampleRate == sampleRate)
         return;
 
     sampleRate = newSampleRate;
     prepared = true;
+    bypass.prepare (newSampleRate);
     getEngine().setSampleRate ((float) newSampleRate);
     getEngine().prepare();
 }
@@ -69,25 +74,59 @@ void jAudioProcessor::releaseResources()
     getEngine().release();
 }
 
+/** The host starts somewhere else, or anew. It may call on any thread. */
+void jAudioProcessor::reset() { getEngine().requestRestart(); }
+
 void jAudioProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi)
 {
-    const juce::ScopedLock sl (getCallbackLock());
-    if (!midi.isEmpty())
-        getEngine().postMidi (midi);
-    playEngine (getEngine(), buffer);
+    playSwitched (buffer, midi, false);
 }
 
-void jAudioProcessor::playEngine (jcEngine& engine, juce::AudioBuffer<float>& buffer)
+void jAudioProcessor::processBlockBypassed (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi)
+{
+    playSwitched (buffer, midi, true);
+}
+
+/** The host's bypass fades like our own switches, and what it switches off rings out unheard. */
+void jAudioProcessor::playSwitched (juce::AudioBuffer<float>& buffer, const juce::MidiBuffer& midi, bool isBypassed)
+{
+    const juce::ScopedLock sl (getCallbackLock());
+    auto& engine = getEngine();
+    engine.setHostTempo (getHostTempo());
+
+    const int channels = std::min (buffer.getNumChannels(), 2), count = buffer.getNumSamples();
+    if (channels == 0 || count == 0)
+        return;
+    if (channels == 2 && getTotalNumInputChannels() == 1)
+        buffer.copyFrom (1, 0, buffer, 0, 0, count); // a mono guitar into a stereo rig
+    stereobuffer block;
+    block.left.referTo (buffer.getWritePointer (0), count);
+    block.right.referTo (channels == 2 ? buffer.getWritePointer (1) : nullptr, count);
+    block.channelsInUse = channels;
+    bypassed.left.grow (count); // for hosts that don't keep their word
+    bypassed.right.grow (count);
+
+    bool isPlayed = false;
+    bypass.process (!isBypassed && (!isAsleep || engine.isReadyToPlay()), block, bypassed, count,
+                    [&] (stereobuffer& sound)
+                    {
+                        isPlayed = true;
+                        sound.setChannels (channels, count);
+                        playEngine (engine, sound, count, midi);
+                    });
+    if (!isPlayed) // its knobs move on
+        for (const auto message : midi)
+            engine.postMidi (message);
+    const bool wasAsleep = std::exchange (isAsleep, !isPlayed);
+    if (isAsleep && !wasAsleep)
+        engine.requestRestart(); // some things never fall silent by themselves
+}
+
+void jAudioProcessor::playEngine (jcEngine& engine, stereobuffer& block, int count, const juce::MidiBuffer& midi)
 {
     const juce::ScopedNoDenormals noDenormals;
-
-    float* channels[2] = { nullptr, nullptr };
-    for (int i = 0; i < std::min (buffer.getNumChannels(), 2); ++i)
-        channels[i] = buffer.getWritePointer (i);
-
-    if (channels[1] != nullptr && getTotalNumInputChannels() == 1)
-        buffer.copyFrom (1, 0, buffer, 0, 0, buffer.getNumSamples()); // a mono guitar into a stereo rig
-    engine.processBlock (channels, channels, buffer.getNumSamples());
+    const auto channels = block.getChannels();
+    engine.processBlock (channels.data(), channels.data(), count, midi);
 }
 
 bool jAudioProcessor::isBusesLayoutSupported (const BusesLayout& layouts) const
@@ -102,7 +141,7 @@ juce::AudioProcessorEditor* jAudioProcessor::createEditor()
     if (getSharedFolder().isDirectory() && isDataMissing.exchange (false))
     {
         scanModuleCatalogue();
-        handleAsyncUpdate();
+        takeWaitingState();
     }
 
     auto* const editor =
@@ -130,18 +169,21 @@ void jAudioProcessor::setStateInformation (const void* data, int size)
     // The views of the old modules must be closed on the message thread, but a host that calls from another thread may
     // hold that one until this returns.
     if (getActiveEditor() != nullptr && !juce::MessageManager::existsAndIsLockedByCurrentThread())
-        triggerAsyncUpdate();
-    else
-        handleAsyncUpdate();
+        return triggerAsyncUpdate();
+
+    takeWaitingState();
+    getEngine().dropAutomationNews(); // the host asks by itself
+    isStateNew = false;
 }
 
-void jAudioProcessor::handleAsyncUpdate()
+/** False when there is none. */
+bool jAudioProcessor::takeWaitingState()
 {
     juce::MemoryBlock state;
     {
         const juce::ScopedLock sl (waitingStateLock);
         if (!waitingState || isDataMissing)
-            return;
+            return false;
         state = *waitingState;
     }
     getEngine().setPresetToEngine (state);
@@ -149,20 +191,36 @@ void jAudioProcessor::handleAsyncUpdate()
     const juce::ScopedLock sl (waitingStateLock);
     if (waitingState == state) // no other one came meanwhile
         waitingState.reset();
+    return true;
 }
 
-float jAudioProcessor::getHostTempo()
+double jAudioProcessor::getTailLengthSeconds() const { return getEngine().getTailSeconds(); }
+
+void jAudioProcessor::stateChanged()
 {
-    const auto now = juce::Time::getMillisecondCounter();
-    if (now - lastTempoReadMs > 100)
-    {
-        lastTempoReadMs = now;
-        if (auto* const host = getPlayHead())
-            if (const auto position = host->getPosition())
-                if (const auto tempo = position->getBpm())
-                    setHostTempo (*tempo);
-    }
-    return hostTempo;
+    if (!isWhole || hostCommandListener != nullptr)
+        return;
+    isStateNew = true;
+    triggerAsyncUpdate();
+}
+
+void jAudioProcessor::handleAsyncUpdate()
+{
+    const bool isHostsOwn = takeWaitingState();
+    if (!isStateNew.exchange (false))
+        return;
+    getEngine().tellAutomationNews();
+    if (!isHostsOwn)
+        updateHostDisplay (ChangeDetails{}.withNonParameterStateChanged (true));
+}
+
+std::optional<double> jAudioProcessor::getHostTempo() const
+{
+    if (const auto* const host = getPlayHead())
+        if (const auto position = host->getPosition())
+            if (const auto tempo = position->getBpm())
+                return *tempo;
+    return {};
 }
 
 void jAudioProcessor::requestAutosave()

@@ -2,6 +2,7 @@
 
 #include "circuit/genericlistener.h"
 #include "engine/core/gigslotengine.h"
+#include "engine/modules/stagefade.h"
 #include <atomic>
 #include <optional>
 
@@ -37,9 +38,12 @@ public:
     const juce::String getName() const override { return "Corvane"; }
     void prepareToPlay (double newSampleRate, int maximumBlockSize) override;
     void releaseResources() override;
+    void reset() override;
     void processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) override;
+    void processBlockBypassed (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) override;
     using juce::AudioProcessor::processBlock;
-    double getTailLengthSeconds() const override { return 0.0; }
+    using juce::AudioProcessor::processBlockBypassed;
+    double getTailLengthSeconds() const override;
     bool acceptsMidi() const override { return true; }
     bool producesMidi() const override { return false; }
     bool isBusesLayoutSupported (const BusesLayout& layouts) const override;
@@ -53,15 +57,12 @@ public:
     void getStateInformation (juce::MemoryBlock& destination) override;
     void setStateInformation (const void* data, int size) override;
 
-    /** Beats per minute: what the host says, asked at most ten times a second, or what setHostTempo() said last. */
-    virtual float getHostTempo();
-    float getLastTempo() const { return hostTempo; }
-    /** Hosts that stand still may say 0: such a tempo changes nothing. */
-    void setHostTempo (double beatsPerMinute)
-    {
-        if (beatsPerMinute >= 1.0 && beatsPerMinute <= 1000.0)
-            hostTempo = (float) beatsPerMinute;
-    }
+    /** Any thread but the audio thread: a state that is saved now isn't the one that was saved last. The host hears of
+        it soon. */
+    void stateChanged();
+
+    /** The engine that the player hears. */
+    virtual jcEngine& getHeardEngine() const { return getEngine(); }
 
     /** True between prepareToPlay() and releaseResources(). */
     bool isPrepared() const { return prepared; }
@@ -85,23 +86,30 @@ public:
     genericlistener* hostCommandListener = nullptr;
 
 protected:
-    void playEngine (jcEngine& engine, juce::AudioBuffer<float>& buffer);
+    void playEngine (jcEngine& engine, stereobuffer& block, int count, const juce::MidiBuffer& midi = {});
 
     GigSlotEngine mainHolder;
     std::atomic<double> sampleRate{ -1.0 };
     std::atomic<bool> prepared{ false }, fadingOut{ false };
     std::atomic<juce::Thread::ThreadID> echoingThread{ nullptr };
-    std::atomic<float> hostTempo{ 120.0f };
 
 private:
     void handleAsyncUpdate() override;
+    bool takeWaitingState();
+    void playSwitched (juce::AudioBuffer<float>& buffer, const juce::MidiBuffer& midi, bool isBypassed);
+    std::optional<double> getHostTempo() const;
 
     /** A state that waits for the message thread, or for the modules. */
     std::optional<juce::MemoryBlock> waitingState;
     juce::CriticalSection waitingStateLock;
     std::atomic<bool> isDataMissing{ false };
 
-    std::atomic<juce::uint32> lastTempoReadMs{ 0 };
+    std::atomic<bool> isWhole{ false };    ///< built, and not being taken down
+    std::atomic<bool> isStateNew{ false }; ///< and the host doesn't know
     bool autosaveBusy = false;
+
+    StageSwitch bypass;
+    stereobuffer bypassed; ///< room for a block
+    bool isAsleep = false; ///< after the bypass, when everything has rung out
     std::shared_ptr<juce::TooltipWindow> tooltips;
 };

@@ -129,11 +129,11 @@ void jAudioProcessorGigEnabled::playPart (float* left, float* right, int count)
     if (before != nullptr)
     {
         leftBlock.copyFrom (block, count);
-        playHolder (*before, leftBlock, count);
+        playEngine (*before->engine, leftBlock, count);
         if (isBeforeSlot && !isNowSlot)
             processGigOutput (leftBlock, count);
     }
-    playHolder (now, block, count);
+    playEngine (*now.engine, block, count);
     if (isNowSlot && !isBeforeSlot)
         processGigOutput (block, count);
     if (before == nullptr)
@@ -147,12 +147,6 @@ void jAudioProcessorGigEnabled::playPart (float* left, float* right, int count)
         before->engine->requestRestart();
         leftHolder = nullptr;
     }
-}
-
-void jAudioProcessorGigEnabled::playHolder (GigSlotEngine& holder, stereobuffer& block, int count)
-{
-    juce::AudioBuffer<float> buffer (block.getChannels().data(), block.channelsInUse, count);
-    playEngine (*holder.engine, buffer);
 }
 
 void jAudioProcessorGigEnabled::processGigOutput (stereobuffer& block, int count)

@@ -23,8 +23,7 @@ public:
     void releaseResources() override;
     void processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) override;
     using jAudioProcessor::processBlock;
-    /** There is no host to ask. */
-    float getHostTempo() override { return hostTempo; }
+    jcEngine& getHeardEngine() const override { return *requestedHolder.load()->engine; }
 
     // All of these on the message thread
 
@@ -67,7 +66,6 @@ private:
     // The audio thread
     void changeOver();
     void playPart (float* left, float* right, int count);
-    void playHolder (GigSlotEngine& holder, stereobuffer& block, int count);
     void processGigOutput (stereobuffer& block, int count);
 
     std::array<GigSlotEngine, slotCount> slots;

@@ -55,6 +55,7 @@ void jcEngine::prepare()
         chains.prepare();
         applyAllSettings();
         path.settle();
+        hasPlayed = isRestartWanted = false;
     }
     waitForPlugins();
 }
@@ -69,19 +70,34 @@ void jcEngine::waitForPlugins() const
 void jcEngine::requestRestart()
 {
     isRestartWanted = true;
-    paramThread.notify();
+    if (juce::MessageManager::existsAndIsCurrentThread())
+        restart(); // plug-ins of other makers need this thread for it
+    else
+        paramThread.wakeUp();
+}
+
+void jcEngine::restartWhenWanted()
+{
+    if (isRestartWanted)
+        restart();
 }
 
 void jcEngine::restart()
 {
+    const bool isPluginRinging = hasPlayed;
     {
+        const juce::ScopedLock analysis (locks.analysis);
+        if (!isRestartWanted)
+            return; // it was prepared meanwhile
         const EngineOperation operation (locks);
         path.prepare (sampleRate, readCompression (settings));
         chains.forEachModule ([] (jcModule& module) { module.restart(); });
         chains.prepare();
         path.settle();
+        hasPlayed = false;
     }
-    waitForPlugins();
+    if (isPluginRinging)
+        waitForPlugins();
     isRestartWanted = false;
 }
 
@@ -91,43 +107,96 @@ void jcEngine::release()
     chains.forEachModule ([] (jcModule& module) { module.release(); });
 }
 
-void jcEngine::processBlock (const float* const* inputs, float* const* outputs, int count)
+void jcEngine::processBlock (const float* const* inputs, float* const* outputs, int count, const juce::MidiBuffer& midi)
 {
-    audioThread = juce::Thread::getCurrentThreadId();
     cpuLoad.blockBegins();
     clock.tick();
+    const bool isExport = owner != nullptr && owner->isNonRealtime();
+    paramThread.setInStep (isExport);
+
+    // Pieces of the same length whatever the host's blocks are, since some of what plays looks at a piece as a whole.
+    auto message = midi.begin();
+    for (int offset = 0; offset < count;)
     {
-        const juce::ScopedLock busy (locks.busy);
-        const auto at = [] (auto* channel, int offset) { return channel != nullptr ? channel + offset : nullptr; };
-        for (int offset = 0; offset < count; offset += SignalPath::longestBlock)
-        {
-            const float* const input[] = { at (inputs[0], offset), at (inputs[1], offset) };
-            float* const output[] = { at (outputs[0], offset), at (outputs[1], offset) };
-            const int length = std::min (count - offset, SignalPath::longestBlock);
-            if (locks.silenced)
-            {
-                path.processGap (output, length);
-                continue;
-            }
-            const juce::ScopedLock audio (locks.audio);
-            if (std::exchange (locks.interrupted, false))
-                path.cut();
-            path.process (input, output, length);
-            if (path.takeNews())
-                paramThread.notify();
-        }
+        if (!hasPlayed)
+            pieceStart = 0;
+        const int length = std::min (count - offset, pieceLength - pieceStart);
+        const auto isDue = [&] (const juce::MidiMessageMetadata& m)
+        { return !isExport || offset + length == count || m.samplePosition < offset + length; };
+        for (; message != midi.end() && isDue (*message); ++message)
+            postMidi (*message);
+        if (isExport)
+            finishChanges();
+
+        const auto at = [offset] (auto* channel) { return channel != nullptr ? channel + offset : nullptr; };
+        const float* const input[] = { at (inputs[0]), at (inputs[1]) };
+        float* const output[] = { at (outputs[0]), at (outputs[1]) };
+        playPiece (input, output, length, isExport);
+        pieceStart = (pieceStart + length) % pieceLength;
+        offset += length;
     }
     cpuLoad.blockEnds();
 }
 
+/** What an export hears next is as the host and the player want it by then. */
+void jcEngine::finishChanges()
+{
+    const bool startsAnew = !hasPlayed || isRestartWanted;
+    paramThread.finish();
+    if (!startsAnew)
+        return;
+    requestRestart(); // knobs that moved before the first sound don't glide into it
+    paramThread.finish();
+}
+
+void jcEngine::playPiece (const float* const* inputs, float* const* outputs, int count, bool waitsForOthers)
+{
+    for (;; juce::Thread::sleep (1))
+    {
+        const juce::ScopedLock busy (locks.busy);
+        if (locks.silenced || isRestartWanted)
+        {
+            if (waitsForOthers && locks.silenced)
+                continue;
+            return path.processGap (outputs, count);
+        }
+
+        const juce::ScopedLock audio (locks.audio);
+        if (std::exchange (locks.interrupted, false))
+            path.cut();
+        hasPlayed = true;
+        path.process (inputs, outputs, count);
+        if (path.takeNews())
+            paramThread.wakeUp();
+        return;
+    }
+}
+
+double jcEngine::getTailSeconds() const
+{
+    double seconds = 0;
+    const juce::ScopedLock chainsLock (locks.chains);
+    chains.forEachModule ([&] (const jcModule& module) { seconds = std::max (seconds, module.getTailSeconds()); });
+    return seconds;
+}
+
 bool jcEngine::isAudioStreaming() const { return owner != nullptr && owner->isPrepared(); }
 
-float jcEngine::getHostTempo()
+void jcEngine::setHostTempo (std::optional<double> beatsPerMinute)
 {
-    if (owner == nullptr)
-        return 120.0f;
-    // Hosts answer only within a block.
-    return juce::Thread::getCurrentThreadId() == audioThread ? owner->getHostTempo() : owner->getLastTempo();
+    followsHost = beatsPerMinute.has_value();
+    if (beatsPerMinute)
+        setTempo (*beatsPerMinute);
+}
+
+/** Hosts that stand still may say 0: such a tempo changes nothing. */
+void jcEngine::setTempo (double beatsPerMinute)
+{
+    const auto newTempo = (float) beatsPerMinute;
+    if (!(newTempo >= 1.0f && newTempo <= 1000.0f) || tempo.exchange (newTempo) == newTempo)
+        return;
+    isTempoNew = true;
+    paramThread.wakeUp();
 }
 
 bool jcEngine::getQualityModeIgnoreSR() const { return ::getQualityModeIgnoreSR(); }
@@ -143,15 +212,11 @@ void jcEngine::setPresetModified (bool isModified)
 {
     ++changeCount;
     presetModified = isModified;
+    if (owner != nullptr)
+        owner->stateChanged();
 }
 
 // MIDI
-
-void jcEngine::postMidi (const juce::MidiBuffer& messages)
-{
-    for (const auto message : messages)
-        postMidi (message);
-}
 
 void jcEngine::postMidi (const juce::MidiMessageMetadata& message)
 {
@@ -186,8 +251,11 @@ void jcEngine::deliverMidi (const juce::MidiMessage& message)
         return loadPresetFromCurrentBank (message.getProgramChangeNumber());
 
     const juce::ScopedLock analysis (locks.analysis);
+    bool isUsed = false;
     for (auto* module : chains.getPlayingModules())
-        module->handleMidi (message);
+        isUsed |= module->handleMidi (message);
+    if (isUsed && owner != nullptr)
+        owner->stateChanged();
 }
 
 // Host automation
@@ -197,13 +265,13 @@ bool jcEngine::isPluginInstance() const { return owner != nullptr && owner->host
 void jcEngine::setAutomationValue (int slot, float value)
 {
     if (automation.setValue (slot, value))
-        paramThread.notify();
+        paramThread.wakeUp();
 }
 
 void jcEngine::requestAutomationRefresh()
 {
     isAutomationStale = true;
-    paramThread.notify();
+    paramThread.wakeUp();
 }
 
 // The parameter thread's work
@@ -211,7 +279,7 @@ void jcEngine::requestAutomationRefresh()
 void jcEngine::requestSwitchNews()
 {
     hasSwitchNews = true;
-    paramThread.notify();
+    paramThread.wakeUp();
 }
 
 void jcEngine::deliverPendingChanges()
@@ -222,10 +290,14 @@ void jcEngine::deliverPendingChanges()
         chains.forEachModule ([] (jcModule& module) { module.deliverSwitchNews(); });
     }
 
+    if (isTempoNew.exchange (false))
+    {
+        const juce::ScopedLock analysis (locks.analysis);
+        chains.forEachModule ([newTempo = tempo.load()] (jcModule& module) { module.setTempo (newTempo); });
+    }
+
     if (path.takeStoppedModules())
         chains.renewStoppedModules();
-    if (isRestartWanted)
-        restart();
     path.audition.removeFinished();
     recoverSound();
     for (auto* trim : { &path.inputTrim, &path.outputTrim })
@@ -238,7 +310,7 @@ void jcEngine::deliverPendingChanges()
         }
     }
 
-    automation.deliver();
+    automation.deliver (!hasPlayed);
     if (isAutomationStale.exchange (false))
         automation.refresh();
 }
@@ -262,6 +334,11 @@ void jcEngine::postModuleMessage (jcModule& module, const juce::String& name, co
 juce::var jcEngine::findQueuedValue (const jcModule& module, const juce::String& name) const
 {
     return paramThread.findQueuedValue (&module, name);
+}
+
+std::vector<std::pair<juce::String, juce::var>> jcEngine::getQueuedValues (const jcModule& module) const
+{
+    return paramThread.getQueuedValues (module);
 }
 
 juce::var jcEngine::getDeliveringValue (const jcModule& module, const juce::String& name) const
@@ -364,6 +441,8 @@ void jcEngine::requestAudioMidiSettings()
     if (owner != nullptr && owner->hostCommandListener != nullptr)
         owner->hostCommandListener->say ("audioMidiSettings");
 }
+
+jcEngine& jcEngine::getHeardEngine() { return owner != nullptr ? owner->getHeardEngine() : *this; }
 
 void jcEngine::requestToggleGigMode()
 {

@@ -37,15 +37,21 @@ public:
     void prepare();
     /** Lets modules drop what they hold only for playing. */
     void release();
-    /** For an engine that nobody plays any more: the parameter thread takes the last sound out of it. Until then it
-       isn't ready to play. Callable on the audio thread. */
+    /** The parameter thread takes the last sound out of the engine. Until then it isn't ready to play, and silent.
+        Callable on the audio thread. */
     void requestRestart();
     bool isReadyToPlay() const { return !isRestartWanted && !locks.silenced; }
-    /** Plays a block. Each array has two pointers, null for a channel that the host doesn't have; input and output may
-        be the same. The audio thread's entry. */
-    void processBlock (const float* const* inputs, float* const* outputs, int count);
-    void postMidi (const juce::MidiBuffer& messages);
+    /** Plays a block with the MIDI that belongs to it. Each array has two pointers, null for a channel that the host
+        doesn't have; input and output may be the same. The audio thread's entry. */
+    void processBlock (const float* const* inputs, float* const* outputs, int count, const juce::MidiBuffer& midi = {});
     void postMidi (const juce::MidiMessageMetadata& message);
+    /** Beats per minute, as the host says them in each block. They hold before those of the preset. Callable on the
+       audio thread. */
+    void setHostTempo (std::optional<double> beatsPerMinute);
+    /** For how long the rig may sound on after the last note. */
+    double getTailSeconds() const;
+    /** Beats per minute: those of the host, else of the preset. */
+    float getTempo() const { return tempo; }
 
     // Named values. Any thread but the audio thread.
     /** Actions are carried out; settings take effect and are kept for the preset with `store`, an existing one only
@@ -100,7 +106,6 @@ public:
     // What modules ask for
     EngineLocks& getLocks() override { return locks; }
     bool isAudioStreaming() const override;
-    float getHostTempo() override;
     bool getQualityModeIgnoreSR() const override;
     void wakeAllModules() override { chains.wakeAll(); }
     void startFreeRunning (jcModule* module) override;
@@ -111,6 +116,7 @@ public:
                             bool refreshView) override;
     juce::var findQueuedValue (const jcModule& module, const juce::String& name) const override;
     juce::var getDeliveringValue (const jcModule& module, const juce::String& name) const override;
+    std::vector<std::pair<juce::String, juce::var>> getQueuedValues (const jcModule& module) const override;
     void requestSwitchNews() override;
     void reprepareAside (jcModule& module) override;
 
@@ -124,6 +130,10 @@ public:
     float getAutomationValue (int slot) const { return automation.getValue (slot); }
     /** Callable on the audio thread: the modules follow on the parameter thread. */
     void setAutomationValue (int slot, float value);
+    /** Lets the host know of values that it didn't ask for. Message thread. */
+    void tellAutomationNews() { automation.tellNews(); }
+    /** The host asks by itself. */
+    void dropAutomationNews() { automation.dropNews(); }
     void requestAutomationRefresh() override;
 
     // State
@@ -176,6 +186,8 @@ public:
     void showNotification (const juce::String& text) override;
     void requestAudioMidiSettings();
     void requestToggleGigMode();
+    /** The engine that the player hears: in gig mode another one than that of the editor. */
+    jcEngine& getHeardEngine();
     void setTunerActive (bool shouldListen) { path.tuner.setActive (shouldListen); }
 
     // MIDI learn: keeps the next controller, note or pitch wheel message, and every other message from the modules.
@@ -190,7 +202,12 @@ private:
     void deliverPendingChanges() override;
     void deliverMidi (const juce::MidiMessage& message) override;
     void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView) override;
+    void restartWhenWanted() override;
+    bool isHeard() const override { return hasPlayed && !isRestartWanted; }
 
+    void finishChanges();
+    void playPiece (const float* const* inputs, float* const* outputs, int count, bool waitsForOthers);
+    void setTempo (double beatsPerMinute);
     void restart();
     void recoverSound();
     void loadPresetFromCurrentBank (int index);
@@ -218,7 +235,8 @@ private:
         int chain = -1, subChain = -1;
     };
     NewModule createModule (const juce::String& uuid, int chain, int subChain, const juce::ValueTree& state,
-                            const juce::MemoryBlock& circuitStates, std::unique_ptr<jSimpleArchive> archive = nullptr);
+                            const juce::MemoryBlock& circuitStates, std::unique_ptr<jSimpleArchive> archive = nullptr,
+                            std::optional<float> itsTempo = {});
     bool hasPlugins() const;
     void waitForPlugins() const;
     jcModule* placeModule (NewModule created, int index, bool replace);
@@ -243,11 +261,16 @@ private:
     EngineSettings settings;
     std::atomic<float> sampleRate{ -1.0f };
     std::atomic<bool> closing{ false };
+    std::atomic<float> tempo{ (float) standardTempo };
+    std::atomic<bool> followsHost{ false }; ///< which says the tempo
+    std::atomic<bool> hasPlayed{ false };   ///< since the last start from silence
+    static constexpr int pieceLength = 64;
+    int pieceStart = 0; ///< samples of the present piece that have been played
 
     ModuleChains chains{ locks };
     SignalPath path{ chains, locks.audio };
     HostAutomation automation{ owner, chains, locks };
-    std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false }, isRestartWanted{ false };
+    std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false }, isTempoNew{ false }, isRestartWanted{ false };
 
     // Preset
     std::atomic<int> changeCount{ 0 };
@@ -261,7 +284,6 @@ private:
     CpuLoadList cpuLoad;
     BlockClock clock;
     juce::uint32 lastRecoveryMs = 0;
-    std::atomic<juce::Thread::ThreadID> audioThread{ nullptr };
 
     enum class MidiLearn
     {

@@ -51,7 +51,7 @@ bool jcEngine::insertModules (const std::vector<Insertion>& wanted, int chain, i
 /** Ready to play. The sound goes on meanwhile. */
 jcEngine::NewModule jcEngine::createModule (const juce::String& uuid, int chain, int subChain,
                                             const juce::ValueTree& state, const juce::MemoryBlock& circuitStates,
-                                            std::unique_ptr<jSimpleArchive> archive)
+                                            std::unique_ptr<jSimpleArchive> archive, std::optional<float> itsTempo)
 {
     if (uuid.isEmpty() || (state.isValid() && !state.getType().toString().equalsIgnoreCase ("module")))
         return {};
@@ -86,6 +86,7 @@ jcEngine::NewModule jcEngine::createModule (const juce::String& uuid, int chain,
     auto module = isPlugin ? make (std::in_place_type<jcModule3rdParty>) : make (std::in_place_type<jcModule>);
     if (!state.isValid() && subChain == 2)
         module->setChannelsInUse (2);
+    module->setTempo (itsTempo.value_or (tempo));
     if (isAudioStreaming())
         module->reprepare();
     else

@@ -85,8 +85,8 @@ private:
         setting ("tempoChanged",
                  [] (e engine, v tempo)
                  {
-                     if (engine.owner != nullptr)
-                         engine.owner->setHostTempo (tempo);
+                     if (!engine.followsHost)
+                         engine.setTempo (tempo);
                  });
 
         // Output

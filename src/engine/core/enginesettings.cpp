@@ -14,6 +14,7 @@ const std::vector<EngineSetting>& EngineSettings::getDefaults()
         { "bEnableEffectsA", 1 },
         { "bEnableEffectsB", 1 },
         { "monoize", 1 },
+        { "tempoChanged", standardTempo },
         { "pickup_rms", standardPickupRms },
         { "pickup_rms_enabled", 0 },
         { "inputadjustdb", 0.0 },

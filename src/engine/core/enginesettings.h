@@ -5,6 +5,9 @@
 /** The level of a pickup that nobody has measured. */
 inline constexpr double standardPickupRms = 1.0000515;
 
+/** Beats per minute, where neither a host nor the preset says them. */
+inline constexpr double standardTempo = 120.0;
+
 /** A setting that every preset holds. */
 struct EngineSetting
 {

@@ -11,9 +11,13 @@ std::vector<PresetBlock> jcEngine::describePreset()
     if (hasPlugins() && !juce::MessageManager::existsAndIsLockedByCurrentThread())
         runOnMessageThread ([this] { askPlugins(); });
 
-    // Modules guard their own state, so the sound goes on while a host saves.
+    // Modules guard their own state, so the sound goes on while a host saves. What was asked for counts, also while it
+    // waits to be heard.
     const juce::ScopedLock analysis (locks.analysis);
+    automation.deliver (!hasPlayed);
+    paramThread.deliverMidiNow();
     std::vector<PresetBlock> blocks{ { engineRecord, settings.getTree(), {} } };
+    blocks.front().tree.setProperty ("tempoChanged", tempo.load(), nullptr);
     for (const auto* matching : { &path.presetMatching, &path.instrumentMatching })
         if (auto block = matching->describe(); block.tree.isValid())
             blocks.push_back (std::move (block));
@@ -38,7 +42,8 @@ void jcEngine::askPlugins()
 void jcEngine::getPresetFromEngine (juce::MemoryBlock& destination)
 {
     writePresetBlocks (describePreset(), destination);
-    setPresetModified (false);
+    ++changeCount;
+    presetModified = false;
 }
 
 bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId,
@@ -104,13 +109,24 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load)
     automation.drop();
     if (!isWorker)
         paramThread.dropMidi();
+    juce::ValueTree tree ("preset");
+    for (const auto& block : blocks)
+        if (block.id == engineRecord && block.tree.isValid())
+            tree = block.tree.createCopy();
+    if (!tree.hasProperty ("pickup_rms"))
+        tree.setProperty ("pickup_rms", EngineSettings::getDefaultPickupRms(), nullptr);
+    if (const double stored = tree["tempoChanged"]; !(stored >= 1.0 && stored <= 1000.0)) // none, or a damaged one
+        tree.setProperty ("tempoChanged", standardTempo, nullptr);
+    const float itsTempo = followsHost ? tempo.load() : (float) tree["tempoChanged"];
+
     std::vector<std::pair<const PresetBlock*, NewModule>> modules;
     std::vector<std::pair<const PresetBlock*, std::shared_ptr<matchingfilter>>> corrections;
     for (const auto& block : blocks)
         if (const auto* const matching = findMatching (block.id))
             corrections.emplace_back (&block, matching->load (block, sampleRate));
         else if (block.id != engineRecord && !closing)
-            modules.emplace_back (&block, createModule (block.id.toString(), -1, -1, block.tree, block.data));
+            modules.emplace_back (
+                &block, createModule (block.id.toString(), -1, -1, block.tree, block.data, nullptr, itsTempo));
 
     std::vector<std::unique_ptr<jcModule>> old; // freed when the sound and the views go on
     std::optional<MessageThreadHold> views;
@@ -128,12 +144,6 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load)
     }
     playingLoad = load;
 
-    juce::ValueTree tree ("preset");
-    for (const auto& block : blocks)
-        if (block.id == engineRecord && block.tree.isValid())
-            tree = block.tree.createCopy();
-    if (!tree.hasProperty ("pickup_rms"))
-        tree.setProperty ("pickup_rms", EngineSettings::getDefaultPickupRms(), nullptr);
     {
         const EngineOperation operation (locks, EngineOperation::Extent::settings, EngineOperation::Duration::moment);
         presetApplying = true;

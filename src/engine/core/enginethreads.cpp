@@ -54,7 +54,17 @@ void jParamThread::postMessage (jcModule* module, const juce::String& name, cons
         else
             queue.push_back ({ module, name, value, refreshView });
     }
-    notify();
+    wakeUp();
+}
+
+std::vector<std::pair<juce::String, juce::var>> jParamThread::getQueuedValues (const jcModule& module) const
+{
+    std::vector<std::pair<juce::String, juce::var>> values;
+    const juce::ScopedLock sl (queueLock);
+    for (const auto& message : queue)
+        if (message.module == &module)
+            values.emplace_back (message.name, message.value);
+    return values;
 }
 
 juce::var jParamThread::findQueuedValue (const jcModule* module, const juce::String& name) const
@@ -92,39 +102,110 @@ void jParamThread::postMidi (const juce::uint8* data, int size)
         std::copy_n (data, size, message.begin());
     }
     ++midiPosted;
-    notify();
+    wakeUp();
 }
 
 void jParamThread::run()
 {
+    useForThisThread();
     while (!threadShouldExit())
     {
         wait (1000);
         if (threadShouldExit())
             return;
+        const auto calls = asked.load();
         work.deliverPendingChanges();
         deliverMidi();
         deliverMessages();
+        work.restartWhenWanted();
+
+        const std::scoped_lock lock (stepLock);
+        served = calls;
+        stepMade.notify_all();
     }
+}
+
+// In step with the sound
+
+void jParamThread::wakeUp()
+{
+    ++asked;
+    notify();
+}
+
+void jParamThread::finish()
+{
+    // A preset may need the message thread, which the host may hold until we return.
+    constexpr std::chrono::seconds patience{ 10 };
+
+    std::unique_lock lock (stepLock);
+    const auto isDone = [this] { return waitsForSound || served == asked; };
+    if (std::exchange (waitsForSound, false))
+        stepMade.notify_all();
+    if (isLate)
+        isLate = !isDone();
+    else
+        isLate = !stepMade.wait_for (lock, patience, isDone);
+}
+
+bool jParamThread::pause()
+{
+    constexpr std::chrono::milliseconds longestPause{ 200 }; // the host may have stopped in the middle
+
+    if (!work.isHeard())
+        return false;
+    if (!inStep)
+        juce::Thread::sleep (1);
+    else
+    {
+        std::unique_lock lock (stepLock);
+        waitsForSound = true;
+        stepMade.notify_all();
+        if (!stepMade.wait_for (lock, longestPause, [this] { return !waitsForSound; }))
+            inStep = waitsForSound = false;
+    }
+    return true;
+}
+
+// What was asked for
+
+/** Takes the next message that is still meant for the modules that play. Under the analysis lock: whoever loads a
+   preset drops what was Played to the old one. */
+bool jParamThread::takeMidi (juce::MidiMessage& message, bool leavesProgramChanges)
+{
+    for (;;)
+    {
+        int start, count, unused;
+        midiFifo.prepareToRead (1, start, count, unused, unused);
+        if (count == 0)
+            return false;
+        const auto& bytes = midi[(size_t) start];
+        message = juce::MidiMessage (bytes.data(), juce::MidiMessage::getMessageLengthFromFirstByte (bytes[0]));
+        const bool isDropped = static_cast<int> (midiTaken - midiDropped) < 0;
+        if (!isDropped && leavesProgramChanges && message.isProgramChange())
+            return false;
+        midiFifo.finishedRead (1);
+        ++midiTaken;
+        if (!isDropped)
+            return true;
+    }
+}
+
+void jParamThread::deliverMidiNow()
+{
+    juce::MidiMessage message;
+    while (takeMidi (message, true))
+        work.deliverMidi (message);
 }
 
 void jParamThread::deliverMidi()
 {
+    juce::MidiMessage message;
     while (!threadShouldExit())
     {
-        // Whoever loads a preset under this lock drops what was played to the old one.
         const juce::ScopedLock analysis (locks.analysis);
-        ShortMessage bytes;
-        {
-            const auto place = midiFifo.read (1);
-            if (place.blockSize1 == 0)
-                return;
-            bytes = midi[(size_t) place.startIndex1];
-        }
-        if (static_cast<int> (midiTaken++ - midiDropped) < 0)
-            continue;
-
-        const juce::MidiMessage message (bytes.data(), juce::MidiMessage::getMessageLengthFromFirstByte (bytes[0]));
+        if (!takeMidi (message, false))
+            return;
         if (message.isProgramChange()) // it loads a preset, and waits for the message thread to close the views
         {
             const juce::ScopedUnlock noLock (locks.analysis);

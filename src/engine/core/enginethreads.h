@@ -1,10 +1,13 @@
 #pragma once
 
+#include "common/soundpause.h"
 #include "engine/modules/enginelocks.h"
 #include "engine/modules/stereobuffer.h"
+#include <condition_variable>
 #include <deque>
 #include <juce_audio_basics/juce_audio_basics.h>
 #include <juce_events/juce_events.h>
+#include <mutex>
 #include <optional>
 
 class jcModule;
@@ -40,17 +43,35 @@ public:
     virtual void deliverMidi (const juce::MidiMessage& message) = 0;
     virtual void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value,
                                  bool refreshView) = 0;
+    virtual void restartWhenWanted() = 0;
+    /** False before the first sound: then a change needn't wait for a fade. */
+    virtual bool isHeard() const = 0;
 };
 
 /** Does for the engine what takes too long where it was asked for: MIDI from the audio thread, and parameters whose
-    circuits are analysed anew. */
-class jParamThread : public juce::Thread
+    circuits are analysed anew.
+
+    In real time it follows as soon as it can. In an export, where a second of sound may take a hundredth of one, both
+    go in step: a piece of sound waits for whatever was asked for before it, and a change that has to wait for a fade
+    gets one piece at a time. So nothing depends on how fast the machine is. */
+class jParamThread : public juce::Thread, private SoundPause
 {
 public:
     jParamThread (ParameterWork& workToDo, EngineLocks& engineLocks);
 
+    /** Has the thread look after whatever is pending. Any thread, also the audio thread. */
+    void wakeUp();
+
+    /** Off: real time, the sound waits for nobody. */
+    void setInStep (bool shouldBeInStep) { inStep = shouldBeInStep; }
+    /** In step, before a piece of sound: comes back when everything is done that was asked for, or needs that piece to
+        go on. */
+    void finish();
+
     /** Queues a message, or replaces the value of the one that waits for the same module and name. */
     void postMessage (jcModule* module, const juce::String& name, const juce::var& value, bool refreshView);
+    /** Names and values that wait for a module, the first one first. */
+    std::vector<std::pair<juce::String, juce::var>> getQueuedValues (const jcModule& module) const;
     juce::var findQueuedValue (const jcModule* module, const juce::String& name) const;
     juce::var getDeliveringValue (const jcModule* module, const juce::String& name) const;
     /** Drops what waits for a module that is about to go. */
@@ -60,6 +81,9 @@ public:
     void postMidi (const juce::uint8* data, int size);
     /** Drops the MIDI that waits. Under the analysis lock. */
     void dropMidi() { midiDropped = midiPosted.load(); }
+    /** Hands the modules the MIDI that waits, up to the first program change. On any thread but the audio thread, under
+        the analysis lock. */
+    void deliverMidiNow();
 
     void run() override;
 
@@ -74,6 +98,8 @@ private:
         bool isFor (const jcModule* m, const juce::String& n) const { return module == m && name == n; }
     };
 
+    bool pause() override;
+    bool takeMidi (juce::MidiMessage& message, bool leavesProgramChanges);
     void deliverMidi();
     void deliverMessages();
 
@@ -89,6 +115,13 @@ private:
     std::atomic<juce::uint32> midiPosted{ 0 }, midiDropped{ 0 }; ///< messages since the start
     juce::uint32 midiTaken = 0;
     std::array<ShortMessage, 1024> midi;
+
+    std::atomic<juce::uint32> asked{ 0 }; ///< calls of wakeUp()
+    std::atomic<bool> inStep{ false };
+    std::mutex stepLock; ///< guards what stands below it
+    std::condition_variable stepMade;
+    juce::uint32 served = 0; ///< of the calls
+    bool waitsForSound = false, isLate = false;
 };
 
 /** Runs modules whose circuits need time without sound coming in, such as a measurement. The engine is silent during

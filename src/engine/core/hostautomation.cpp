@@ -47,7 +47,7 @@ bool HostAutomation::setValue (int slot, float value)
     return true;
 }
 
-void HostAutomation::deliver()
+void HostAutomation::deliver (bool isBeforeSound)
 {
     for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
     {
@@ -60,7 +60,7 @@ void HostAutomation::deliver()
             continue;
         const auto written = s.written.load();
         for (auto* module : chains.getPlayingModules())
-            module->setAutomationValue (slot, s.wanted);
+            module->setAutomationValue (slot, s.wanted, isBeforeSound);
         s.delivered = written;
         if (!s.isWaiting())
             s.shown = askModules (slot);
@@ -76,10 +76,36 @@ void HostAutomation::drop()
 
 void HostAutomation::refresh()
 {
-    const juce::ScopedLock analysis (locks.analysis);
+    bool isAnyNew = false;
+    {
+        const juce::ScopedLock analysis (locks.analysis);
+        for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
+            if (auto& s = slots[(size_t) slot]; !s.isWaiting() && !s.gestureOpen)
+            {
+                const float value = askModules (slot);
+                if (s.shown.exchange (value) != value)
+                    isAnyNew = s.isNews = true;
+            }
+    }
+    if (isAnyNew && owner != nullptr)
+        owner->stateChanged();
+}
+
+void HostAutomation::tellNews()
+{
     for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
-        if (auto& s = slots[(size_t) slot]; !s.isWaiting() && !s.gestureOpen)
-            s.shown = askModules (slot);
+        if (auto& s = slots[(size_t) slot]; s.isNews.exchange (false) && !s.gestureOpen)
+        {
+            beginGesture (slot);
+            valueChanged (slot, s.shown);
+            endGesture (slot);
+        }
+}
+
+void HostAutomation::dropNews()
+{
+    for (auto& s : slots)
+        s.isNews = false;
 }
 
 /** The first module that knows the slot answers. Its circuits may take the audio lock for it, so no list is locked. */

@@ -27,12 +27,17 @@ public:
     bool setValue (int slot, float value);
 
     // Any thread but the audio thread
-    /** Hands the modules what waits for them. */
-    void deliver();
+    /** Hands the modules what waits for them. They take the slightest change while nothing has Played yet: where a song
+        starts doesn't depend on where the last one ended. */
+    void deliver (bool isBeforeSound);
     /** Forgets what waits. */
     void drop();
     /** Asks the modules what the slots stand at. */
     void refresh();
+
+    // What refresh() found, for the host
+    void tellNews(); ///< message thread
+    void dropNews();
 
 private:
     juce::AudioProcessorParameter* findHostParameter (int slot) const;
@@ -46,7 +51,7 @@ private:
     {
         std::atomic<float> shown{ 0.0f }, wanted{ 0.0f };
         std::atomic<juce::uint32> written{ 0 }, delivered{ 0 }; ///< changes of `wanted`
-        std::atomic<bool> gestureOpen{ false };
+        std::atomic<bool> gestureOpen{ false }, isNews{ false };
 
         bool isWaiting() const { return written != delivered; }
     };

@@ -64,6 +64,12 @@ bool jcModule3rdParty::setParameterOnAllCircuits (const juce::String& name, cons
     return handleParameter (name, value, refreshView);
 }
 
+void jcModule3rdParty::writeParameter (juce::ValueTree& copy, const juce::String& name, const juce::var& value) const
+{
+    if (isGain (name) && !becomesNonFinite (value))
+        copy.setProperty (name.toUpperCase(), value, nullptr);
+}
+
 /** False for what is no number: the last gain stays. */
 bool jcModule3rdParty::setGain (const juce::String& name, const juce::var& dB, float engineRate)
 {

@@ -23,6 +23,7 @@ public:
     void restart() override { pluginHolder->restart(); }
     void release() override;
     bool isSilent() const override { return pluginHolder->isSilent(); }
+    double getTailSeconds() const override { return isEnabled() ? pluginHolder->getTailSeconds() : 0.0; }
 
     juce::var getParameter (const juce::String& name) override;
     /** "LOAD" takes a plug-in's identifier, or an empty text for none; "INPUTDB" and "OUTPUTDB" are the gains. */
@@ -39,6 +40,9 @@ public:
     {
         pluginHolder->replace (std::move (plugin));
     }
+
+protected:
+    void writeParameter (juce::ValueTree& copy, const juce::String& name, const juce::var& value) const override;
 
 private:
     bool setGain (const juce::String& name, const juce::var& dB, float engineRate);

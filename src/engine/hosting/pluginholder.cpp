@@ -74,6 +74,11 @@ void PluginHolder::prepare (float engineRate, ResampleMode mode, bool fromSilenc
 
 void PluginHolder::restart()
 {
+    {
+        const juce::ScopedLock lock (playLock);
+        if (!hasPlayed)
+            return; // nothing rings in it
+    }
     stopPlaying();
     {
         const juce::ScopedLock lock (wordLock);
@@ -278,6 +283,12 @@ juce::String PluginHolder::getName() const
 {
     const juce::ScopedLock lock (wordLock);
     return pluginName;
+}
+
+double PluginHolder::getTailSeconds() const
+{
+    const juce::ScopedLock lock (playLock);
+    return playing != nullptr ? playing->getTailLengthSeconds() : 0.0;
 }
 
 juce::MemoryBlock PluginHolder::getSettings()

@@ -33,6 +33,7 @@ public:
     /** Starts from silence as it is prepared. */
     void restart();
     juce::String getName() const; ///< empty without a plug-in
+    double getTailSeconds() const;
     /** As the plug-in tells them now, when the message thread asks; else as it told them last. */
     juce::MemoryBlock getSettings();
     PluginPlayer& getPlayer() { return player; }

@@ -59,11 +59,14 @@ std::vector<II_circuit*> jcModule::getCircuits() const
 
 juce::ValueTree jcModule::getStateTree (const juce::String& friendlyName)
 {
+    const auto waiting = engine.getQueuedValues (*this);
     const juce::ScopedLock lock (moduleLock);
     if (friendlyName.isNotEmpty())
         moduleState.setProperty ("MODULE_FRIENDLY_NAME", friendlyName, nullptr);
 
     auto copy = moduleState.createCopy();
+    for (const auto& [name, value] : waiting)
+        writeParameter (copy, name, value);
     const auto append = [&copy] (const juce::Identifier& type, const auto& entries)
     {
         if (entries.empty())
@@ -76,6 +79,19 @@ juce::ValueTree jcModule::getStateTree (const juce::String& friendlyName)
     append ("automationmap", automationMap);
     append ("midimap", midiMap);
     return copy;
+}
+
+void jcModule::writeParameter (juce::ValueTree& copy, const juce::String& name, const juce::var& value) const
+{
+    for (const auto& circuit : circuits)
+        for (const auto& [parameter, external] : circuit->getParameterMap())
+            if (external == name)
+            {
+                auto stored = copy.getChildWithProperty ("suid", circuit->getInstanceIndex());
+                stored.setProperty (parameter,
+                                    value.isBool() ? juce::var ((int) stored[parameter] == 0 ? 1 : 0) : value,
+                                    nullptr); // a button says only that it was pressed
+            }
 }
 
 void jcModule::takeMapsOutOfState()

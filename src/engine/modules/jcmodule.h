@@ -52,9 +52,13 @@ public:
     void putAside (bool isAside) { setAside = isAside; }
     /** True when neither a sound nor an echo of one is left in it. */
     virtual bool isSilent() const;
+    /** For how long it may sound on after the last note. */
+    virtual double getTailSeconds() const;
     /** Lets go of what is held only for playing. */
     virtual void release() {}
     virtual float getSampleRate() const { return engine.getSampleRate(); }
+    /** Beats per minute, for circuits that follow them. Under the analysis lock. */
+    void setTempo (float newTempo);
 
     virtual bool isEnabled() const { return enabledFlag && !brokenFlag; }
     virtual void setEnabled (bool shouldBeEnabled) { enabledFlag = shouldBeEnabled; }
@@ -116,7 +120,8 @@ public:
     int getAutomationType (const juce::String& name) const;
     /** False when the module maps no parameter to the slot. */
     bool getAutomationValue (int slot, float& value);
-    bool setAutomationValue (int slot, float value);
+    /** What is nearly the present value is the host's echo of it and changes nothing, unless the host is `exact`. */
+    bool setAutomationValue (int slot, float value, bool exact = false);
     /** Remembers a value that the view is about to report to the host, so that its echo changes nothing. */
     void applyHostAutomation (int slot, float value);
 
@@ -124,7 +129,8 @@ public:
     void setMidiMapping (const juce::String& name, const juce::MidiMessage& learned);
     void removeMidiMapping (const juce::String& name);
     juce::String getMidiMappingText (const juce::String& name) const;
-    virtual void handleMidi (const juce::MidiMessage& message);
+    /** False when it changes nothing here. */
+    virtual bool handleMidi (const juce::MidiMessage& message);
 
     // State
     /** A copy for a preset. A friendly name that isn't empty becomes the module's. */
@@ -193,6 +199,8 @@ protected:
     juce::var getStateProperty (const juce::String& name, const juce::var& valueWhenAbsent = {}) const;
     /** Keeps a value as it is; void removes it. */
     void keepStateProperty (const juce::String& name, const juce::var& value);
+    /** Writes into a copy of the state what a change will store there. */
+    virtual void writeParameter (juce::ValueTree& copy, const juce::String& name, const juce::var& value) const;
     /** What the player prefers, as far as the engine's rate allows it. */
     ResampleMode chooseResampleMode (bool upsamplesAtAnyRate) const;
 
@@ -237,7 +245,6 @@ private:
     void enterPhase (int phase);
     static void initialiseCircuit (II_circuit& circuit);
     void rebuildOrderWhenNeeded();
-    void followTempo();
     void bindBuffers (const ModuleResampler::Channels& block, std::initializer_list<stereobuffer*> sides, bool mono);
     void trackEnvelope (const stereobuffer& block, int count, int channelCount, float& envelope) const;
     bool isQuiet() const;
@@ -271,7 +278,7 @@ private:
 
     std::vector<std::unique_ptr<II_circuit>> circuits;
     ProcessingOrder order;
-    bool tempoSynced = false;
+    float tempo = 120.0f;
     int splitRole = 0;
 
     std::atomic<bool> needsRebuild{ true };
@@ -283,7 +290,6 @@ private:
     std::atomic<int> channelsInUse{ 1 };
 
     ModuleResampler resampler;
-    float lastTempo = 0;
     float inputEnvelope = 0, outputEnvelope = 0;
     float envelopeDecay = 0; ///< a sample
     bool isRinging = false;  ///< since it fell asleep there was a sound that hasn't died away

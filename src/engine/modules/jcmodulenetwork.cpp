@@ -114,10 +114,7 @@ std::unique_ptr<II_circuit> jcModule::createCircuit (const juce::XmlElement& ele
             }
         }
         if (isParameterMap && circuit->usesTempo)
-        {
-            tempoSynced = true;
             circuit->setParameterMapEntry ("fTempo", "TEMPO", true);
-        }
     }
     return circuit;
 }

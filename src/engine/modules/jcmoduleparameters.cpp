@@ -66,6 +66,17 @@ bool jcModule::handleParameter (const juce::String& name, const juce::var& value
         engine.postModuleMessage (*this, name, value, refreshView);
     else if (isMapped)
         setParameterOnAllCircuits (name, value, refreshView);
+
+    // A circuit has moved a control of its own module: the host hears of it.
+    if (isMapped && refreshView)
+    {
+        {
+            const juce::ScopedLock lock (moduleLock);
+            for (auto& entry : automationMap)
+                entry.needsRefresh = entry.needsRefresh || entry.param_map == name;
+        }
+        engine.requestAutomationRefresh();
+    }
     return true;
 }
 
@@ -244,13 +255,14 @@ bool jcModule::getAutomationValue (int slot, float& value)
     return true;
 }
 
-bool jcModule::setAutomationValue (int slot, float hostValue)
+bool jcModule::setAutomationValue (int slot, float hostValue, bool exact)
 {
     auto entry = readAutomationSlot (slot);
     if (!entry)
         return false;
 
-    const auto isCurrent = [&entry] (float x) { return std::abs (x - entry->normalisedValue) < 0.001f; };
+    const auto isCurrent = [&entry, exact] (float x)
+    { return exact ? x == entry->normalisedValue : std::abs (x - entry->normalisedValue) < 0.001f; };
     if (isCurrent (hostValue))
         return true;
 
@@ -309,7 +321,7 @@ juce::String jcModule::getMidiMappingText (const juce::String& name) const
     return {};
 }
 
-void jcModule::handleMidi (const juce::MidiMessage& message)
+bool jcModule::handleMidi (const juce::MidiMessage& message)
 {
     // The first entry that matches takes the message. Its change is applied without the lock: circuits take the
     // engine's audio lock for it, and whoever saves a preset holds that one first.
@@ -318,12 +330,15 @@ void jcModule::handleMidi (const juce::MidiMessage& message)
         const juce::ScopedLock lock (moduleLock);
         const auto match = std::find_if (midiMap.begin(), midiMap.end(), [&] (auto& e) { return e.matches (message); });
         if (match == midiMap.end())
-            return;
+            return false;
         entry = *match;
     }
 
     const auto value =
         entry.getParameterValue (message, [&] { return static_cast<int> (getParameter (entry.param_map)); });
-    if (!value.isVoid())
-        handleParameter (entry.param_map, value, true);
+    if (value.isVoid())
+        return false;
+    const bool isUsed = handleParameter (entry.param_map, value, false);
+    refreshGUI();
+    return isUsed;
 }

@@ -70,6 +70,8 @@ void jcModule::prepare (bool rebuildAtRate, bool initialise)
         const double internalRate = resampler.getInternalRate (getSampleRate());
         for (auto& circuit : circuits)
         {
+            if (circuit->usesTempo)
+                circuit->declareParameter ("fTempo", (double) tempo, true);
             circuit->sampleRate = circuit->oversampled ? internalRate * 2.0 : internalRate;
             circuit->applyParameters();
             circuit->designResamplingFilters();
@@ -88,6 +90,8 @@ void jcModule::prepare (bool rebuildAtRate, bool initialise)
 /** Brings it to rest where its parameters stand. */
 void jcModule::initialiseCircuit (II_circuit& circuit)
 {
+    for (int pin = 0; pin < II_circuit::numPins; ++pin)
+        circuit.getOutputPin (pin).sample = {}; // what goes around in the module
     circuit.reset();
     circuit.initFromParameters();
     if (circuit.needsParameterReapply())
@@ -118,7 +122,10 @@ void jcModule::restart()
     const juce::ScopedLock analysis (engine.getLocks().analysis);
     for (auto& circuit : circuits)
     {
+        if (getSampleRate() > 0.0f)
+            circuit->applyParameters(); // some hold a sound there
         const juce::ScopedLock audio (engine.getLocks().audio);
+        circuit->designResamplingFilters();
         initialiseCircuit (*circuit);
     }
     const juce::ScopedLock audio (engine.getLocks().audio);
@@ -138,8 +145,6 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
     rebuildOrderWhenNeeded();
     if (brokenFlag || order.getRoutines().empty() || sampleCount <= 0)
         return;
-
-    followTempo();
 
     const bool mono = channelCount == 1;
     const auto silence = [&]
@@ -198,18 +203,12 @@ void jcModule::deliverSwitchNews()
             circuit->sendMetaDownstream ("outz");
 }
 
-void jcModule::followTempo()
+void jcModule::setTempo (float newTempo)
 {
-    if (!tempoSynced)
+    if (std::exchange (tempo, newTempo) == newTempo)
         return;
-    const float tempo = engine.getHostTempo();
-    if (tempo == lastTempo)
-        return;
-
-    lastTempo = tempo;
-    static const juce::String externalName ("TEMPO");
     for (auto& circuit : circuits)
-        if (circuit->usesTempo && circuit->setMappedParameter (externalName, (double) tempo))
+        if (circuit->usesTempo && circuit->sampleRate > 0 && circuit->setMappedParameter ("TEMPO", (double) tempo))
             needsRebuild = true;
 }
 
@@ -251,6 +250,15 @@ void jcModule::trackEnvelope (const stereobuffer& block, int count, int channelC
 bool jcModule::isQuiet() const { return silenceThreshold > inputEnvelope && silenceThreshold > outputEnvelope; }
 
 bool jcModule::isSilent() const { return isQuiet() && !isRinging && echoLeft == 0; }
+
+/** What repeats itself may do so for longer than anybody can tell from its knobs; this covers all but the endless. */
+double jcModule::getTailSeconds() const
+{
+    constexpr double tailOfEchoes = 15.0, tailOfOthers = 1.0;
+    const bool hasEcho = std::any_of (circuits.begin(), circuits.end(),
+                                      [] (const auto& circuit) { return circuit->getEchoSeconds() > 0; });
+    return !isEnabled() ? 0.0 : hasEcho ? tailOfEchoes : tailOfOthers;
+}
 
 /** One echo may follow another. */
 int jcModule::getEchoLength() const

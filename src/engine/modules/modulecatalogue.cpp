@@ -65,6 +65,7 @@ std::optional<moduleCatalogueEntry> readEntry (const juce::File& file, juce::Str
     entry.name = meta->getStringAttribute ("name");
     entry.description = meta->getStringAttribute ("description");
     entry.categories.addTokens (meta->getStringAttribute ("categories"), "|", "\"");
+    entry.kind = meta->getStringAttribute ("kind");
     entry.resamplePreference = meta->getIntAttribute ("resample_preference");
     entry.disableWhenOutputAct = meta->getBoolAttribute ("bDisableWhenOutputACT");
     entry.allowUserCustomizationOfGui = meta->getBoolAttribute ("bAllowUserCustomizationOfGUI");

@@ -13,7 +13,8 @@ struct moduleCatalogueEntry
     int presetFamilyMerit = 100;
     juce::String archivePath;
     juce::String name, description;
-    juce::StringArray categories;
+    juce::StringArray categories; ///< where in the chain it can stand
+    juce::String kind;            ///< what it is, such as "Drive" or "Echo"
     bool hasPedalGui = false, hasRackGui = false;
     int resamplePreference = 0;
     bool disableWhenOutputAct = false;

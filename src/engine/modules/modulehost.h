@@ -19,9 +19,6 @@ public:
     virtual float getSampleRate() const = 0;
     virtual bool isAudioStreaming() const = 0;
 
-    /** Beats per minute. Asked once a block by modules that follow the tempo. */
-    virtual float getHostTempo() = 0;
-
     /** The player's option to upsample modules at every sample rate. */
     virtual bool getQualityModeIgnoreSR() const = 0;
 
@@ -49,6 +46,8 @@ public:
     virtual juce::var findQueuedValue (const jcModule& module, const juce::String& name) const = 0;
     /** The value that is being delivered at this moment, or void. */
     virtual juce::var getDeliveringValue (const jcModule& module, const juce::String& name) const = 0;
+    /** The names and values that wait for a module, the first one first. */
+    virtual std::vector<std::pair<juce::String, juce::var>> getQueuedValues (const jcModule& module) const = 0;
 
     /** Has the parameter thread call jcModule::deliverSwitchNews() of every module. Any thread may ask. */
     virtual void requestSwitchNews() = 0;

@@ -2,9 +2,6 @@
 
 ModuleResampler::ModuleResampler()
 {
-    for (auto* lowPass : { &decimationFilter, &interpolationFilter })
-        lowPass->setup (4, 1.0, 0.25, 0.25, -0.8);
-
     // Room for the blocks that hosts use; a longer one grows the buffers once.
     for (auto& buffer : buffers)
         buffer.allocate (8500);
@@ -24,6 +21,11 @@ void ModuleResampler::reset()
     // The first pair begins with a silent sample. That leaves one sample in hand for blocks of odd length.
     decimated = { true, {} };
     interpolated = {};
+    for (auto* lowPass : { &decimationFilter, &interpolationFilter })
+    {
+        *lowPass = {};
+        lowPass->setup (4, 1.0, 0.25, 0.25, -0.8);
+    }
 }
 
 int ModuleResampler::resampleBlockIn (Channels& block, int sampleCount, int channelCount)

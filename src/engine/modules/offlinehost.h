@@ -12,7 +12,6 @@ public:
     EngineLocks& getLocks() override { return locks; }
     float getSampleRate() const override { return sampleRate; }
     bool isAudioStreaming() const override { return streaming; }
-    float getHostTempo() override { return tempo; }
     bool getQualityModeIgnoreSR() const override { return false; }
     bool findModule (const jcModule*, int& chain, int& subChain, int& index) const override
     {
@@ -29,6 +28,7 @@ public:
     }
     juce::var findQueuedValue (const jcModule&, const juce::String&) const override { return {}; }
     juce::var getDeliveringValue (const jcModule&, const juce::String&) const override { return {}; }
+    std::vector<std::pair<juce::String, juce::var>> getQueuedValues (const jcModule&) const override { return {}; }
     void requestSwitchNews() override {} // whoever plays the module looks for them
     void reprepareAside (jcModule& module) override { module.reprepare(); }
     void requestAutomationRefresh() override {}
@@ -41,7 +41,7 @@ public:
     bool saveModulePreset (jcModule*, const juce::File&) override { return false; }
 
     EngineLocks locks;
-    float sampleRate = 44100.0f, tempo = 120.0f;
+    float sampleRate = 44100.0f;
     bool streaming = true; ///< off: circuits only take note of a change
 
 private:

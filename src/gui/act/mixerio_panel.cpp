@@ -16,6 +16,8 @@ constexpr auto recordNew = "Record new profile", reuseRecent = "Reuse the most r
 constexpr auto inputProfiles = "INPUT_SOURCE_PROFILES", outputProfiles = "OUTPUT_SOURCE_PROFILES";
 constexpr auto targetList = "dropdown_select_target", configurationList = "dropdown_instrument_configuration";
 constexpr auto routing = "global_streaming_routing";
+constexpr const char* instrumentSettings[] = { "im m_cSourceInstrument", "im m_cTargetInstrument",
+                                               "im m_cTargetConfiguration" };
 
 /** Lists offer both ways to a new profile among the names of the old ones. */
 bool isProfileName (const juce::String& text) { return text.isNotEmpty() && text != recordNew && text != reuseRecent; }
@@ -37,9 +39,9 @@ mixerio_panel::mixerio_panel (juce::Component* parentToUse, jcEngine& engineToCo
 {
     if (isInstrumentModeler)
     {
-        sourceInstrument = engine.getValue ("im m_cSourceInstrument").toString();
-        targetInstrument = engine.getValue ("im m_cTargetInstrument").toString();
-        targetConfiguration = engine.getValue ("im m_cTargetConfiguration").toString();
+        sourceInstrument = engine.getValue (instrumentSettings[0]).toString();
+        targetInstrument = engine.getValue (instrumentSettings[1]).toString();
+        targetConfiguration = engine.getValue (instrumentSettings[2]).toString();
         loadProfile (sourceInstrument);
     }
     else if (isInput)
@@ -58,6 +60,7 @@ mixerio_panel::mixerio_panel (juce::Component* parentToUse, jcEngine& engineToCo
     refreshProfileList();
     refreshInstrumentModeler();
     refreshControls();
+    instrumentsBefore = getInstruments();
 }
 
 mixerio_panel::~mixerio_panel()
@@ -66,9 +69,11 @@ mixerio_panel::~mixerio_panel()
         browser->closeDone();
     if (isInstrumentModeler)
     {
-        tell ("im m_cSourceInstrument", sourceInstrument);
-        tell ("im m_cTargetInstrument", targetInstrument);
-        tell ("im m_cTargetConfiguration", targetConfiguration);
+        // Whoever only looked has changed nothing of the preset.
+        const auto chosen = getInstruments();
+        for (size_t i = 0; i < chosen.size(); ++i)
+            if (chosen[i] != instrumentsBefore[i])
+                tell (instrumentSettings[i], chosen[i]);
     }
     else if (isInput)
     {

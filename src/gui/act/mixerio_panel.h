@@ -2,6 +2,8 @@
 
 #include "gui/framework/skin/jcontrolpanel.h"
 
+#include <array>
+
 class jcEngine;
 class jControlComboBoxText;
 class jControlDecal;
@@ -50,6 +52,10 @@ private:
     void updateApplyButton();
     void setInstrumentPlaceholders();
     void applyInstrumentModeler();
+    std::array<juce::String, 3> getInstruments() const
+    {
+        return { sourceInstrument, targetInstrument, targetConfiguration };
+    }
     juce::String getTargetFolder() const;
 
     jControlComboBoxText* findList (const juce::String& mapName) const;
@@ -62,6 +68,7 @@ private:
     jControl* applyControl = nullptr;
     int routingBefore = 0;
     juce::String sourceInstrument, targetInstrument, targetConfiguration;
+    std::array<juce::String, 3> instrumentsBefore;
     SafePointer<jpseudomodaldialog> browser;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (mixerio_panel)

@@ -29,9 +29,9 @@ wizard_actprofiler_v3_start::wizard_actprofiler_v3_start (CloneCircuit& cloner, 
 
     using Side = juce::Justification;
     addText (
-        "Rig Mirror has 4 channels based on amp type and distortion level: Bass, Clean, Crunch, Heavy, each with a "
-        "unique character. Before analyzing any content, you need to select your target channel type. The level "
-        "of distortion in the target sound should be the leading factor in this choice.",
+        "Rig Mirror has 6 channels based on amp type and distortion level: Bass, Clean, Crunch, Heavy, British, Hot, "
+        "each with a unique character. Before analyzing any content, you need to select your target channel type. "
+        "The level of distortion in the target sound should be the leading factor in this choice.",
         { 24, 102, 320, 120 });
     addText ("AMP TARGET TYPE", { 24, 72, 150, 24 }, Side::centredLeft, true);
     addText ("BASS", { 464, 216, 55, 24 }, Side::centredRight);

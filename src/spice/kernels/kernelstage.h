@@ -36,6 +36,22 @@ struct StageSignalPath
     T dcInputHalfRange = T (4.5);                // volts
 };
 
+/** The curves that a stage had before a knob moved them. They are heard alone while the new ones are measured, and fade
+    out when those are in place. */
+template <typename T>
+struct FadingCurves
+{
+    struct Curve
+    {
+        alut<T, 256> table;
+        std::array<int, 2> samplesLeft{ length, length }; // of each channel
+    };
+
+    static constexpr int length = 1024;
+    std::array<Curve, 2> branches;
+    bool isHeld = true; // until the new curves are there
+};
+
 /** Everything that a kernel reads and writes for one sample of one stage. The circuit that owns the stage derives from
     it, fills it while preparing and hands out a kernel that runs on it. */
 template <typename T>
@@ -52,6 +68,7 @@ struct KernelStage
     OutputPin* const outputs;
     StageSignalPath<T>&nominalPath, &sagPath;
     bool sagActive = false; // the tables hold the curves of a sagged supply
+    std::unique_ptr<FadingCurves<T>> fadingCurves; // none at rest
 
     // Power stages.
     irontransformer<T> outputTransformer;

@@ -10,6 +10,7 @@ void phaserWorkBlock<T>::restart (double hz, double sampleRate)
 {
     sinePhase = 0;
     triangle = 0.5f;
+    triangleIncrement = 0.0f; // upwards
     chains = {};
     setSpeed (hz, sampleRate);
 }

@@ -18,7 +18,7 @@ struct phaserWorkBlock
     alut<double, 42> cornerTable;   // position in the sweep, 0 to 1, to corner frequency in rad/s
     alut<double, 42> positionTable; // corner frequency in Hz to position
 
-    /** Starts the oscillator anew; the triangle goes on in the direction that it had. */
+    /** Starts the oscillator anew. */
     void restart (double hz, double sampleRate);
 
     void setSpeed (double hz, double sampleRate);

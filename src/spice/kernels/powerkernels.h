@@ -66,8 +66,7 @@ void runPushPull (void* object)
                 v = throughSpeaker<four, SpeakerPart::allButLast> (speaker, v, phase);
             if constexpr (placement == LoadPlacement::loadIron)
                 v = throughSpeaker<four, SpeakerPart::whole> (speaker, v, phase);
-            return bend<StageDesign{ .curve = design.curve }> (v, T (0), supply, T (0), path.slewLimiterA,
-                                                               path.transferTableA, c);
+            return bend<design.curve> (v, T (0), supply, T (0), path.transferTableA);
         };
         const T positive = tube (0, 0);
         const T negative = tube (3, 1);

@@ -60,14 +60,11 @@ T clampTo (T limit, T v)
     return v >= -limit ? std::min (limit, v) : -limit;
 }
 
-/** The nonlinear part of one branch. */
-template <StageDesign design, typename T>
-T bend (T v, T dry, T supply, T limit, slewRateLimiter<T>& limiter, alut<T, 256>& table, int channel)
+/** What a curve makes of a value; the unfiltered input joins it in a clipper. */
+template <stageCurve curve, typename T>
+T bend (T v, T dry, T supply, T limit, const alut<T, 256>& table)
 {
-    if constexpr (design.slew)
-        v = limiter.processSample (v, channel);
-
-    switch (design.curve)
+    switch (curve)
     {
         case stageCurve::none:
             return v;
@@ -118,11 +115,11 @@ public:
             forEach ([&] (size_t i) { dry[i] = input.at (i, channel); });
 
             Row a = node (path.pathInA_OutA, path.pathInB_OutA, 3), b;
-            bendRow (a, path.slewLimiterA, path.transferTableA);
+            bendRow (a, path.slewLimiterA, path.transferTableA, 0);
             if constexpr (design.twin)
             {
                 b = node (path.pathInA_OutB, path.pathInB_OutB, 4);
-                bendRow (b, path.slewLimiterB, path.transferTableB);
+                bendRow (b, path.slewLimiterB, path.transferTableB, 1);
             }
 
             if constexpr (design.merge)
@@ -205,19 +202,41 @@ private:
         return sum;
     }
 
-    void bendRow (Row& row, slewRateLimiter<T>& limiter, alut<T, 256>& table) const
+    void bendRow (Row& row, slewRateLimiter<T>& limiter, alut<T, 256>& table, size_t branch) const
     {
-        if constexpr (design.slew || design.curve != stageCurve::none)
+        if constexpr (design.slew)
+            forEach ([&] (size_t i) { row[i] = limiter.processSample (row[i], channel); });
+
+        if constexpr (design.curve != stageCurve::none)
         {
             const auto limit = stage.nominalPath.dcInputHalfRange;
             const auto supply = readerOf (design.dual ? 2 : 1);
-            forEach (
-                [&] (size_t i)
-                {
-                    const T weight = design.curve == stageCurve::table2D ? supply.at (i, 1) : T (1);
-                    row[i] = bend<design> (row[i], dry[i], weight, limit, limiter, table, channel);
-                });
+            const auto throughCurve = [&] (const alut<T, 256>& curve, size_t i)
+            {
+                const T weight = design.curve == stageCurve::table2D ? supply.at (i, 1) : T (1);
+                return bend<design.curve> (row[i], dry[i], weight, limit, curve);
+            };
+            if (auto* fading = stage.fadingCurves.get();
+                fading != nullptr && fading->branches[branch].samplesLeft[size_t (channel)] > 0)
+                fadeCurves (row, table, *fading, fading->branches[branch], throughCurve);
+            else
+                forEach ([&] (size_t i) { row[i] = throughCurve (table, i); });
         }
+    }
+
+    template <class Fading, class ThroughCurve>
+    void fadeCurves (Row& row, const alut<T, 256>& table, const Fading& fading, typename Fading::Curve& old,
+                     const ThroughCurve& throughCurve) const
+    {
+        auto& left = old.samplesLeft[size_t (channel)];
+        forEach (
+            [&] (size_t i)
+            {
+                const T weight = T (left) / T (Fading::length);
+                row[i] = weight * throughCurve (old.table, i) +
+                         (fading.isHeld ? T (0) : (T (1) - weight) * throughCurve (table, i));
+                left -= !fading.isHeld && left > 0 ? 1 : 0;
+            });
     }
 
     template <bool hasPole>

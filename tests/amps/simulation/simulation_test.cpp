@@ -106,28 +106,21 @@ TEST (AmpSimulation, OvertonesDontDependOnTheRate)
 
 TEST (AmpSimulation, NoTwoModelsSoundAlike)
 {
-    std::vector<std::vector<double>> sounds; // the colour of a soft sound, and what a loud one becomes
+    std::vector<std::vector<double>> colours; // of a soft sound, as the amplifier comes
     for (int model = 0; model < ampModelCount; ++model)
     {
         Amp amp (model, 48000);
-        std::vector<double> sound;
-        const double reference = measureTone (amp, 1000, 0.0005)[0];
-        for (const double hz : { 100.0, 300.0, 3000.0, 6000.0 })
-            sound.push_back (measureTone (amp, hz, 0.0005)[0] - reference);
-        for (const double peak : { 0.02, 0.2 })
-        {
-            const auto tones = measureTone (amp, 1000, peak);
-            for (size_t k = 1; k < tones.size(); ++k)
-                sound.push_back (std::max (-50.0, tones[k] - tones[0]));
-        }
-        sounds.push_back (sound);
+        auto& colour = colours.emplace_back();
+        for (double hz = 80; hz < 16000; hz *= 1.5)
+            colour.push_back (measureTone (amp, 20 * std::round (hz / 20), 0.0005)[0]); // whole periods
     }
-    for (size_t a = 0; a < sounds.size(); ++a)
+    for (size_t a = 0; a < colours.size(); ++a)
         for (size_t b = 0; b < a; ++b)
         {
-            double difference = 0;
-            for (size_t i = 0; i < sounds[a].size(); ++i)
-                difference = std::max (difference, std::abs (sounds[a][i] - sounds[b][i]));
-            EXPECT_GT (difference, 1) << "models " << a << " and " << b;
+            std::vector<double> difference (colours[a].size());
+            std::transform (colours[a].begin(), colours[a].end(), colours[b].begin(), difference.begin(),
+                            std::minus<>());
+            const auto [least, most] = std::minmax_element (difference.begin(), difference.end());
+            EXPECT_GT ((*most - *least) / 2, 1) << "models " << a << " and " << b;
         }
 }

@@ -72,6 +72,14 @@ protected:
         return preset;
     }
 
+    static juce::AudioProcessorParameter* findParameter (juce::AudioPluginInstance& plugin, const juce::String& name)
+    {
+        for (auto* const parameter : plugin.getParameters())
+            if (parameter->getName (100) == name)
+                return parameter;
+        return nullptr;
+    }
+
     static void waitForMessages (int milliseconds)
     {
         juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
@@ -191,6 +199,43 @@ TEST_F (Plugin, PlaysInMono)
     ASSERT_TRUE (plugin->setBusesLayout (mono));
     plugin->prepareToPlay (48000.0, 64);
     EXPECT_GT (play (*plugin, 50, 1), 0.01f);
+}
+
+TEST_F (Plugin, ExportsAreTheSameEachTimeAndInAllBlocks)
+{
+    const auto plugin = load();
+    ASSERT_NE (plugin, nullptr);
+    juce::MemoryBlock preset;
+    const jSimpleArchive starter (content.getChildFile ("presets_packed/Starter.sa").getFullPathName());
+    ASSERT_TRUE (starter.loadFileAsData ("7f1c07f0b92a4c6e8dfb20a35f6c1d06/preset.dat", preset)) << "a wah";
+    restore (*plugin, preset);
+    auto* const wah = findParameter (*plugin, "Knob 2");
+    ASSERT_NE (wah, nullptr);
+
+    const auto exportSong = [&] (int blockLength)
+    {
+        constexpr int length = 24576;
+        juce::AudioBuffer<float> song (2, length);
+        for (int i = 0; i < length; ++i)
+            for (const int channel : { 0, 1 })
+                song.setSample (channel, i, 0.2f * std::sin (0.03f * (float) i));
+        juce::MidiBuffer midi;
+        plugin->setNonRealtime (true);
+        plugin->prepareToPlay (48000.0, blockLength);
+        for (int start = 0; start < length; start += blockLength)
+        {
+            if (start % 1024 == 0)
+                wah->setValue (0.5f + 0.5f * std::sin (0.0002f * (float) start));
+            juce::AudioBuffer<float> block (song.getArrayOfWritePointers(), 2, start, blockLength);
+            plugin->processBlock (block, midi);
+        }
+        plugin->releaseResources();
+        return std::vector<float> (song.getReadPointer (0), song.getReadPointer (0) + length);
+    };
+    const auto first = exportSong (64);
+    EXPECT_GT (*std::max_element (first.begin(), first.end()), 0.01f);
+    for (const int blockLength : { 64, 256, 1024 })
+        EXPECT_TRUE (exportSong (blockLength) == first) << blockLength;
 }
 
 TEST_F (Plugin, ClosesWhileItPlaysAndPrepares)

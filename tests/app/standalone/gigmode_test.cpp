@@ -52,8 +52,12 @@ protected:
     void load (int slot, int preset)
     {
         mouse.click (getSlot (slot));
-        mouse.doubleClick (getRow<bankstrip> ([] (bankstrip& row) { return row.getValue ("bankname") == "Gig"; }));
-        wait (600); // else the next click is a part of it
+        auto& bank = getRow<bankstrip> ([] (bankstrip& row) { return row.getValue ("bankname") == "Gig"; });
+        if ((int) bank.getValue ("unfold") != 1) // that of what plays is open already
+        {
+            mouse.doubleClick (bank);
+            wait (600); // else the next click is a part of it
+        }
         mouse.doubleClick (
             getRow<presetstrip> ([&] (presetstrip& row) { return row.getPreset().id == presets[preset]; }));
         if (!waitUntil ([this] { return findDialog() == nullptr; }))

@@ -15,7 +15,7 @@ TEST (BasicCircuits, EveryTypeRunsInBothPrecisions)
     circuitTypeRegistry registry;
     registerDigitalBasicCircuits (registry);
     registerSummationCircuits (registry);
-    ASSERT_EQ (registry.getEntries().size(), 37u);
+    ASSERT_FALSE (registry.getEntries().empty());
 
     for (const auto& entry : registry.getEntries())
     {

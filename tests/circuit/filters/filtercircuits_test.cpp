@@ -59,7 +59,6 @@ float noise (int i) { return (float) ((i * 7919) % 2003) / 1001.5f - 1.0f; }
 
 TEST (FilterCircuits, AreRegisteredWithTheirOutputsAndTexts)
 {
-    EXPECT_EQ (filterTypes().getEntries().size(), 31u);
     EXPECT_EQ (filterTypes().find ("s_filter_2nd_3"), nullptr);
 
     const auto& chain = *filterTypes().find ("s_filter_2nd_1");

@@ -220,6 +220,18 @@ TEST_F (Engine, ClosesItsGateBehindTheLastNote)
     EXPECT_LT ((double) engine().getValue ("noisegate_opened_coeff"), 1e-3);
     engine().setValue ("noisegate", 0.004, true, true);
     EXPECT_EQ ((int) engine().getValue ("noisegate_opened_coeff"), 1);
+
+    // At a new rate it hears a soft tone like one that was set there.
+    EngineRig other;
+    engine().setValue ("noisegate", 1.0, true, true);
+    processor.prepareToPlay (192000.0, 64);
+    other.processor.prepareToPlay (192000.0, 64);
+    other.engine().setValue ("noisegate", 1.0, true, true);
+    playSine (300.0, 0.5, 0.01f);
+    other.playSine (300.0, 0.5, 0.01f);
+    const double opened = engine().getValue ("noisegate_opened_coeff");
+    EXPECT_EQ (opened, (double) other.engine().getValue ("noisegate_opened_coeff"));
+    EXPECT_TRUE (opened > 0.1 && opened < 0.9) << opened;
 }
 
 TEST_F (Engine, TunesStrings)
@@ -272,6 +284,8 @@ TEST_F (Engine, KeepsSettingsAndForgetsActions)
 TEST_F (Engine, NewPresetsStartWithTheSavedPickup)
 {
     engine().say ("pickup_rms", 0.5);
+    engine().say ("pickup_rms_enabled", 1);
+    EXPECT_NEAR (settle (0.3f, 0.3f).first, 0.3 * 0.5 / 0.707, 1e-5);
     engine().say ("save_pickup_rms_default");
     engine().clearEverythingRelatedToPreset();
     EXPECT_EQ ((double) engine().getValue ("pickup_rms"), 0.5);

@@ -127,6 +127,32 @@ TEST_F (EngineThreads, ASwitchChangesOverWithoutHelpAndItsNewsTravelAside)
     EXPECT_NEAR (play (0.25f, 0.25f, 500).first, 0.25f, 1e-6);
 }
 
+TEST_F (EngineThreads, TheTempoTravelsAsideToo)
+{
+    struct Accelerando : juce::AudioPlayHead
+    {
+        juce::Optional<PositionInfo> getPosition() const override
+        {
+            PositionInfo position;
+            position.setBpm (tempo += 0.1);
+            return position;
+        }
+        mutable double tempo = 60.0;
+    } host;
+    auto& circuit = *add (gainModule)->getCircuits()[1];
+    circuit.usesTempo = true;
+    circuit.setParameterMapEntry ("fTempo", "TEMPO", true);
+    processor.setPlayHead (&host);
+    allocations = 0;
+    start (processor);
+    for (int wait = 0; wait < 2000 && !((double) circuit.getParameterRaw ("fTempo") > 62.0); ++wait)
+        juce::Thread::sleep (1);
+    stop();
+    processor.setPlayHead (nullptr);
+    EXPECT_GT ((double) circuit.getParameterRaw ("fTempo"), 62.0);
+    EXPECT_EQ (allocations, 0);
+}
+
 TEST_F (EngineThreads, EndsQuicklyWhateverGoesOn)
 {
     const auto bank = jPresetManager::getInstance().createBank ("Bank");
@@ -275,6 +301,30 @@ TEST_F (Gig, ChangesSlotsInAMoment)
     gig.clearGigSlot (1);
     EXPECT_FLOAT_EQ (playSecond(), 0.4f);
     EXPECT_EQ (gig.getSlotChangeCount (1), -1);
+}
+
+TEST_F (Gig, EachSlotKeepsTheTempoOfItsPreset)
+{
+    for (const double tempo : { 90.0, 140.0 })
+    {
+        engine().setValue ("tempoChanged", tempo, true, true);
+        presets.add (engine().savePresetToBank (bank, juce::String (tempo), true));
+    }
+    ASSERT_TRUE (gig.loadGigSlot (0, bank, presets[2]));
+    ASSERT_TRUE (gig.loadGigSlot (1, bank, presets[3]));
+    const auto getTempi = [&]
+    {
+        return std::vector{ gig.getEngine().getTempo(), gig.getSlot (0).engine->getTempo(),
+                            gig.getSlot (1).engine->getTempo() };
+    };
+    EXPECT_EQ (getTempi(), (std::vector{ 120.0f, 90.0f, 140.0f }));
+
+    playSecond (1);
+    gig.getEngine().getHeardEngine().setValue ("tempoChanged", 100.0, true, true); // as the title bar does
+    EXPECT_EQ (getTempi(), (std::vector{ 120.0f, 90.0f, 100.0f }));
+
+    EXPECT_TRUE (engine().setPresetToEngine ({}));
+    EXPECT_EQ (engine().getTempo(), 120.0f) << "a preset of old that stores none";
 }
 
 TEST_F (Gig, TravelsAsXml)

@@ -161,10 +161,10 @@ TEST_F (ModulePlaying, FollowsTheTempo)
     const auto module = load (wire().replace ("<parametermap fGain='GAIN2'/>", "<parametermap iSync='SYNC'/>"));
     auto& changes = circuit (*module, 2).changes;
 
-    play (*module, std::vector<float> (256, 0.5f));
-    host.tempo = 90;
-    play (*module, std::vector<float> (256, 0.5f));
-    EXPECT_EQ (changes.joinIntoString (" "), "fTempo=120.0 fTempo=90.0");
+    EXPECT_EQ (circuit (*module, 2).getParameterRaw ("fTempo"), juce::var (120.0));
+    module->setTempo (90);
+    module->setTempo (90);
+    EXPECT_EQ (changes.joinIntoString (" "), "fTempo=90.0");
 }
 
 TEST_F (ModulePlaying, StepsAsideForTheOutputActStage)

@@ -69,6 +69,18 @@ TEST_F (ModuleState, CircuitStatesSurviveAndDamagedOnesDoNoHarm)
     EXPECT_EQ (damaged (7, 7), 0u);
     EXPECT_EQ (damaged (15, -1), 0u);
     EXPECT_EQ (damaged (15, 0x7fffffff), 0u);
+
+    const auto row = network (
+        { "moduleinput:MODULEINPUT=in", "test:InA=in Out=a", "test:InA=a Out=out", "moduleoutput:MODULEOUTPUT=out" });
+    const auto several = load (row);
+    for (const int i : { 2, 3 })
+    {
+        circuit (*several, i).keepsState = true;
+        circuit (*several, i).state = juce::MemoryBlock ("profile", (size_t) i);
+    }
+    several->saveCircuitStates (saved);
+    for (const int i : { 2, 3 })
+        EXPECT_EQ (circuit (*load (row, {}, saved), i).state, circuit (*several, i).state) << i;
 }
 
 TEST_F (ModuleState, NeighbourValuesAreKeptOnceEach)

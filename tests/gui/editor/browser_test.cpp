@@ -77,12 +77,20 @@ protected:
     }
     bankstrip& getBank (const juce::String& name)
     {
-        if (!waitUntil ([&] { return findStrip<bankstrip> ("bankname", name) != nullptr; }))
-            throw std::runtime_error ((name + " isn't listed").toStdString());
+        auto& view = *findAll<bankbackgroundpanel>().front()->findParentComponentOfClass<juce::Viewport>();
+        wait (50); // it may be building the list
+        for (int y = 0; findStrip<bankstrip> ("bankname", name) == nullptr; y += 100)
+        {
+            if (y > view.getViewedComponent()->getHeight())
+                throw std::runtime_error ((name + " isn't listed").toStdString());
+            view.setViewPosition (0, y);
+        }
         return *findStrip<bankstrip> ("bankname", name);
     }
     void unfold (const juce::String& bank)
     {
+        if ((int) getBank (bank).getValue ("unfold") == 1)
+            return;
         mouse.doubleClick (getBank (bank));
         wait (600); // else the next click is a part of it
     }
@@ -153,6 +161,39 @@ TEST_F (Browser, LoadsSavesAndCreates)
     type ("Lead sounds");
     getBank ("Lead sounds");
     EXPECT_EQ (store.getBanks().back().getName(), "Lead sounds");
+}
+
+TEST_F (Browser, SavesARigOfTheFactoryAsThePlayersOwn)
+{
+    const auto factory = store.getBanks().front();
+    getEngine().loadPreset (factory.getId(), factory.presets.front().id);
+    openBrowser();
+    auto& field = *findAll<juce::TextEditor> (findAll<PresetSearchComponent>().front()).front();
+    mouse.click (field);
+    type ("nothing is called so");
+    findDialog()->closeDone();
+
+    mouse.click (getTitleControl ("savecurrentpreset"));
+    ASSERT_TRUE (waitUntil ([this] { return findDialog<presetmanagerPRESETS>() != nullptr; }));
+    wait (100);
+    press ("Save as new preset");
+    ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));
+    type ("Mine");
+    ASSERT_TRUE (store.getBanks().back().writable);
+    EXPECT_EQ (listPresets (store.getBanks().back().getId()), "Mine");
+    EXPECT_TRUE (door->heard.isEmpty());
+}
+
+TEST_F (Browser, ABankUnfoldsAtAClick)
+{
+    makeBank ("Mine", { "One" });
+    getEngine().clearEverythingRelatedToPreset();
+    openBrowser();
+    mouse.click (getBank ("Mine"));
+    getPreset ("One");
+    wait (2100); // a slow second click would open its name
+    mouse.click (getBank ("Mine"));
+    EXPECT_TRUE (waitUntil ([this] { return findStrip<presetstrip> ("presetname", "One") == nullptr; }));
 }
 
 TEST_F (Browser, TellsADoubleClickFromASlowSecondOne)
@@ -265,6 +306,19 @@ TEST_F (Browser, ImportsTellWhenTheyHaveEnded)
     EXPECT_TRUE (import());
     file.getFile().replaceWithText ("damaged");
     EXPECT_FALSE (import());
+}
+
+TEST_F (Browser, ABankThatComesBackBringsTheNameOfWhatPlays)
+{
+    const auto bank = makeBank ("Mine", { "One" });
+    const juce::TemporaryFile file (".korbank.sa");
+    getEngine().exportBank (bank, file.getFile());
+    store.deleteBank (store.findBank (bank)->path);
+    getEngine().describePresetOrigin();
+    openBrowser();
+    press ("Import bank");
+    chooseFile (file.getFile());
+    EXPECT_TRUE (waitUntil ([this] { return getEngine().getPresetNameWithModifiedMark().startsWith ("One"); }));
 }
 
 TEST_F (Browser, FindsWhatItIsAskedFor)

@@ -14,9 +14,7 @@ protected:
 
     void play (const juce::MidiMessage& message)
     {
-        juce::MidiBuffer block;
-        block.addEvent (message, 0);
-        getEngine().postMidi (block);
+        getEngine().postMidi ({ message.getRawData(), message.getRawDataSize(), 0 });
     }
 
     /** Opens the dialog for a control, plays the messages one after the other, and closes it. */

@@ -139,6 +139,19 @@ TEST_F (Mixers, RecordingThatIsClosedComesToNothing)
     EXPECT_LT ((double) getEngine().getValue ("pickupprofileprogress"), 1.0);
 }
 
+TEST_F (Mixers, WhoeverOnlyLooksChangesNothing)
+{
+    open();
+    getEngine().setPresetModified (false);
+    for (const auto* const button : { "mixer_in", "mixer_out", "mixer_instrument_modeler" })
+    {
+        openDialog<mixerio_forced> (button).closeDone();
+        ASSERT_TRUE (waitUntil ([this] { return findDialog<mixerio_forced>() == nullptr; }));
+        wait (100);
+        EXPECT_FALSE (getEngine().getPresetNameWithModifiedMark().contains (" *")) << button;
+    }
+}
+
 TEST_F (Mixers, InstrumentModelerAppliesOnlyWhatIsThere)
 {
     const auto jumbo = getDataFolder().getChildFile ("profiles/input/Jumbo");

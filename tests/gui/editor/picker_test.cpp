@@ -144,6 +144,25 @@ TEST_F (Picker, MovesAModuleToWhereItsMarkIs)
     EXPECT_EQ (list (jEngineGUI::stomps), "Coal Hole, Ridgeford, Verdell");
 }
 
+TEST_F (Picker, LeadsToAKindOfPedalBeforeAndBehindTheAmplifier)
+{
+    open();
+    for (const auto* const view : { "stomps_a", "effects_a" })
+    {
+        mouse.click (getTitleControl (view));
+        wait (300);
+        auto& picker = openDialog<moduleselect> ("modulepicker");
+        press ("Reverb");
+        const auto isFirst = [] (moduleunit& unit)
+        {
+            return unit.getKind() == "Reverb" &&
+                   unit.getY() == unit.findParentComponentOfClass<juce::Viewport>()->getViewPositionY();
+        };
+        EXPECT_NE (findComponent<moduleunit> (isFirst, &picker), nullptr) << view;
+        picker.closeDone();
+    }
+}
+
 TEST_F (Picker, ShowsAllModulesByCategory)
 {
     open();

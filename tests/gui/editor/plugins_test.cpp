@@ -161,6 +161,16 @@ TEST_F (Plugins, AreFoundByAScan)
 
     openPluginMenu();
     EXPECT_TRUE (waitUntil ([] { return findMenuLine ("Tidewater") != nullptr; }));
+
+    // Return forgets nothing that is known.
+    getSharedFile ("words").deleteFile();
+    clickMenuLine ("Scan system for (64 bit) VST plug-ins...");
+    ASSERT_TRUE (waitUntil ([] { return findButton ("Rescan all...") != nullptr; }));
+    auto& window = *findButton ("Rescan all...")->getTopLevelComponent();
+    giveKeyboard (window);
+    window.getPeer()->handleKeyPress (juce::KeyPress::returnKey, '\r');
+    EXPECT_TRUE (waitUntil ([] { return getSharedFile ("words").loadFileAsString().trim() == "VST"; }));
+    EXPECT_TRUE (waitUntil ([] { return findButton ("Cancel") == nullptr; }));
     scanner.deleteFile();
 }
 

@@ -51,12 +51,37 @@ TEST_F (Title, TempoIsTappedTypedAndFollowsPresets)
     mouse.doubleClick (slider);
     type ("72.5");
     EXPECT_TRUE (waitUntil ([&] { return getTempo() == 72.5; }));
+    wait (600); // else it is a double click
+    mouse.click (slider);
+    wait (100);
+    EXPECT_EQ (getTempo(), 72.5) << "a press alone changes nothing";
+    wait (600);
+    mouse.press();
+    mouse.moveBy (0, -40);
+    mouse.release();
+    EXPECT_TRUE (waitUntil ([&] { return getTempo() == 83.0; })) << getTempo(); // four pixels a beat
+    wait (600);
     mouse.doubleClick (slider);
     type ("999");
     EXPECT_TRUE (waitUntil ([&] { return getTempo() == 240.0; }));
 
     getEngine().setValue ("tempoChanged", 60.0, true, true); // as a preset does
     EXPECT_TRUE (waitUntil ([&] { return slider.getValue() == 60.0; }));
+}
+
+TEST_F (Title, TellsWhenNoProgramOpensTheGuide)
+{
+    const juce::String path = std::getenv ("PATH");
+    const auto programs = juce::File::createTempFile ("programs"), opener = programs.getChildFile ("xdg-open");
+    opener.create();
+    opener.replaceWithText ("#!/bin/sh\nexit 3\n", false, false, "\n");
+    opener.setExecutePermission (true);
+    setenv ("PATH", (programs.getFullPathName() + ":" + path).toRawUTF8(), 1);
+    open();
+    mouse.click (getTitleControl ("open_user_guide"));
+    EXPECT_TRUE (waitUntil ([this] { return !door->heard.isEmpty(); }));
+    setenv ("PATH", path.toRawUTF8(), 1);
+    programs.deleteRecursively();
 }
 
 TEST_F (Title, TellsWhichProgramItIsOnce)

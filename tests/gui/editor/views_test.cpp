@@ -30,6 +30,22 @@ TEST_F (Views, ShowWhatPlaysAndTurnItsKnobs)
     EXPECT_FALSE (pedal.getGUI()->isShowing());
 }
 
+TEST_F (Views, ATreadleFollowsTheHandUpAndDown)
+{
+    auto& wah = add ("Starling Wah", jEngineGUI::stomps);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+    wait (100);
+    const auto before = (double) wah.getParameter ("PEDAL");
+    mouse.moveTo (getControl (wah, "PEDAL"));
+    mouse.press();
+    mouse.moveBy (30, -20);
+    EXPECT_TRUE (waitUntil ([&] { return (double) wah.getParameter ("PEDAL") > before + 0.1; }));
+    mouse.moveBy (0, 60);
+    EXPECT_TRUE (waitUntil ([&] { return (double) wah.getParameter ("PEDAL") < before - 0.1; }));
+    mouse.release();
+}
+
 TEST_F (Views, TheFirstAmplifierBringsItsCabinet)
 {
     open();

@@ -88,10 +88,27 @@ void bankbackgroundpanel::rebuildBanks (const juce::String& bankToEdit)
     layoutBanks();
     if (edited != nullptr)
     {
-        reveal (*edited);
+        if (const auto area = edited->getBounds(); !getVisibleArea().contains (area))
+            reveal (area.withSizeKeepingCentre (area.getWidth(), visibleHeight));
         edited->startRename();
     }
 }
+
+void bankbackgroundpanel::openBank (const juce::String& bankId)
+{
+    const auto& wanted = bankId.isNotEmpty() ? bankId : playing.bankId;
+    const auto found =
+        std::find_if (banks.begin(), banks.end(), [&wanted] (const auto& bank) { return bank->getBankId() == wanted; });
+    if (banks.empty())
+        return;
+    auto& bank = found != banks.end() ? **found : *banks.front();
+    bank.unfold();
+    layoutBanks();
+    reveal (bank.getBounds());
+    reveal (bank.getAreaOf (playing.presetId) + bank.getPosition());
+}
+
+void bankbackgroundpanel::clearSearch() { searchField->clear(); }
 
 void bankbackgroundpanel::layoutBanks()
 {
@@ -131,11 +148,16 @@ void bankbackgroundpanel::showRows()
     postCommandMessage (removeRowsCommand); // the mouse may be turning its wheel over one of them
 }
 
-void bankbackgroundpanel::reveal (const juce::Component& bank)
+void bankbackgroundpanel::reveal (juce::Rectangle<int> area)
 {
     auto* const view = findParentComponentOfClass<juce::Viewport>();
-    if (view != nullptr && !view->getViewArea().contains (bank.getBounds()))
-        view->setViewPosition (0, bank.getY() - visibleHeight / 2);
+    if (view == nullptr)
+        return;
+    const auto seen = view->getViewArea();
+    if (area.getY() < seen.getY())
+        view->setViewPosition (0, area.getY());
+    else if (area.getBottom() > seen.getBottom())
+        view->setViewPosition (0, std::min (area.getY(), area.getBottom() - seen.getHeight()));
 }
 
 // Carrying a preset

@@ -43,6 +43,12 @@ public:
     /** The name of a bank may be opened for writing. */
     void rebuildBanks (const juce::String& bankToEdit = {});
 
+    /** Unfolds a bank and brings it into view. Without a name it is that of what plays, or the first one. */
+    void openBank (const juce::String& bankId = {});
+    void clearSearch();
+    /** Scrolls as far as needed to see an area, or its upper part. */
+    void reveal (juce::Rectangle<int> area);
+
     const juce::String& getSearch() const { return search; }
     const PlayingPreset& getPlaying() const { return playing; }
     const PresetDrag& getDrag() const { return drag; }
@@ -70,7 +76,6 @@ private:
     void rebuildLater (const juce::String& bankToEdit);
     void layoutBanks();
     void refreshPresets();
-    void reveal (const juce::Component& bank);
     juce::Rectangle<int> getVisibleArea() const;
     juce::File getDocument (const juce::String& name) const;
     void importFrom (const juce::String& title, const juce::String& wildcard,

@@ -104,8 +104,10 @@ struct bankbackgroundpanel::messages
                                    list.setup.engine->importBank (file,
                                                                   [target = SafePointer (&list)] (bool)
                                                                   {
-                                                                      if (target != nullptr)
-                                                                          target->say ("recreatebanks", {}, {}, {});
+                                                                      if (target == nullptr)
+                                                                          return;
+                                                                      target->say ("show preset name", {}, {}, {});
+                                                                      target->say ("recreatebanks", {}, {}, {});
                                                                   });
                                });
           } },
@@ -118,8 +120,10 @@ struct bankbackgroundpanel::messages
                                    list.setup.engine->importPreset (bank.toString(), file,
                                                                     [target = SafePointer (&list)] (bool)
                                                                     {
-                                                                        if (target != nullptr)
-                                                                            target->refreshPresets();
+                                                                        if (target == nullptr)
+                                                                            return;
+                                                                        target->say ("show preset name", {}, {}, {});
+                                                                        target->refreshPresets();
                                                                     });
                                });
           } },

@@ -22,7 +22,7 @@ bankstrip::bankstrip (const BrowserSetup& s, genericlistener& toTell, const bank
     : BrowserStrip (s, toTell, getSkin (s, b, searched), "bankname", width), bank (b), isSearched (searched)
 {
     showName (getShownName (bank.getName()));
-    setValue ("unfold", (int) isUnfolded);
+    setUnfolded (isUnfolded);
 }
 
 void bankstrip::setCurrent (bool shouldBeMarked)
@@ -37,7 +37,10 @@ void bankstrip::say (const juce::String& name, const juce::var& control, const j
         return;
     cancelRename();
     if (control == juce::var ("unfold"))
+    {
+        setUnfolded ((int) value != 0);
         owner.say ("refreshfoldupbank", (int) value != 0);
+    }
     else if (control == juce::var ("delete"))
         owner.say ("delete bank", bank.getId());
     else
@@ -52,11 +55,11 @@ void bankstrip::nameWritten (const juce::String& name)
     owner.say ("show preset name"); // its tip names the bank
 }
 
-void bankstrip::doubleClicked()
+void bankstrip::mouseUp (const juce::MouseEvent& event)
 {
-    const int unfold = (int) getValue ("unfold") != 1;
-    setValue ("unfold", unfold);
-    say ("jControl", "unfold", unfold, {});
+    if (event.eventComponent == this && event.getNumberOfClicks() == 1 && event.mouseWasClicked() &&
+        event.mods.isLeftButtonDown() && !isPressForName && !isSearched)
+        say ("jControl", "unfold", (int) getValue ("unfold") != 1, {});
 }
 
 void bankstrip::paintOverBackground (juce::Graphics& g)

@@ -2,7 +2,7 @@
 
 #include "gui/editor/browser/browserstrip.h"
 
-/** The head of a bank: a double click unfolds it. */
+/** The head of a bank: a click unfolds or folds it. */
 class bankstrip : public BrowserStrip
 {
 public:
@@ -12,14 +12,16 @@ public:
 
     /** Marks the bank of what plays. */
     void setCurrent (bool shouldBeMarked);
+    void setUnfolded (bool shouldBeUnfolded) { turnArrow (shouldBeUnfolded); }
 
     void say (const juce::String& name, const juce::var& control, const juce::var& value, const juce::var&) override;
+    void mouseUp (const juce::MouseEvent&) override;
     void paintOverBackground (juce::Graphics&) override;
 
 private:
     bool isNameWritable() const override { return bank.writable && !isSearched && !setup.isLoadOnly(); }
     void nameWritten (const juce::String& name) override;
-    void doubleClicked() override;
+    void doubleClicked() override {} // its first click has done it
 
     const bankinfo bank;
     const bool isSearched;

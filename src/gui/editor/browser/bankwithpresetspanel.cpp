@@ -14,6 +14,31 @@ bankwithpresetspanel::bankwithpresetspanel (const BrowserSetup& s, bankbackgroun
 
 bankwithpresetspanel::~bankwithpresetspanel() { rows.clear(); } // they may have a last word
 
+juce::Rectangle<int> bankwithpresetspanel::getHeadArea() const { return { 0, headTop, getWidth(), setup.scaled (30) }; }
+
+void bankwithpresetspanel::placeHead (int visibleTop)
+{
+    headTop = juce::jlimit (0, std::max (0, getHeight() - getHeadArea().getHeight()), visibleTop);
+    if (head != nullptr)
+        head->setTopLeftPosition (0, headTop);
+}
+
+juce::Rectangle<int> bankwithpresetspanel::getAreaOf (const juce::String& presetId) const
+{
+    for (const auto& r : rows)
+        if (r.preset.id == presetId)
+            return r.area;
+    return { getWidth(), getHeadArea().getHeight() };
+}
+
+void bankwithpresetspanel::unfold()
+{
+    isUnfolded = true;
+    if (head != nullptr)
+        head->setUnfolded (true);
+    rebuildPresets();
+}
+
 // Rows
 void bankwithpresetspanel::rebuildPresets (const juce::String& presetToEdit)
 {
@@ -22,7 +47,7 @@ void bankwithpresetspanel::rebuildPresets (const juce::String& presetToEdit)
     info = nullptr;
 
     const bool isSearched = list.getSearch().isNotEmpty(), isOpen = isUnfolded || isSearched;
-    int y = getHeadArea().getBottom();
+    int y = getHeadArea().getHeight();
     const auto place = [&] (juce::Component& component, int height)
     {
         component.setBounds (0, y, getWidth(), height);
@@ -80,6 +105,8 @@ void bankwithpresetspanel::handleCommandMessage (int)
     isRebuildPosted = false;
     rebuildPresets (std::exchange (presetToEditLater, {}));
     list.say ("unfoldbanks", {}, {}, {});
+    if (std::exchange (isJustUnfolded, false))
+        list.reveal (getBounds());
 }
 
 std::unique_ptr<juce::Component> bankwithpresetspanel::createFirstRow()
@@ -114,6 +141,8 @@ bankstrip& bankwithpresetspanel::getHead()
             bank = *now; // it may have another name by now
         head = std::make_unique<bankstrip> (setup, *this, bank, list.getSearch().isNotEmpty(), isUnfolded, getWidth());
         head->setCurrent (list.getPlaying().bankId == getBankId());
+        head->setTopLeftPosition (0, headTop);
+        head->setAlwaysOnTop (true); // its presets scroll away below it
         addAndMakeVisible (*head);
     }
     return *head;
@@ -135,6 +164,7 @@ presetstrip& bankwithpresetspanel::getStrip (Row& r)
 
 void bankwithpresetspanel::makeRows (juce::Rectangle<int> area)
 {
+    placeHead (area.getY());
     if (getHeight() > 0 && getHeadArea().intersects (area))
         getHead().setCurrent (list.getPlaying().bankId == getBankId());
     for (auto& r : rows)
@@ -168,7 +198,7 @@ void bankwithpresetspanel::say (const juce::String& name, const juce::var& value
 {
     if (name == "refreshfoldupbank")
     {
-        isUnfolded = value1;
+        isUnfolded = isJustUnfolded = value1;
         rebuildLater();
     }
     else if (name == "unfold preset")

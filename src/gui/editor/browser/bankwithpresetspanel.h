@@ -20,8 +20,11 @@ public:
     ~bankwithpresetspanel() override;
 
     juce::String getBankId() const { return bank.getId(); }
+    void unfold();
     void startRename();
     void cancelEditors();
+    /** That of the preset, or else of the head. */
+    juce::Rectangle<int> getAreaOf (const juce::String& presetId) const;
 
     /** Reads the presets again and lays them out, at once or when the message thread gets to it. The name of one of
        them may be opened for writing. */
@@ -55,7 +58,8 @@ private:
     std::unique_ptr<juce::Component> createFirstRow();
     void saveAsNewPreset();
     bool isFound (presetinfo& preset) const;
-    juce::Rectangle<int> getHeadArea() const { return { getWidth(), setup.scaled (30) }; }
+    juce::Rectangle<int> getHeadArea() const;
+    void placeHead (int visibleTop);
     juce::Rectangle<int> getCarriedArea (const PresetDrag& drag) const;
     bankstrip& getHead();
     presetstrip& getStrip (Row& r);
@@ -64,7 +68,8 @@ private:
     bankbackgroundpanel& list;
     bankinfo bank;
 
-    bool isUnfolded = false;
+    bool isUnfolded = false, isJustUnfolded = false;
+    int headTop = 0; ///< it stays in view as long as its presets do
     juce::String unfoldedPreset, presetToEditLater;
     bool isRebuildPosted = false;
     std::unique_ptr<bankstrip> head;

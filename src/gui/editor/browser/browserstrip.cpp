@@ -30,6 +30,18 @@ void BrowserStrip::showName (const juce::String& newName, float alpha)
     nameLabel->setAlpha (alpha);
 }
 
+void BrowserStrip::turnArrow (bool isUnfolded)
+{
+    auto* const arrow = findControl ("unfold");
+    if (arrow == nullptr)
+        return;
+    arrow->setValue ("unfold", (int) isUnfolded);
+    const auto centre = arrow->getBoundsInParent().toFloat().getCentre();
+    arrow->setTransform (
+        isUnfolded ? juce::AffineTransform()
+                   : juce::AffineTransform::rotation (-juce::MathConstants<float>::halfPi, centre.x, centre.y));
+}
+
 juce::var BrowserStrip::ask (const juce::String& question, const juce::var& value1, const juce::var& value2,
                              const juce::var& value3)
 {
@@ -48,9 +60,11 @@ void BrowserStrip::mouseDown (const juce::MouseEvent& event)
     if (event.eventComponent != this)
         return;
     const auto now = event.eventTime.toMilliseconds(), pause = now - std::exchange (lastPress, now);
+    const bool isSlowSecond = isNameWritable() && pause >= slowClickMs && pause <= latestClickMs;
+    isPressForName = editor != nullptr || isSlowSecond;
     if (editor != nullptr)
         cancelRename();
-    else if (isNameWritable() && pause >= slowClickMs && pause <= latestClickMs)
+    else if (isSlowSecond)
         startTimer (renameTimer, slowClickMs);
 }
 

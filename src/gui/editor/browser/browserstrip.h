@@ -33,6 +33,8 @@ protected:
     void showName (const juce::String& newName, float alpha = 1.0f);
     void timerCallback (int timerId) override;
     bool isHovered() const { return isMouseOver (true); }
+    /** Points to the right while the row is folded, and down to what belongs to it. */
+    void turnArrow (bool isUnfolded);
     /** Takes over what is being written. */
     void finishRename();
     void paintHover (juce::Graphics&) const;
@@ -50,6 +52,7 @@ protected:
 
     const BrowserSetup& setup;
     genericlistener& owner;
+    bool isPressForName = false; ///< it closes the name or is about to open it
 
 private:
     void textEditorReturnKeyPressed (juce::TextEditor&) override { finishRename(); }

@@ -39,6 +39,7 @@ void presetmanager::show (const std::function<std::unique_ptr<bankbackgroundpane
     view.setViewedComponent (list.get(), false);
     view.setSize (panel.getWidth(), height);
     list->rebuildBanks();
+    list->openBank();
 
     panel.addAndMakeVisible (view);
     addAndMakeVisible (panel);
@@ -57,9 +58,27 @@ presetmanagerPRESETS::presetmanagerPRESETS (juce::Component* parent, jcEngine* e
 {
     juce::MouseCursor::showWaitCursor();
     jPresetManager::getInstance().refresh();
+    if (listener == nullptr)
+        findOwnBank();
     show ([this] (int width, int height)
           { return std::make_unique<bankbackgroundpanelPRESETS> (setup, width, height); });
     juce::MouseCursor::hideWaitCursor();
+}
+
+/** There is always a bank for the player's own sounds. */
+juce::String presetmanagerPRESETS::findOwnBank()
+{
+    auto& store = jPresetManager::getInstance();
+    for (const auto& bank : store.getBanks())
+        if (bank.writable)
+            return bank.getId();
+    return store.createBank ("My presets");
+}
+
+void presetmanagerPRESETS::offerToSave()
+{
+    list->clearSearch();
+    list->openBank (findOwnBank());
 }
 
 // Recordings

@@ -34,7 +34,11 @@ private:
     };
 
     jControlPanel panel;
+
+protected:
     std::unique_ptr<bankbackgroundpanel> list;
+
+private:
     ListView view;
 };
 
@@ -44,6 +48,12 @@ class presetmanagerPRESETS : public presetmanager
 {
 public:
     presetmanagerPRESETS (juce::Component* parent, jcEngine* engine, genericlistener* listener);
+
+    /** Shows the player's own bank, where "Save as new preset" is. */
+    void offerToSave();
+
+private:
+    static juce::String findOwnBank();
 };
 
 /** The recordings that a sound can be matched to, in the libraries of a folder below the shared one. */

@@ -18,11 +18,7 @@ PresetSearchComponent::PresetSearchComponent (genericlistener& toTell, const jSi
     setPicture (down, "ImageButton_Cancel_Focused.png");
     cancel.setImages (&normal, &over, &down);
     cancel.setMouseCursor (juce::MouseCursor::PointingHandCursor);
-    cancel.onClick = [this]
-    {
-        editor.clear();
-        listener.say ("searchfilter", "");
-    };
+    cancel.onClick = [this] { clear(); };
 
     editor.setMouseCursor (juce::MouseCursor::PointingHandCursor);
     editor.setTextToShowWhenEmpty ("Search", browsercolours::text);
@@ -36,6 +32,12 @@ PresetSearchComponent::PresetSearchComponent (genericlistener& toTell, const jSi
 
     addAndMakeVisible (editor);
     addAndMakeVisible (cancel);
+}
+
+void PresetSearchComponent::clear()
+{
+    editor.clear();
+    listener.say ("searchfilter", "");
 }
 
 /** A quarter of the width stays free on both sides. The icon has the left tenth of the rest, the cross the right one.

@@ -13,6 +13,8 @@ class PresetSearchComponent : public juce::Component
 public:
     PresetSearchComponent (genericlistener& listener, const jSimpleArchive& archive);
 
+    void clear();
+
     void paint (juce::Graphics&) override;
     void resized() override;
 

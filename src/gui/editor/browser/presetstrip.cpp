@@ -19,7 +19,7 @@ presetstrip::presetstrip (const BrowserSetup& s, genericlistener& toTell, const 
     : BrowserStrip (s, toTell, getSkin (s, bank), "presetname", width), bankPath (bank.path), preset (p), shown (now)
 {
     showPresetName (preset.getName());
-    setValue ("unfold", (int) shown.isUnfolded);
+    turnArrow (shown.isUnfolded);
     if (auto* const button = findControl ("delete"))
         button->setEnabled (bank.writable);
     refreshControls();

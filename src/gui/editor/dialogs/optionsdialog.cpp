@@ -98,7 +98,7 @@ void optionsdialog::addFolders (int y)
     addFrame ("Open resource system folders", y, 136);
     const auto addFolder = [&] (const juce::String& text, int x, int row, const juce::File& folder)
     {
-        const auto open = [folder] { openExternally (folder.getFullPathName()); };
+        const auto open = [path = folder.getFullPathName()] { openExternally (path, "Could not open " + path); };
         return &addButton (text, { x, y + 32 + 48 * row, 160, 28 }, open);
     };
     addFolder ("Shared resources", 32, 0, getSharedFolder());

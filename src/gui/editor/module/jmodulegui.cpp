@@ -162,11 +162,18 @@ void jModuleGUI::say (const juce::String& name, const juce::var& value1, const j
     else if (name == "remove automation type")
         module.removeAutomationMapping (value1.toString());
     else if (name == "create midi mapping")
-        closeWithPanel (*new midimapping (module, engine, &editor, this, value1.toString(), value2));
+    {
+        const auto* const control = findControlByMapName (*this, value1.toString(), true);
+        closeWithPanel (*new midimapping (module, engine, &editor, this, value1.toString(),
+                                          control != nullptr ? control->getShownName() : value1.toString(), value2));
+    }
     else if (name == "remove midi mapping")
         module.removeMidiMapping (value1.toString());
 
-    if (self != nullptr)
+    // A dialog that opens changes nothing yet.
+    const bool opensDialog = name == "create midi mapping" ||
+                             (name == "jControl" && value1.toString().startsWithIgnoreCase ("MODULE_PRESET_"));
+    if (self != nullptr && !opensDialog)
         engine.setPresetModified (true);
 }
 
@@ -249,6 +256,19 @@ void jModuleGUI::paintOverBackground (juce::Graphics& g)
                           getLocalBounds(), juce::Justification::centred, 3);
     }
     paintRouteMarkers (g, getWidth(), getHeight(), viewKind == 0, { module.splitPlace.context, module.getSplitRole() });
+}
+
+/** Folded up it is known by its name. */
+void jModuleGUI::paintOverChildren (juce::Graphics& g)
+{
+    if (viewKind == 0 || isSteppingAside || !module.isFoldedUp())
+        return;
+    const auto strip = getLocalBounds().withHeight (foldedHeight);
+    g.setColour (juce::Colour (0xd013131c));
+    g.fillRect (strip);
+    g.setColour (juce::Colour (0xfff1ede4));
+    g.setFont (juce::Font (0.6f * (float) foldedHeight, juce::Font::bold));
+    g.drawText (module.getDisplayText(), strip.reduced (foldedHeight, 0), juce::Justification::centredLeft);
 }
 
 void jModuleGUI::timerCallback (int timerId)

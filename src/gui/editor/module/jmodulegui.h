@@ -80,6 +80,7 @@ public:
     void handleCommandMessage (int commandId) override;
     void visibilityChanged() override;
     void paintOverBackground (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
     /** Also of clicks on labels and decoration. */
     void mouseDown (const juce::MouseEvent& event) override { showModuleMenu (event); }
 

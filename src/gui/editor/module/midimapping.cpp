@@ -35,13 +35,13 @@ juce::String describeSource (const juce::MidiMessage& message)
 } // namespace
 
 midimapping::midimapping (jcModule& m, jcEngine& e, juce::Component* parent, genericlistener* listener,
-                          const juce::String& name, int kind)
+                          const juce::String& name, const juce::String& shownName, int kind)
     : jpseudomodaldialog (parent, listener, &e.getArchive(), "MIDI mapping", { { "Done", {} } }), module (m),
       engine (e), parameterName (name), controlKind ((ControlType) kind)
 {
     addLabel (status, "Awaiting MIDI input...", 30, 20.0f);
     addLabel (prompt, "Please activate the MIDI controller you wish to map to this Corvane GUI controller.", 44, 15.0f);
-    addLabel (kindText, describeKind (parameterName, controlKind), 64, 13.0f);
+    addLabel (kindText, describeKind (shownName, controlKind), 64, 13.0f);
     addLabel (error, {}, 26, 15.0f);
     applyGuiScaleToChildren();
     fitToContent (false, false);
@@ -103,6 +103,9 @@ void midimapping::takeMessage (const juce::MidiMessage& message)
 void midimapping::closeDone()
 {
     if (learned)
+    {
         module.setMidiMapping (parameterName, *learned);
+        engine.setPresetModified (true);
+    }
     jpseudomodaldialog::closeDone();
 }

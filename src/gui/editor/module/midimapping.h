@@ -14,8 +14,9 @@ class jcModule;
 class midimapping : public jpseudomodaldialog, private juce::Timer
 {
 public:
+    /** The shown name is that which the player reads on the panel. */
     midimapping (jcModule& module, jcEngine& engine, juce::Component* parent, genericlistener* listener,
-                 const juce::String& parameterName, int controlKind);
+                 const juce::String& parameterName, const juce::String& shownName, int controlKind);
     ~midimapping() override;
 
     void closeDone() override;

@@ -54,7 +54,8 @@ public:
                      .changesPreset = false });
         add (menu, { .text = "Replace this module...",
                      .act = [this] { panel.getEditor().requestReplaceModule (module); },
-                     .isEnabled = isFree });
+                     .isEnabled = isFree,
+                     .changesPreset = false });
         if (entry != nullptr && entry->enableSchematicView)
             add (menu, { "Tweak schematic...", [this] { panel.openTweakUI(); } });
         if (isFree)
@@ -133,7 +134,7 @@ private:
                     {
                         const auto folder = module.getPresetFolder();
                         if (folder.isDirectory())
-                            openExternally (folder.getFullPathName());
+                            openExternally (folder.getFullPathName(), "Could not open " + folder.getFullPathName());
                         else
                             notifyUser ("There is currently no preset folder for this module. There are no presets.");
                     });

@@ -25,6 +25,16 @@ PickerView getView (int viewKind)
     return { "Module select", { "Amps" } };
 }
 
+/** Pedals, effects and amplifiers, what players look for most often first. Kinds that nobody knows stand behind. */
+int getRank (const juce::String& kind)
+{
+    static const juce::StringArray kinds{ "Drive",     "Echo",      "Reverb", "Modulation",  "Dynamics", "Equaliser",
+                                          "Filter",    "Pitch",     "Tools",  "Loudspeaker", "Clean",    "Crunch",
+                                          "High gain", "All-round", "Bass",   "Clones" };
+    const int rank = kinds.indexOf (kind, true);
+    return rank < 0 ? kinds.size() : rank;
+}
+
 /** The parts of a module that comes in several, and modules that would have no panel there, aren't for the player. */
 bool isOffered (const moduleCatalogueEntry& module, int viewKind)
 {
@@ -37,7 +47,8 @@ bool isOffered (const moduleCatalogueEntry& module, int viewKind)
 moduleselect::moduleselect (jEngineGUI& editor, genericlistener* listener, const jSimpleArchive* archive, int kind,
                             bool shouldInsertAtOnce, int index)
     : jpseudomodaldialog (&editor, listener, archive, getView (kind).title), viewKind (kind),
-      insertsAtOnce (shouldInsertAtOnce), indexToReplace (index)
+      insertsAtOnce (shouldInsertAtOnce), indexToReplace (index),
+      header (juce::Colour (viewKind < 0 ? 0xff334455 : 0xff000000))
 {
     const auto& pictures = archive != nullptr ? *archive : editor.getArchive();
     const auto scale = pictures.getScale();
@@ -46,8 +57,22 @@ moduleselect::moduleselect (jEngineGUI& editor, genericlistener* listener, const
     const int height = std::min (getParentHeight() * 3 / 4, room);
 
     buildList (pictures, width - 2 * scrollBarWidth);
+    juce::StringArray names;
     if (viewKind < 0)
-        buildHeader (width);
+    {
+        for (const auto& unit : units)
+            names.mergeArray (unit->getCategories(), true);
+        names.sort (true);
+        names.insert (0, "All");
+        buildHeader (width, 64, names, [this] (const juce::String& name) { showCategories ({ name }); });
+    }
+    else
+    {
+        for (const auto& unit : units)
+            names.addIfNotAlreadyThere (unit->getKind());
+        names.removeEmptyStrings();
+        buildHeader (width, (int) (32 * scale), names, [this] (const juce::String& name) { showKind (name); });
+    }
     view.setScrollBarThickness (scrollBarWidth);
     view.setViewedComponent (&list, false);
     view.setBounds (0, header.getHeight(), width, height - header.getHeight());
@@ -78,25 +103,22 @@ void moduleselect::buildList (const jSimpleArchive& archive, int width)
         if (const auto& module = *catalogue.getEntry (i); isOffered (module, viewKind) && belongsHere (module))
             list.addChildComponent (
                 *units.emplace_back (std::make_unique<moduleunit> (*this, module, viewKind, archive, width)));
+    std::stable_sort (units.begin(), units.end(),
+                      [] (const auto& a, const auto& b) { return getRank (a->getKind()) < getRank (b->getKind()); });
 }
 
-void moduleselect::buildHeader (int width)
+void moduleselect::buildHeader (int width, int height, const juce::StringArray& names,
+                                const std::function<void (const juce::String&)>& choose)
 {
-    constexpr int height = 64, mostInRow = 50;
-    juce::StringArray names;
-    for (const auto& unit : units)
-        names.mergeArray (unit->getCategories(), true);
-    names.sort (true);
-    names.insert (0, "All");
-
+    constexpr int mostInRow = 50;
     const int columns = std::min (names.size(), mostInRow), rows = (names.size() + columns - 1) / columns;
     for (int i = 0; i < names.size(); ++i)
     {
-        auto& choice = *categoryButtons.emplace_back (std::make_unique<juce::TextButton> (names[i]));
+        auto& choice = *choices.emplace_back (std::make_unique<juce::TextButton> (names[i]));
         choice.setBounds (juce::Rectangle (width / columns, height / rows)
                               .withPosition (i % columns * (width / columns), i / columns * (height / rows))
                               .reduced (2));
-        choice.onClick = [this, name = names[i]] { showCategories ({ name }); };
+        choice.onClick = [choose, name = names[i]] { choose (name); };
         header.addAndMakeVisible (choice);
     }
     header.setSize (width, height);
@@ -129,6 +151,13 @@ void moduleselect::showCategories (const juce::StringArray& names)
     const bool scrolls = height > view.getHeight();
     list.setSize (view.getWidth() - (scrolls ? scrollBarWidth : 0), std::max (height, view.getHeight()));
     view.setViewPosition (0, 0);
+}
+
+void moduleselect::showKind (const juce::String& kind)
+{
+    for (const auto& unit : units)
+        if (unit->getKind() == kind)
+            return view.setViewPosition (0, unit->getY());
 }
 
 // The choice

@@ -7,12 +7,12 @@
 
 class jEngineGUI;
 
-/** The installed modules, for the player to choose one. */
+/** The installed modules, for the player to choose one. What is alike stands together. */
 class moduleselect : public jpseudomodaldialog, public moduleunitcallback
 {
 public:
-    /** The listener hears "Insert UUID", "Select a module" or "Replace module". A view kind of -1 shows every module,
-        with a button for each category. */
+    /** The listener hears "Insert UUID", "Select a module" or "Replace module". The buttons above the list lead to a
+       kind of module. A view kind of -1 shows every module, with a button for each category. */
     moduleselect (jEngineGUI& editor, genericlistener* listener, const jSimpleArchive* archive, int viewKind,
                   bool insertsAtOnce, int indexToReplace);
 
@@ -21,7 +21,9 @@ public:
 
 private:
     void buildList (const jSimpleArchive& archive, int width);
-    void buildHeader (int width);
+    void buildHeader (int width, int height, const juce::StringArray& names,
+                      const std::function<void (const juce::String&)>& choose);
+    void showKind (const juce::String& kind);
     void showCategories (const juce::StringArray& names);
     void moduleChosen (const juce::String& name) override;
 
@@ -29,9 +31,9 @@ private:
     bool insertsAtOnce;
     int indexToReplace;
 
-    std::vector<std::unique_ptr<moduleunit>> units; ///< by name
-    ColouredComponent header{ juce::Colour (0xff334455) }, list{ juce::Colours::black };
-    std::vector<std::unique_ptr<juce::TextButton>> categoryButtons;
+    std::vector<std::unique_ptr<moduleunit>> units; ///< by kind, then by name
+    ColouredComponent header, list{ juce::Colours::black };
+    std::vector<std::unique_ptr<juce::TextButton>> choices;
     touchScreenViewport view{ "Modules", false, true };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (moduleselect)

@@ -19,8 +19,8 @@ juce::Image loadModuleThumbnail (const moduleCatalogueEntry& module, bool asPeda
 
 moduleunit::moduleunit (moduleunitcallback& toTell, const moduleCatalogueEntry& module, int viewKind,
                         const jSimpleArchive& archive, int width)
-    : callback (toTell), name (module.name), description (module.description), categories (module.categories),
-      scale ((float) archive.getScale())
+    : callback (toTell), name (module.name), kind (module.kind), description (module.description),
+      categories (module.categories), scale ((float) archive.getScale())
 {
     const auto scaled = [this] (float plain) { return (int) (plain * scale); };
     const bool isPedal = viewKind == jEngineGUI::stomps;
@@ -81,5 +81,11 @@ void moduleunit::paint (juce::Graphics& g)
     words.append (name, juce::Font (16.0f * scale, juce::Font::bold), isLit ? lit : colour.brighter (0.4f));
     if (description.isNotEmpty())
         words.append ("\n" + description, juce::Font (13.0f * scale), isLit ? lit : colour);
-    words.draw (g, frame.withTrimmedLeft ((float) pictureRoom).reduced (6.0f * scale, 2.0f * scale));
+    auto room = frame.withTrimmedLeft ((float) pictureRoom).reduced (6.0f * scale, 2.0f * scale);
+    const auto kindRoom = room.removeFromRight (80.0f * scale);
+    words.draw (g, room);
+
+    g.setColour (isLit ? lit : juce::Colour (0xff08d8b0));
+    g.setFont (juce::Font (10.5f * scale, juce::Font::bold).withExtraKerningFactor (0.12f));
+    g.drawText (kind.toUpperCase(), kindRoom, juce::Justification::centredRight, false);
 }

@@ -15,7 +15,7 @@ public:
     virtual void moduleChosen (const juce::String& name) = 0;
 };
 
-/** A module in the picker: its picture, its name and what it is. A press takes it. */
+/** A module in the picker: its picture, its name, its kind and what it does. A press takes it. */
 class moduleunit : public juce::Component, public touchResponse
 {
 public:
@@ -24,6 +24,7 @@ public:
                 const jSimpleArchive& archive, int width);
 
     const juce::String& getModuleName() const { return name; }
+    const juce::String& getKind() const { return kind; }
     const juce::StringArray& getCategories() const { return categories; }
 
     void paint (juce::Graphics&) override;
@@ -31,7 +32,7 @@ public:
 
 private:
     moduleunitcallback& callback;
-    const juce::String name, description;
+    const juce::String name, kind, description;
     const juce::StringArray categories;
     const float scale;
     juce::Image picture;

@@ -123,6 +123,11 @@ public:
         addButton ("Rescan all...", rescanAll);
         addButton ("Scan new...", scanNew, juce::KeyPress (juce::KeyPress::returnKey));
         addButton ("Cancel", cancel, juce::KeyPress (juce::KeyPress::escapeKey));
+
+        // The keyboard goes to the first button, and with it Return.
+        for (auto* const child : getChildren())
+            if (child->getName() != "Scan new..." && dynamic_cast<juce::Button*> (child) != nullptr)
+                child->setExplicitFocusOrder (2);
     }
 
     ~FolderWindow() override

@@ -68,7 +68,7 @@ struct jTitleGUI::messages
           [] (t title, v, v)
           {
               if (!title.engine.saveOverCurrentPreset())
-                  title.openPresetManager(); // to save it as a new one
+                  title.offerToSaveAsNew();
           } },
         { "clearcurrentpreset",
           [] (t title, v, v)
@@ -124,6 +124,8 @@ struct jTitleGUI::messages
           [] (t title, v, v) { title.openOnce<AboutModal> (title.about, &title.editor, &title.editor.getArchive()); } },
         { "open_user_guide", [] (t title, v, v) { title.openUserGuide(); } },
         { "gigmode", [] (t title, v, v) { title.toggleGigMode(); } },
+        { "tempoChanged",
+          [] (t title, v tempo, v) { title.engine.getHeardEngine().setValue ("tempoChanged", tempo, true, true); } },
     };
 };
 
@@ -160,6 +162,8 @@ juce::var jTitleGUI::ask (const juce::String& name, const juce::var& value1, con
         return 0;
     if (control.equalsIgnoreCase ("PRESETSTEP_ENABLE"))
         return (int) engine.isPresetKnown();
+    if (control.equalsIgnoreCase ("tempoChanged"))
+        return engine.getHeardEngine().getValue (control);
     return engine.getValue (control);
 }
 
@@ -192,6 +196,12 @@ void jTitleGUI::openPresetManager()
         return presetManager->reshowAndRefresh();
     presetManager = std::make_unique<presetmanagerPRESETS> (&editor, &engine, nullptr);
     presetManager->setDeleteOnClose (false);
+}
+
+void jTitleGUI::offerToSaveAsNew()
+{
+    openPresetManager();
+    presetManager->offerToSave();
 }
 
 void jTitleGUI::openModulePicker (int indexToReplace)
@@ -233,8 +243,9 @@ void jTitleGUI::closeQuestion()
 void jTitleGUI::saveCurrentPreset()
 {
     const auto title = engine.getCurrentPresetTitle();
-    if (title.isEmpty())
-        say ("jControl", "savecurrentpreset_confirm", {}, {});
+    const auto bank = jPresetManager::getInstance().findBank (engine.getCurrentPresetIds().first);
+    if (title.isEmpty() || !bank || !bank->writable) // a new rig, or one of the factory
+        offerToSaveAsNew();
     else
         askFirst ("This will overwrite the preset " + title + "\nThere is no way to undo.", "Overwrite preset",
                   "Overwrite", "savecurrentpreset_confirm");
@@ -242,8 +253,8 @@ void jTitleGUI::saveCurrentPreset()
 
 void jTitleGUI::openUserGuide()
 {
-    if (!openExternally (getSharedFile ("K5_userguide.pdf").getFullPathName()))
-        notifyUser ("Could not open user guide. Please make sure you have a PDF viewer installed.");
+    openExternally (getSharedFile ("K5_userguide.pdf").getFullPathName(),
+                    "Could not open user guide. Please make sure you have a PDF viewer installed.");
 }
 
 void jTitleGUI::toggleGigMode()

@@ -10,6 +10,7 @@ class jcEngine;
 class jEngineGUI;
 class mixerio_forced;
 class moduleselect;
+class presetmanagerPRESETS;
 
 /** The strip above the chains: presets and tools, the way of the signal, and the buttons that choose what is shown.
    What it doesn't know by name is a value of the engine.
@@ -46,6 +47,7 @@ private:
 
     void showView (const ChainButton& chosen);
     void openPresetManager();
+    void offerToSaveAsNew();
     void openModulePicker (int indexToReplace);
     void askFirst (const juce::String& text, const juce::String& title, const juce::String& button,
                    const juce::String& messageWhenSure);
@@ -65,7 +67,7 @@ private:
     jcEngine& engine;
 
     // Kept
-    std::unique_ptr<jpseudomodaldialog> presetManager;
+    std::unique_ptr<presetmanagerPRESETS> presetManager;
     std::unique_ptr<moduleselect> modulePickers[3]; ///< for each kind of view
 
     SafePointer<juce::Component> about, preferences;

@@ -2,7 +2,7 @@
 
 #include "storage/simplearchive.h"
 
-/** Drags up and down. A double click opens it for typing. */
+/** Drags up and down by whole beats, with shift by tenths, as the wheel does. A double click opens it for typing. */
 class jTitleGUI::StandaloneTempoController::TempoSlider : public juce::Slider
 {
 public:
@@ -44,9 +44,30 @@ public:
         Slider::resized();
         label.setBounds (getLocalBounds());
     }
+    void mouseDown (const juce::MouseEvent& event) override { lastStep = event.getPosition(); }
+    void mouseDrag (const juce::MouseEvent& event) override
+    {
+        constexpr int pixelsPerStep = 4;
+        const int steps = (lastStep.y - event.y) / pixelsPerStep;
+        lastStep.y -= steps * pixelsPerStep;
+        turn (steps, event.mods);
+    }
+    void mouseUp (const juce::MouseEvent&) override {}
+    void mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel) override
+    {
+        turn ((wheel.deltaY > 0) - (wheel.deltaY < 0), event.mods);
+    }
     void mouseDoubleClick (const juce::MouseEvent&) override { label.showEditor(); }
 
 private:
+    void turn (int steps, juce::ModifierKeys keys)
+    {
+        const double step = keys.isShiftDown() ? 0.1 : 1.0;
+        if (steps != 0)
+            setValue (step * (std::round (getValue() / step) + steps), juce::sendNotificationAsync);
+    }
+
+    juce::Point<int> lastStep; ///< where the hand was
     juce::Label label;
 };
 

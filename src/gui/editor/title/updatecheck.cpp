@@ -3,7 +3,6 @@
 #include "common/foreignxml.h"
 #include "common/machinesettings.h"
 #include "common/openexternally.h"
-#include "common/userdoor.h"
 #include "gui/editor/window/jenginegui.h"
 #include "gui/framework/control/guiscale.h"
 #include "storage/sharedfolder.h"
@@ -120,8 +119,8 @@ CheckForUpdatesModal::CheckForUpdatesModal (juce::Component* parent, const jSimp
 
 void CheckForUpdatesModal::say (const juce::String&, const juce::var& answer, const juce::var&, const juce::var&)
 {
-    if (answer.toString().equalsIgnoreCase ("download") && !openExternally (offer.address))
-        notifyUser ("The page could not be opened. Its address is " + offer.address);
+    if (answer.toString().equalsIgnoreCase ("download"))
+        openExternally (offer.address, "The page could not be opened. Its address is " + offer.address);
 }
 
 void CheckForUpdatesModal::paint (juce::Graphics& g)

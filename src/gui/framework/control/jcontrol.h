@@ -109,6 +109,8 @@ public:
     void setPlainTip (const juce::String& text);
     /** The tips of whole numbers, one for each from 0. */
     void setTipTexts (const juce::StringArray& texts) { tipTexts = texts; }
+    /** What the player knows the control as: the word before the value in its tip. */
+    juce::String getShownName() const;
 
     /** Makes the label font from the typeface and the skin's size; then rebuildImages(). Without one the default font,
         unless the skin names a typeface: then the last one stays. */
@@ -140,7 +142,9 @@ public:
     /** Shows the tip at once instead of after getTipDisplayMs(). */
     void showTipNow();
     /** Shows any text beside the mouse. It takes the place of the tip until the bubble is deleted. */
-    void showHelpBubble (const juce::String& text, juce::Point<int> mousePosition, bool isBesideMenu = false);
+    void showHelpBubble (const juce::String& text, juce::Point<int> mousePosition);
+    /** The same beside a window, where there is more room. */
+    void showHelpBeside (const juce::String& text, const juce::Component& window);
     void deleteBubble();
 
     // What each kind of control decides
@@ -234,7 +238,7 @@ private:
     void recordMouse (const juce::MouseEvent&);
     bool openGesture();
     void closeGesture();
-    void showContextMenu (juce::Point<int> mousePosition);
+    void showContextMenu();
     void addValueEntry (juce::PopupMenu& menu, const std::shared_ptr<double>& typedValue);
     bool addHostMenu (juce::PopupMenu& menu);
     bool addMidiMenu (juce::PopupMenu& menu);
@@ -242,6 +246,7 @@ private:
     void pollEnablement();
     void pollNotification();
     juce::String getTipText();
+    juce::AttributedString writeHelp (const juce::String& text);
     jBubbleMessageComponent& ensureBubble();
 
     genericlistener* listener = nullptr;

@@ -19,7 +19,7 @@ enum Items
 std::weak_ptr<int> openMenu;
 } // namespace
 
-void jControl::showContextMenu (juce::Point<int> mousePosition)
+void jControl::showContextMenu()
 {
     if (!openMenu.expired() || listener == nullptr || automation == nullptr)
         return;
@@ -30,10 +30,6 @@ void jControl::showContextMenu (juce::Point<int> mousePosition)
     if (!addHostMenu (menu) || !addMidiMenu (menu) || menu.getNumItems() == 0)
         return;
 
-    showHelpBubble ("To enable host automation of a GUI control, please associate it with any of the predefined "
-                    "\"names\", and use the same automation name inside the host.\n\nTo enable midi automation, select "
-                    "\"Create...\" and follow the instructions.",
-                    mousePosition, true);
     isMenuShown = true;
     auto token = std::make_shared<int>();
     openMenu = token;
@@ -44,6 +40,11 @@ void jControl::showContextMenu (juce::Point<int> mousePosition)
                             if (control != nullptr)
                                 control->menuClosed (result, *typedValue);
                         });
+    if (const auto* const window = juce::Component::getCurrentlyModalComponent())
+        showHelpBeside ("To enable host automation of a GUI control, please associate it with any of the predefined "
+                        "\"names\", and use the same automation name inside the host.\n\nTo enable midi automation, "
+                        "select \"Create...\" and follow the instructions.",
+                        *window);
 }
 
 void jControl::addValueEntry (juce::PopupMenu& menu, const std::shared_ptr<double>& typedValue)

@@ -64,7 +64,7 @@ void jControl::mouseDown (const juce::MouseEvent& event)
     {
         if (event.mods.isRightButtonDown())
         {
-            showContextMenu (event.getPosition());
+            showContextMenu();
             return;
         }
         if (!openGesture())

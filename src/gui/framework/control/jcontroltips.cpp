@@ -55,6 +55,13 @@ juce::String jControl::getTipText()
     return tipTexts.size() == 1 && isSwitch() ? tipTexts[0] : tipTexts[position];
 }
 
+juce::String jControl::getShownName() const
+{
+    const auto tip = tipTexts.isEmpty() ? tipFormat : tipTexts[0];
+    const auto name = tip.upToFirstOccurrenceOf ("^", false, false).upToFirstOccurrenceOf (":", false, false).trim();
+    return name.isEmpty() || name.containsChar ('%') ? getMapName() : name;
+}
+
 void jControl::showTip()
 {
     if (usesMouseExitEnforcer)
@@ -103,22 +110,32 @@ void jControl::showTipNow()
         bubble->showNow();
 }
 
-void jControl::showHelpBubble (const juce::String& message, juce::Point<int> mousePosition, bool isBesideMenu)
+juce::AttributedString jControl::writeHelp (const juce::String& message)
 {
-    const auto scale = getGuiScaling (this);
     juce::AttributedString text;
-    text.append (message, juce::Font ((float) (13 * scale)), findColour (juce::TooltipWindow::textColourId));
+    text.append (message, juce::Font ((float) (13 * getGuiScaling (this))),
+                 findColour (juce::TooltipWindow::textColourId));
+    return text;
+}
 
+void jControl::showHelpBubble (const juce::String& message, juce::Point<int> mousePosition)
+{
     auto& shown = ensureBubble();
-    auto anchor = shown.getParentComponent()->getLocalPoint (this, mousePosition) + juce::Point (20, 20);
-    auto where = Side::right;
-    if (isBesideMenu) // which opens at the mouse, to the right and downwards
-    {
-        const bool hasRoomAtLeft = anchor.x > 300 * scale;
-        where = hasRoomAtLeft ? Side::left : Side::right;
-        anchor += { hasRoomAtLeft ? -30 : (int) (250 * scale), -20 };
-    }
-    shown.setContent (anchor, text, getTipDisplayMs(), where);
+    shown.setContent (shown.getParentComponent()->getLocalPoint (this, mousePosition) + juce::Point (20, 20),
+                      writeHelp (message), getTipDisplayMs(), Side::right);
+    isHelpShown = true;
+}
+
+void jControl::showHelpBeside (const juce::String& message, const juce::Component& window)
+{
+    constexpr int gap = 10;
+    auto& shown = ensureBubble();
+    const auto* const owner = shown.getParentComponent();
+    const auto area = owner->getLocalArea (nullptr, window.getScreenBounds());
+    if (area.getX() > owner->getWidth() - area.getRight())
+        shown.setContent (area.getTopLeft().translated (-gap, 0), writeHelp (message), getTipDisplayMs(), Side::left);
+    else
+        shown.setContent (area.getTopRight().translated (gap, 0), writeHelp (message), getTipDisplayMs(), Side::right);
     isHelpShown = true;
 }
 

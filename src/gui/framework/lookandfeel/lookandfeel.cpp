@@ -87,7 +87,7 @@ lookAndFeelCorvane::lookAndFeelCorvane()
         { juce::TreeView::backgroundColourId, dark },
         { juce::TreeView::linesColourId, juce::Colours::white },
         { juce::DirectoryContentsDisplayComponent::textColourId, text },
-        { juce::PopupMenu::backgroundColourId, dark },
+        { juce::PopupMenu::backgroundColourId, panelColour.overlaidWith (juce::Colour (0x55000000)) },
         { juce::PopupMenu::textColourId, text },
         { juce::PopupMenu::highlightedBackgroundColourId, accent.withAlpha ((juce::uint8) 0x80) },
         { juce::PopupMenu::highlightedTextColourId, dark },
@@ -119,11 +119,14 @@ void lookAndFeelCorvane::drawPanelBackground (juce::Graphics& g, int width, int 
     g.setColour (panelColour);
     g.fillRect (0, 0, width, height);
     if (hasBottomShadow)
-    {
-        g.setColour (juce::Colour (0x55000000));
-        g.fillRect (0, height - 2, width, 2);
-        g.fillRect (0, height - 1, width, 1);
-    }
+        drawBottomShadow (g, width, height);
+}
+
+void lookAndFeelCorvane::drawBottomShadow (juce::Graphics& g, int width, int height)
+{
+    g.setColour (juce::Colour (0x55000000));
+    g.fillRect (0, height - 2, width, 2);
+    g.fillRect (0, height - 1, width, 1);
 }
 
 void lookAndFeelCorvane::renderPanelBackground (juce::Image& image, int width, int height, bool hasBottomShadow) const

@@ -82,6 +82,7 @@ public:
                                      juce::Button* upButton) override;
 
 private:
+    static void drawBottomShadow (juce::Graphics&, int width, int height);
     void drawThumbSphere (juce::Graphics&, juce::Point<float> corner, float diameter, juce::Colour,
                           float thickness) const;
 

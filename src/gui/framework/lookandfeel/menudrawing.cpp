@@ -9,8 +9,8 @@ juce::Font lookAndFeelCorvane::getPopupMenuFont() { return juce::Font (14.0f * g
 
 void lookAndFeelCorvane::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
 {
-    drawPanelBackground (g, width, height, true);
-    g.fillAll (juce::Colour (0x55000000));
+    g.fillAll (findColour (juce::PopupMenu::backgroundColourId));
+    drawBottomShadow (g, width, height);
     g.setColour (juce::Colour (0x55ffffff));
     g.drawRect (0, 0, width, height);
 }

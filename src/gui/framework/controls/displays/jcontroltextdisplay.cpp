@@ -70,7 +70,7 @@ juce::String jControlTextDisplay::getWholeText() const
 {
     const auto& value = getMapping().value;
     if (!value.isInt() || items.isEmpty())
-        return value.toString();
+        return value.toString().isNotEmpty() ? value.toString() : textWhenEmpty;
     const int index = value;
     return juce::isPositiveAndBelow (index, items.size()) ? items[index] : "...";
 }
@@ -185,6 +185,7 @@ jControl* buildTextDisplay (ControlBuilder& skin)
     display.setTextStyle (style);
     display.setGlassBrightness (skin.getNumber ("fAmount2", 1.0));
     display.setBackgroundImage (skin.loadImage (skin.getText ("bg"), skin.getBackgroundScale()));
+    display.setTextWhenEmpty (skin.getText ("cTextWhenEmpty"));
     display.setClickMessage (skin.getText ("MapName2nd"), skin.getFlag ("bToggle", true));
     display.setBounds (skin.getBounds());
     if (const auto texts = skin.getLines ("textDisplay"); !texts.isEmpty())

@@ -13,6 +13,8 @@ public:
     void setTextStyle (const textproperties_jcontrol& newStyle);
     /** For a value that is a number: what each one is called. */
     void setItemTexts (const juce::StringArray& texts);
+    /** What is read where there is no text, such as what to do. */
+    void setTextWhenEmpty (const juce::String& text) { textWhenEmpty = text; }
     void setBackgroundImage (const juce::Image& image);
     void setGlassBrightness (double brightness);
     void setClickMessage (const juce::String& message, bool needsDoubleClick);
@@ -33,6 +35,7 @@ private:
 
     textproperties_jcontrol style;
     juce::StringArray items;
+    juce::String textWhenEmpty;
     juce::Image backgroundImage, glass;
     double glassBrightness = 1.0;
     juce::String clickMessage;

@@ -6,6 +6,7 @@
 /** What all lists of a skin have: their place, whether the player may type, and at which side the text stands. */
 inline void placeComboBox (jControlComboBoxText& list, const ControlBuilder& skin)
 {
+    list.box.setTextWhenNothingSelected (skin.getText ("cTextWhenEmpty"));
     list.box.setEditableText (skin.getFlag ("bUseInfo3", false));
     list.box.setJustificationType (skin.getFlag ("bUseInfo2", true) ? juce::Justification::centredLeft
                                                                     : juce::Justification::centredRight);

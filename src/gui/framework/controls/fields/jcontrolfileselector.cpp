@@ -1,5 +1,6 @@
 #include "gui/framework/controls/fields/jcontrolfileselector.h"
 
+#include "gui/framework/controls/displays/displaytext.h"
 #include "gui/framework/dialogs/actbrowser.h"
 #include "gui/framework/dialogs/jcontrolfileselector_expanded.h"
 #include "gui/framework/lookandfeel/glasspanel.h"
@@ -43,7 +44,23 @@ void jControlFileSelector::renderControl()
     controlImage.clear (controlImage.getBounds(), juce::Colour (0xaa000000));
     juce::Graphics g (controlImage);
     g.drawImageAt (glass, 0, 0);
-    drawDropDownArrow (g, this, getWidth(), getHeight());
+
+    auto room = getLocalBounds();
+    const auto arrow = room.removeFromRight (getHeight());
+    const auto file = getMapping().value.toString();
+    g.setFont (font.withHeight (0.5f * (float) getHeight()));
+    g.setColour (findColour (juce::ComboBox::textColourId).withMultipliedAlpha (file.isEmpty() ? 0.6f : 1.0f));
+    g.drawText (file.isEmpty() ? offered.textWhenEmpty
+                               : formatDisplayText (file).fromLastOccurrenceOf ("/", false, false),
+                room.withTrimmedLeft (getHeight() / 4), juce::Justification::centredLeft);
+    g.setOrigin (arrow.getPosition());
+    drawDropDownArrow (g, this, arrow.getWidth(), arrow.getHeight());
+}
+
+void jControlFileSelector::valueChanged()
+{
+    if (const auto file = getMapping().value.toString(); file.isNotEmpty())
+        setPlainTip (formatDisplayTip (file));
 }
 
 void jControlFileSelector::onMouseDown (const juce::MouseEvent&)
@@ -103,9 +120,11 @@ jControl* buildFileSelector (ControlBuilder& skin)
     auto& selector = skin.add<jControlFileSelector>();
     selector.setChoice ({ .folder = skin.getText ("cTopLabel"),
                           .wildcard = skin.getText ("cBottomLabel", "*"),
+                          .textWhenEmpty = skin.getText ("cTextWhenEmpty", "Choose a file"),
                           .closesBrowser = skin.getFlag ("bToggle", true),
                           .isActProfile = skin.getFlag ("bUseInfo3", false),
                           .routing = skin.getInt ("iEnforceGSR", -1) });
+    selector.setTypeface (skin.loadTypeface (true));
     selector.setBounds (skin.getBounds());
     return &selector;
 }

@@ -4,15 +4,16 @@
 
 class jpseudomodaldialog;
 
-/** The button beside a file's name: it opens a list of files, or the browser of ACT profiles. The value is the path of
-    the file below the shared folder. */
+/** Shows which file is chosen and opens a list of others, or the browser of ACT profiles. The value is the path of the
+    file below the shared folder. */
 class jControlFileSelector : public jControl, public genericlistener
 {
 public:
     struct Choice
     {
         juce::String folder, wildcard;
-        bool closesBrowser = true; ///< as soon as the player has chosen
+        juce::String textWhenEmpty; ///< tells the player what to do
+        bool closesBrowser = true;  ///< as soon as the player has chosen
         bool isActProfile = false;
         int routing = -1; ///< of the guitar while ACT profiles are heard
     };
@@ -23,6 +24,7 @@ public:
 
     void resized() override;
     void renderControl() override;
+    void valueChanged() override;
     void onMouseDown (const juce::MouseEvent&) override;
 
     // What the browser says and asks.

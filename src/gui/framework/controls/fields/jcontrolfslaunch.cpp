@@ -36,8 +36,7 @@ void jControlFSlaunch::onMouseDown (const juce::MouseEvent&)
         return;
     if (message.isNotEmpty())
         showNotification (message + "\n\nThe folder is\n\n" + target.getFullPathName());
-    if (!openExternally (target.getFullPathName()) && message.isEmpty())
-        showNotification ("Could not open " + target.getFullPathName());
+    openExternally (target.getFullPathName(), "Could not open " + target.getFullPathName());
 }
 
 jControl* buildFSlaunch (ControlBuilder& skin)

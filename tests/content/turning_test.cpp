@@ -1,0 +1,123 @@
+// A knob that was turned sounds like the same knob in a preset.
+
+#include "content/listener.h"
+#include "engine/modules/modulecatalogue.h"
+#include "engine/modules/offlinehost.h"
+#include "engine/modules/stereobuffer.h"
+
+#include <map>
+
+namespace
+{
+/** A module that is turned, prepared anew and listened to. */
+class Workbench
+{
+public:
+    explicit Workbench (const moduleCatalogueEntry& entry)
+    {
+        host.sampleRate = (float) rate;
+        module = std::make_unique<jcModule> (
+            host, moduleCatalogue::getInstance().openModuleArchive (entry.uuid, nullptr), juce::ValueTree(),
+            juce::MemoryBlock(), entry.uuid, entry.resamplePreference, 0, false);
+        module->setChannelsInUse (1);
+        module->reprepare();
+    }
+
+    bool isAnalog() const
+    {
+        const auto circuits = module->getCircuits();
+        return std::any_of (circuits.begin(), circuits.end(), [] (auto* circuit) { return circuit->isSpiceCircuit(); });
+    }
+
+    void turn (const juce::String& knob, double position) { module->handleParameter (knob, position, false); }
+    void load() { module->reprepare(); }
+
+    /** The levels of a soft note and of a hard chord, in decibels. */
+    std::array<double, 2> listen()
+    {
+        play (std::vector<float> ((size_t) (rate / 12)));
+        const auto levelOf = [this] (const std::vector<float>& samples)
+        {
+            const auto out = play (samples);
+            double energy = 1e-12;
+            for (size_t i = out.size() / 4; i < out.size(); ++i)
+                energy += std::pow (out[i], 2) / (double) out.size();
+            return toDb (std::sqrt (energy));
+        };
+        const auto soft = levelOf (pluckString (220, 0.1, rate, 0.01f));
+        auto chord = pluckString (110, 0.1, rate, 0.2f);
+        for (const double hz : { 164.8, 277.2 })
+            for (size_t i = 0; const auto sample : pluckString (hz, 0.1, rate, 0.2f))
+                chord[i++] += sample;
+        return { soft, levelOf (chord) };
+    }
+
+private:
+    std::vector<float> play (std::vector<float> samples)
+    {
+        for (size_t i = 0; i < samples.size(); i += 64)
+        {
+            const int count = (int) std::min<size_t> (64, samples.size() - i);
+            stereobuffer block;
+            block.left.referTo (samples.data() + i, count);
+            block.channelsInUse = 1;
+            module->deliverSwitchNews();
+            module->processBlock (block, nullptr, nullptr, nullptr, nullptr, count, 1, true);
+        }
+        return samples;
+    }
+
+    OfflineHost host;
+    std::unique_ptr<jcModule> module;
+};
+
+/** The knobs of a module, with where they begin and end. */
+std::map<juce::String, std::pair<double, double>> findKnobs (const jSimpleArchive& archive)
+{
+    std::map<juce::String, std::pair<double, double>> knobs;
+    for (const auto* face : { "gui_rack.xml", "gui_pedal.xml" })
+        if (const auto xml = archive.loadXml (face))
+            for (const auto* part : xml->getChildIterator())
+                if (part->hasAttribute ("fMax"))
+                    knobs[part->getStringAttribute ("MapName")] = { part->getDoubleAttribute ("fMin"),
+                                                                    part->getDoubleAttribute ("fMax") };
+    return knobs;
+}
+} // namespace
+
+TEST (StarterModules, ATurnedKnobSoundsLikeALoadedOne)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    scanModuleCatalogue();
+    int turns = 0;
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+    {
+        const auto name = file.getFileNameWithoutExtension();
+        const auto* entry = moduleCatalogue::getInstance().findByName (name);
+        const jSimpleArchive archive (file.getFullPathName());
+        const auto network = archive.loadFileAsString ("circuitnetwork.xml");
+        if (entry == nullptr || network.contains ("act_profiler") || network.contains ("phaseshift"))
+            continue; // the knobs of clones wait for a clone, and a phaser never sounds the same twice
+        Workbench module (*entry);
+        if (!module.isAnalog())
+            continue;
+
+        for (const auto& [knob, ends] : findKnobs (archive))
+            for (const auto& [from, to] : { std::pair{ 1.0, 0.2 }, std::pair{ 0.0, 0.7 } })
+            {
+                const auto place = [low = ends.first, high = ends.second] (double x) { return low + x * (high - low); };
+                module.turn (knob, place (from));
+                module.load();
+                module.turn (knob, place (to));
+                const auto turned = module.listen();
+                module.load();
+                const auto loaded = module.listen();
+                for (size_t i = 0; i < turned.size(); ++i)
+                    EXPECT_NEAR (turned[i], loaded[i], 0.5)
+                        << name << ": " << knob << " from " << from << " to " << to << (i == 0 ? ", softly" : ", a chord");
+                ++turns;
+            }
+    }
+    EXPECT_GT (turns, 300);
+}

@@ -1,0 +1,188 @@
+// What a host expects of a plug-in besides its sound: exports, bypass, and to hear of changes.
+
+#include "engine/core/enginerig.h"
+#include <gtest/gtest.h>
+
+struct HostedEngine : testing::Test, EngineRig
+{
+    /** A module whose gain follows the host's volume, and MIDI. */
+    jcModule* addFollowing()
+    {
+        auto state = add (gainModule)->getStateTree ({});
+        juce::ValueTree automation ("automationmap"), controllers ("midimap");
+        automation.appendChild (
+            { "one", { { "automation_type", 4 }, { "param_map", "GAIN2" }, { "fMin", 0.0 }, { "fMax", 1.0 } } },
+            nullptr);
+        controllers.appendChild ({ "one",
+                                   { { "bIsCC", true },
+                                     { "iWhichNoteOrCC", 7 },
+                                     { "param_map", "GAIN2" },
+                                     { "fMin", 0.0 },
+                                     { "fMax", 1.0 } } },
+                                 nullptr);
+        state.appendChild (automation, nullptr);
+        state.appendChild (controllers, nullptr);
+        return engine().insertModule (gainModule, 0, 0, 0, true, state);
+    }
+
+    juce::AudioProcessorParameter& volume() { return *processor.getParameters()[4]; }
+};
+
+TEST_F (HostedEngine, ExportsHearEveryChangeInItsPlace)
+{
+    addFollowing();
+    processor.setNonRealtime (true);
+    for (int i = 0; i < 200; ++i)
+    {
+        const float value = 0.25f + 0.5f * (float) (i % 7) / 7.0f;
+        volume().setValue (value);
+        ASSERT_FLOAT_EQ (play (0.5f, 0.5f).first, 0.5f * value) << "block " << i;
+    }
+
+    // A long block hears its MIDI one after the other.
+    juce::AudioBuffer<float> block (2, 640);
+    for (int i = 0; i < 640; ++i)
+        for (const int channel : { 0, 1 })
+            block.setSample (channel, i, 0.5f);
+    for (int i = 0; i < 10; ++i)
+        midi.addEvent (juce::MidiMessage::controllerEvent (1, 7, 10 * i), 64 * i);
+    processor.processBlock (block, midi);
+    for (int i = 0; i < 10; ++i)
+        EXPECT_NEAR (block.getSample (0, 64 * i + 63), 0.5f * (float) (10 * i) / 127.0f, 1e-6f) << i;
+}
+
+TEST_F (HostedEngine, ModulesFollowTheTempoOfHostOrPreset)
+{
+    struct PlayHead : juce::AudioPlayHead
+    {
+        juce::Optional<PositionInfo> getPosition() const override
+        {
+            PositionInfo position;
+            position.setBpm (tempo);
+            return position;
+        }
+        double tempo = 90.0;
+    } host;
+
+    auto& circuit = *add (gainModule)->getCircuits()[1];
+    circuit.usesTempo = true;
+    circuit.setParameterMapEntry ("fTempo", "TEMPO", true);
+    const auto getTempo = [&] { return (double) circuit.getParameterRaw ("fTempo"); };
+
+    processor.setNonRealtime (true);
+    engine().setValue ("tempoChanged", 140.0, true, true);
+    play (0, 0);
+    EXPECT_EQ (getTempo(), 140.0);
+    processor.setPlayHead (&host);
+    for (const double tempo : { 90.0, 91.0, 60.0 })
+    {
+        host.tempo = tempo;
+        play (0, 0);
+        EXPECT_EQ (getTempo(), tempo);
+    }
+    engine().setValue ("tempoChanged", 140.0, true, true);
+    play (0, 0);
+    EXPECT_EQ (getTempo(), 60.0) << "the host decides";
+    processor.setPlayHead (nullptr);
+}
+
+TEST_F (HostedEngine, AStateHoldsWhatWasAskedForJustBefore)
+{
+    const auto* const module = addFollowing();
+    EngineRig other;
+    for (int i = 0; i < 200; ++i)
+    {
+        const double value = 0.25 + 0.5 * (i % 7) / 7.0;
+        if (i % 2 == 0)
+            volume().setValue ((float) value);
+        else
+            engine().postModuleMessage (const_cast<jcModule&> (*module), "GAIN2", value, false);
+
+        juce::MemoryBlock state;
+        processor.getStateInformation (state);
+        other.processor.setStateInformation (state.getData(), (int) state.getSize());
+        ASSERT_NEAR ((double) other.engine().getModule (0, 0, 0)->getParameter ("GAIN2"), value, 1e-3) << i;
+    }
+}
+
+TEST_F (HostedEngine, BypassFadesAndBringsNoOldSoundBack)
+{
+    add (gainModule, 0, 0, 0.25);
+    engine().setValue ("chain_a_delay_ms", 5.0, true, true); // holds 240 samples
+    const auto playOn = [&] (float level, bool isBypassed, int blocks)
+    {
+        float last = 0.0f, largestStep = 0.0f;
+        for (int i = 0; i < blocks; ++i)
+        {
+            juce::AudioBuffer<float> block (2, 64);
+            for (int s = 0; s < 64; ++s)
+                for (const int channel : { 0, 1 })
+                    block.setSample (channel, s, level);
+            if (isBypassed)
+                processor.processBlockBypassed (block, midi);
+            else
+                processor.processBlock (block, midi);
+            for (int s = 0; s < 64; ++s)
+            {
+                if (i > 0 || s > 0)
+                    largestStep = std::max (largestStep, std::abs (block.getSample (0, s) - last));
+                last = block.getSample (0, s);
+            }
+        }
+        return std::pair (last, largestStep);
+    };
+
+    EXPECT_NEAR (playOn (0.4f, false, 200).first, 0.1f, 1e-4f);
+    const auto [bypassed, stepOut] = playOn (0.4f, true, 100);
+    EXPECT_EQ (bypassed, 0.4f);
+    EXPECT_LT (stepOut, 0.002f);
+    playOn (0.0f, true, 100);
+    const auto [played, stepIn] = playOn (0.0f, false, 100);
+    EXPECT_EQ (played, 0.0f);
+    EXPECT_LT (stepIn, 1e-6f);
+
+    playOn (0.4f, false, 200);
+    processor.reset();
+    EXPECT_EQ (playOn (0.0f, false, 100), std::pair (0.0f, 0.0f)) << "a host that starts anew hears nothing old";
+}
+
+TEST_F (HostedEngine, TheHostHearsOfChangesThatItDidNotMake)
+{
+    struct Host : juce::AudioProcessorListener
+    {
+        void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float value) override
+        {
+            values[index] = value;
+        }
+        void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details) override
+        {
+            changes += details.nonParameterStateChanged;
+        }
+        std::map<int, float> values;
+        int changes = 0;
+    } host;
+    const auto listen = [&]
+    {
+        host = {};
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
+        return host.changes;
+    };
+
+    listen();
+    processor.addListener (&host);
+    addFollowing()->setParameter ("GAIN2", 0.5);
+    EXPECT_EQ (listen(), 1);
+    juce::MemoryBlock state;
+    processor.getStateInformation (state);
+    EXPECT_EQ (listen(), 0) << "it has just asked";
+    engine().clearEverythingRelatedToPreset();
+    EXPECT_EQ (listen(), 1);
+    engine().setPresetToEngine (state); // as the player chooses another preset
+    EXPECT_EQ (listen(), 1);
+    EXPECT_EQ (host.values, (std::map<int, float>{ { 4, 0.5f } }));
+    processor.setStateInformation (state.getData(), (int) state.getSize());
+    EXPECT_EQ (listen(), 0) << "it is the host's own";
+    volume().setValue (0.75f);
+    EXPECT_EQ (listen(), 0);
+    processor.removeListener (&host);
+}
