@@ -38,6 +38,18 @@ inline std::vector<float> pluckString (double hz, double seconds, double rate, f
     return result;
 }
 
+/** A bass that walks on its lowest strings, as loud as the guitar. */
+inline std::vector<float> playBassLine (double rate)
+{
+    std::vector<float> result;
+    for (const double hz : { 41.2, 55.0, 61.7, 82.4, 73.4 })
+    {
+        const auto note = pluckString (hz, 0.5, rate, 0.25f);
+        result.insert (result.end(), note.begin(), note.end());
+    }
+    return result;
+}
+
 /** What is played on an instrument, note by note. */
 struct Take
 {
