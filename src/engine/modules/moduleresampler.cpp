@@ -3,7 +3,7 @@
 ModuleResampler::ModuleResampler()
 {
     for (auto* lowPass : { &decimationFilter, &interpolationFilter })
-        lowPass->setup (4, 1.0, 0.25, 0.25, -0.8);
+        lowPass->setup (8, 1.0, 0.25, 0.25, -0.8);
 
     // Room for the blocks that hosts use; a longer one grows the buffers once.
     for (auto& buffer : buffers)
