@@ -52,10 +52,10 @@ protected:
     void load (int slot, int preset)
     {
         mouse.click (getSlot (slot));
-        auto& bank = getRow<bankstrip> ([] (bankstrip& row) { return row.getValue ("bankname") == "Gig"; });
-        if ((int) bank.getValue ("unfold") != 1) // that of what plays is open already
+        auto& strip = getRow<bankstrip> ([] (bankstrip& row) { return row.getValue ("bankname") == "Gig"; });
+        if ((int) strip.getValue ("unfold") != 1) // that of what plays is open already
         {
-            mouse.doubleClick (bank);
+            mouse.doubleClick (strip);
             wait (600); // else the next click is a part of it
         }
         mouse.doubleClick (
