@@ -138,6 +138,10 @@ void alut<T, N>::buildGrid()
     for (size_t i = 0; i < (size_t) std::max (1, segmentCount); ++i)
         starts[i] = (T) breakpoints[i];
 
+    for (size_t bank = 0; bank < banks.size(); ++bank)
+        for (int i = 1; i < segmentCount; ++i)
+            areas[bank][(size_t) i] = areaUnder (bank, i - 1, starts[(size_t) i]);
+
     const T width = (T) breakpoints[(size_t) segmentCount] - starts[0];
     cellsPerUnit = width > 0 ? T (gridSize) / width : T (0);
 

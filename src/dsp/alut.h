@@ -101,6 +101,13 @@ public:
         return i;
     }
 
+    /** The area under the curve of a bank, from its first breakpoint to an x of the segment. */
+    double areaUnder (size_t bank, int segment, T x) const
+    {
+        const auto i = (size_t) segment;
+        return areas[bank][i] + banks[bank][i].areaTo ((double) x - (double) starts[i]);
+    }
+
     T slopeAt (T x) const { return (evaluate (x + T (0.001)) - evaluate (x - T (0.001))) * T (500); }
 
     int getPointCount() const { return pointCount; }
@@ -141,6 +148,7 @@ private:
     std::array<T, 2 * N> starts{}; ///< left ends of the segments, then nothing that an x could reach
     std::array<GridCell, gridSize> grid{};
     std::array<std::array<SplineSegment<T>, N>, 2> banks{};
+    std::array<std::array<double, N>, 2> areas{}; ///< up to the left end of each segment
 
     int pointCount = 0;
     std::array<double, N> pointX{}, pointY{};

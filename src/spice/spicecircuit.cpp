@@ -107,11 +107,29 @@ void spicecircuit<T>::reset()
     nominalModel.resetForSampleRate (this->sampleRate);
     sagModel.resetForSampleRate (this->sampleRate);
     this->fadingCurves.reset();
+    this->bent = {};
+}
+
+/** True for a phase splitter that hears the power stage at its second input, and for a stage right behind one. */
+static bool standsInFeedback (II_circuit& circuit, bool looksBefore = true)
+{
+    const auto hears = [&] (int pin) -> II_circuit*
+    {
+        const auto* source = circuit.getInputPin (pin).sourcePin;
+        return source != nullptr && source->owner->isSpiceCircuit() ? source->owner : nullptr;
+    };
+    auto* second = circuit.getInputPinName (1).equalsIgnoreCase ("InB") ? hears (1) : nullptr;
+    if (second != nullptr && !second->getParameterRaw ("fFeedbackGain").isVoid())
+        return true;
+    auto* first = hears (0);
+    return looksBefore && first != nullptr && standsInFeedback (*first, false);
 }
 
 template <typename T>
 processRoutine spicecircuit<T>::getProcessRoutine (bool mono)
 {
+    this->isInFeedback =
+        nominalModel.kind == powerStage ? !this->getOutputPin (1).consumers.empty() : standsInFeedback (*this);
     KernelSettings settings;
     settings.acOnly = this->acOnly;
     settings.sag = this->sagActive && this->saggy;

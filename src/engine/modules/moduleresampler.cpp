@@ -24,7 +24,7 @@ void ModuleResampler::reset()
     for (auto* lowPass : { &decimationFilter, &interpolationFilter })
     {
         *lowPass = {};
-        lowPass->setup (4, 1.0, 0.25, 0.25, -0.8);
+        lowPass->setup (8, 1.0, 0.25, 0.25, -0.8);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "dsp/polefilter.h"
 #include "spice/kernels/feedbacktap.h"
 #include "spice/kernels/irontransformer.h"
+#include "spice/kernels/meancurve.h"
 #include "spice/kernels/phaserworkblock.h"
 #include "spice/kernels/slewratelimiter.h"
 
@@ -67,6 +68,8 @@ struct KernelStage
     InputPin* const inputs; // eight of each
     OutputPin* const outputs;
     StageSignalPath<T>&nominalPath, &sagPath;
+    std::array<std::array<BentSignal<T>, 2>, 2> bent; // by branch, or phase of a power stage, and by channel
+    bool isInFeedback = false; // in the loop of a power stage, which bears no more delay: curves are played as they are
     bool sagActive = false; // the tables hold the curves of a sagged supply
     std::unique_ptr<FadingCurves<T>> fadingCurves; // none at rest
 

@@ -66,7 +66,15 @@ void runPushPull (void* object)
                 v = throughSpeaker<four, SpeakerPart::allButLast> (speaker, v, phase);
             if constexpr (placement == LoadPlacement::loadIron)
                 v = throughSpeaker<four, SpeakerPart::whole> (speaker, v, phase);
-            return bend<design.curve> (v, T (0), supply, T (0), path.transferTableA);
+            if constexpr (design.curve == stageCurve::none)
+                return v;
+            constexpr bool blends = design.curve == stageCurve::table2D;
+            const auto& table = path.transferTableA;
+            if (stage.isInFeedback)
+                return blends ? table.evaluateBlend (v, supply) : table.evaluate (v);
+            auto& past = stage.bent[size_t (phase)][size_t (c)];
+            v = liftTreble (past.input, v);
+            return MeanCurve<T, blends> (table, std::exchange (past.x, v)).next (v, supply);
         };
         const T positive = tube (0, 0);
         const T negative = tube (3, 1);

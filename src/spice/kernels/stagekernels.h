@@ -2,6 +2,8 @@
 
 #include "spice/kernels/kernelstage.h"
 
+#include <utility>
+
 /** What bends the signal between the first and the second filter of a branch. */
 enum class stageCurve
 {
@@ -60,24 +62,16 @@ T clampTo (T limit, T v)
     return v >= -limit ? std::min (limit, v) : -limit;
 }
 
-/** What a curve makes of a value; the unfiltered input joins it in a clipper. */
-template <stageCurve curve, typename T>
-T bend (T v, T dry, T supply, T limit, const alut<T, 256>& table)
+/** The mean of clampTo() on the way from one value to another. */
+template <typename T>
+T clampBetween (T limit, T from, T to)
 {
-    switch (curve)
-    {
-        case stageCurve::none:
-            return v;
-        case stageCurve::table:
-            return table.evaluate (v);
-        case stageCurve::table2D:
-            return table.evaluateBlend (v, supply);
-        case stageCurve::clamp:
-            return clampTo (limit, v);
-        case stageCurve::tableDryClamp:
-            return clampTo (limit, table.evaluate (v) + dry);
-    }
-    return v;
+    const double way = double (to) - double (from);
+    if ((std::abs (from) <= limit && std::abs (to) <= limit) || !(std::abs (way) > 1e-4))
+        return clampTo (limit, (from + to) / 2);
+    const auto area = [limit] (double x)
+    { return std::abs (x) <= limit ? x * x / 2 : limit * (std::abs (x) - limit / 2.0); };
+    return clampTo (limit, T ((area (to) - area (from)) / way));
 }
 
 /** What comes in at a pin during a block: a sample each time, or the same one all along. */
@@ -210,31 +204,74 @@ private:
         if constexpr (design.curve != stageCurve::none)
         {
             const auto limit = stage.nominalPath.dcInputHalfRange;
-            const auto supply = readerOf (design.dual ? 2 : 1);
-            const auto throughCurve = [&] (const alut<T, 256>& curve, size_t i)
+            auto& past = stage.bent[branch][size_t (channel)];
+            if (!stage.isInFeedback)
             {
-                const T weight = design.curve == stageCurve::table2D ? supply.at (i, 1) : T (1);
-                return bend<design.curve> (row[i], dry[i], weight, limit, curve);
-            };
-            if (auto* fading = stage.fadingCurves.get();
-                fading != nullptr && fading->branches[branch].samplesLeft[size_t (channel)] > 0)
-                fadeCurves (row, table, *fading, fading->branches[branch], throughCurve);
+                T input = past.input;
+                forEach ([&] (size_t i) { row[i] = liftTreble (input, row[i]); });
+                past.input = input;
+            }
+
+            const T start = past.x;
+            past.x = row[longest == 1 ? 0 : count - 1];
+            if constexpr (design.curve == stageCurve::clamp)
+            {
+                T last = start;
+                forEach (
+                    [&] (size_t i)
+                    {
+                        const T from = std::exchange (last, row[i]);
+                        row[i] = clampBetween (limit, stage.isInFeedback ? row[i] : from, row[i]);
+                    });
+            }
             else
-                forEach ([&] (size_t i) { row[i] = throughCurve (table, i); });
+            {
+                if (auto* fading = stage.fadingCurves.get();
+                    fading != nullptr && fading->branches[branch].samplesLeft[size_t (channel)] > 0)
+                    fadeCurves (row, start, table, *fading, fading->branches[branch]);
+                else
+                    throughCurve (row, start, table);
+            }
+
+            if constexpr (design.curve == stageCurve::tableDryClamp)
+                forEach (
+                    [&] (size_t i)
+                    {
+                        const T now = liftTreble (past.dryInput, dry[i]);
+                        row[i] = clampTo (limit, row[i] + (std::exchange (past.dry, now) + now) / 2);
+                    });
         }
     }
 
-    template <class Fading, class ThroughCurve>
-    void fadeCurves (Row& row, const alut<T, 256>& table, const Fading& fading, typename Fading::Curve& old,
-                     const ThroughCurve& throughCurve) const
+    void throughCurve (Row& row, T start, const alut<T, 256>& table) const
     {
+        constexpr bool blends = design.curve == stageCurve::table2D;
+        const auto supply = readerOf (design.dual ? 2 : 1);
+        const auto weight = [&] (size_t i) { return blends ? T (supply.at (i, 1)) : T (1); };
+        if (stage.isInFeedback)
+        {
+            forEach ([&] (size_t i)
+                     { row[i] = blends ? table.evaluateBlend (row[i], weight (i)) : table.evaluate (row[i]); });
+            return;
+        }
+        MeanCurve<T, blends> curve (table, start);
+        forEach ([&] (size_t i) { row[i] = curve.next (row[i], weight (i)); });
+    }
+
+    /** From the curve that a knob has moved to the new one. */
+    template <class Fading>
+    void fadeCurves (Row& row, T start, const alut<T, 256>& table, const Fading& fading,
+                     typename Fading::Curve& old) const
+    {
+        Row before = row;
+        throughCurve (before, start, old.table);
+        throughCurve (row, start, table);
         auto& left = old.samplesLeft[size_t (channel)];
         forEach (
             [&] (size_t i)
             {
                 const T weight = T (left) / T (Fading::length);
-                row[i] = weight * throughCurve (old.table, i) +
-                         (fading.isHeld ? T (0) : (T (1) - weight) * throughCurve (table, i));
+                row[i] = fading.isHeld ? before[i] : weight * before[i] + (1 - weight) * row[i];
                 left -= !fading.isHeld && left > 0 ? 1 : 0;
             });
     }

@@ -55,6 +55,13 @@ struct TestStage
     }
 
     void run (const KernelDesign& design, bool mono) { makeKernelRoutine (stage, design, mono)(); }
+
+    /** Until a curve, which is heard as its mean between two samples, has settled. */
+    void settle (const KernelDesign& design, bool mono)
+    {
+        for (int i = 0; i < 3; ++i)
+            run (design, mono);
+    }
 };
 
 StageDefinition definitionOf (int kind, const juce::String& ports)
@@ -162,12 +169,12 @@ TYPED_TEST (Kernels, RunTheirChain)
         const auto design = chooseKernel (stage, { .acOnly = acOnly, .sag = sag });
         const auto name = kernelName (design);
 
-        test.run (design, false);
+        test.settle (design, false);
         EXPECT_NEAR (test.outputs[0].sample.left, left, 1e-3) << name;
         EXPECT_NEAR (test.outputs[0].sample.right, -left, 1e-3) << name;
         EXPECT_NEAR (test.outputs[1].sample.left, second, 1e-3) << name;
 
-        test.run (design, true);
+        test.settle (design, true);
         EXPECT_NEAR (test.outputs[0].sample.left, left, 1e-3) << name;
         EXPECT_EQ (test.outputs[0].sample.right, test.outputs[0].sample.left) << name;
     }
@@ -224,7 +231,7 @@ TYPED_TEST (Kernels, ClampClippersAndOpamps)
     const auto output = [&] (int kind, float input)
     {
         test.sources[0] = { input, 0 };
-        test.run (chooseKernel (definitionOf (kind, "aA"), {}), true);
+        test.settle (chooseKernel (definitionOf (kind, "aA"), {}), true);
         return test.outputs[0].sample.left;
     };
     EXPECT_NEAR (output (opampStage, 1.5f), 3, 1e-5);
