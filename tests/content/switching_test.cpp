@@ -147,11 +147,11 @@ struct Switching : testing::Test, Stage
 
     Switching()
     {
-        load (1)();
+        load (0)();
         set ("outputfilter_2_db", 9.0)();
         set ("compression_threshold", 0.5)();
         for (int slot : { 0, 1 })
-            processor.loadGigSlot (slot, getBank(), getPreset (2 * slot));
+            processor.loadGigSlot (slot, getBank(), getPreset (slot + 1));
     }
 };
 

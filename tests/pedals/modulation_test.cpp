@@ -349,9 +349,9 @@ TEST (Panner, PlacesMovesAndDelays)
 
 TEST (StereoDoubler, IsLateByAnotherTimeEachTime)
 {
-    const auto getLags = [] (FxPlayer::Precision precision)
+    const auto getLags = [] (FxPlayer& player)
     {
-        FxPlayer player (registerStDoublerCircuit, "StDoubler_circuit", rate, precision);
+        player.prepare (rate);
         player.set ("fWidth", 1).set ("fIntensity", 1).set ("fSeparation", 30);
         std::vector<size_t> lags;
         for (int i = 0; i < 20; ++i)
@@ -365,9 +365,13 @@ TEST (StereoDoubler, IsLateByAnotherTimeEachTime)
         }
         return lags;
     };
-    auto lags = getLags (FxPlayer::floats);
-    EXPECT_EQ (lags, getLags (FxPlayer::floats)) << "an export sounds the same each time";
-    getLags (FxPlayer::doubles);
+    const auto make = [] (FxPlayer::Precision precision)
+    { return FxPlayer (registerStDoublerCircuit, "StDoubler_circuit", rate, precision); };
+    auto player = make (FxPlayer::floats), other = make (FxPlayer::floats), precise = make (FxPlayer::doubles);
+    auto lags = getLags (player);
+    EXPECT_EQ (lags, getLags (player)) << "an export sounds the same each time";
+    EXPECT_NE (lags, getLags (other)) << "two in a rig have timings of their own";
+    getLags (precise);
     std::sort (lags.begin(), lags.end());
     EXPECT_GT (std::unique (lags.begin(), lags.end()) - lags.begin(), 10);
     EXPECT_GT (lags.back(), 500u);

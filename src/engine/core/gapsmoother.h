@@ -13,6 +13,8 @@ public:
         length = std::max ((int) (seconds * sampleRate), 1);
         position = length;
         hasPlayed = false;
+        for (auto& side : sides)
+            side.beSilent();
     }
 
     /** What comes next doesn't continue what played last. */
@@ -32,6 +34,9 @@ public:
             side.beSilent();
         position = 0;
     }
+
+    /** False until something has played since prepare(). */
+    bool hasBegun() const { return hasPlayed; }
 
     /** True when it changes nothing. */
     bool isSettled() const { return position == length; }

@@ -63,6 +63,8 @@ float SignalPath::getPickupGain() const
 
 void SignalPath::cut()
 {
+    if (!gaps.hasBegun()) // the first sound begins at once, also for the modules
+        return;
     gaps.cut();
     player.cut();
 }

@@ -95,11 +95,19 @@ protected:
         wait (600); // else the next click is a part of it
     }
 
+    /** Clicks a button, which may have to be scrolled into view. */
     void press (const juce::String& button)
     {
         for (auto* const found : findAll<juce::TextButton> (editor.get()))
-            if (found->getButtonText() == button)
-                return mouse.click (*found);
+        {
+            if (found->getButtonText() != button)
+                continue;
+            if (auto* const view = found->findParentComponentOfClass<juce::Viewport>())
+                if (const auto area = view->getViewedComponent()->getLocalArea (found, found->getLocalBounds());
+                    !view->getViewArea().contains (area))
+                    view->setViewPosition (0, area.getCentreY() - view->getHeight() / 2);
+            return mouse.click (*found);
+        }
         throw std::runtime_error ((button + " isn't there").toStdString());
     }
 
