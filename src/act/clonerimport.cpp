@@ -87,7 +87,12 @@ juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHave
     if (isThird() && !refining)
         sections = findClipMarkers (clip, rate);
     else if (hasToHaveMarkers)
+    {
+        // Behind a loudspeaker with much presence, music may be louder at a marker's tone than the marker.
         sections = findLoudestMarkers (clip, rate);
+        if (!sections)
+            sections = findClipMarkers (clip, rate);
+    }
     if (hasToHaveMarkers && !sections)
         return noMarkers;
 
