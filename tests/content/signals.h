@@ -53,17 +53,21 @@ inline std::vector<float> playBassLine (double rate)
 /** What is played on an instrument, note by note. */
 struct Take
 {
-    double rate;
+    double rate, stopping; ///< seconds that a hand needs to end a note
     std::vector<float> sound;
 
-    Take (double sampleRate, double seconds) : rate (sampleRate), sound ((size_t) (seconds * rate)) {}
+    Take (double sampleRate, double seconds, double stop = 0.005)
+        : rate (sampleRate), stopping (stop), sound ((size_t) (seconds * rate))
+    {
+    }
 
     void play (double start, double hz, double seconds, float force)
     {
-        const auto first = (size_t) (start * rate), stopping = (size_t) (0.005 * rate); // a hand does that
+        const auto first = (size_t) (start * rate), stop = (size_t) (stopping * rate);
         const auto string = pluckString (hz, seconds, rate, force);
         for (size_t i = 0; i < string.size() && first + i < sound.size(); ++i)
-            sound[first + i] += string[i] * std::min (1.0f, (float) (string.size() - i) / (float) stopping);
+            sound[first + i] +=
+                string[i] * (i + stop < string.size() ? 1.0f : (float) (string.size() - i) / (float) stop);
     }
     /** As loud as an interface is usually set to: with peaks of -12 dBFS. */
     std::vector<float> finish()
@@ -76,10 +80,10 @@ struct Take
     }
 };
 
-/** A chord struck hard and a few softer notes. */
+/** A chord struck hard and a few softer notes, which end as they are. */
 inline std::vector<float> playPhrase (double rate)
 {
-    Take take (rate, 2.5);
+    Take take (rate, 2.5, 0);
     double start = 0;
     for (const double hz : { 82.4, 123.5, 164.8, 207.7, 246.9, 329.6 })
         take.play (start += 0.012, hz, 1.5, 1.0f);

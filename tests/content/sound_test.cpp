@@ -418,7 +418,7 @@ static void expectSmoothJumps (const juce::File& archive)
         auto start = audible;
         start.emplace_back (control, 0);
         Player player (RenderOptions::Source::module, archive.getFileNameWithoutExtension(), rate, start);
-        play (player, 0.2);
+        play (player, 0.5); // until its first echo is there, too
         for (const int position : { 1, 0 })
         {
             const auto before = play (player, 0.1);

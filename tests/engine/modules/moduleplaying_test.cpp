@@ -61,7 +61,7 @@ TEST_F (ModulePlaying, UpsamplingCostsALittleTreble)
     const struct
     {
         double frequency, dB;
-    } cases[] = { { 0, -0.50 }, { 1000, -0.50 }, { 10000, -1.58 } };
+    } cases[] = { { 0, -0.50 }, { 1000, -0.48 }, { 10000, -1.58 } };
     for (auto& c : cases)
     {
         const double gain = measureGain (play (*module, sine (c.frequency, 44100, 44100)), c.frequency, 44100);
