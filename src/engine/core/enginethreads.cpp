@@ -140,12 +140,16 @@ void jParamThread::finish()
 
     std::unique_lock lock (stepLock);
     const auto isDone = [this] { return waitsForSound || served == asked; };
-    if (std::exchange (waitsForSound, false))
+    if (std::exchange (isSoundComing, false)) // else the change began to wait after the last piece
+    {
+        waitsForSound = false;
         stepMade.notify_all();
+    }
     if (isLate)
         isLate = !isDone();
     else
         isLate = !stepMade.wait_for (lock, patience, isDone);
+    isSoundComing = waitsForSound;
 }
 
 bool jParamThread::pause()
@@ -160,6 +164,7 @@ bool jParamThread::pause()
     {
         std::unique_lock lock (stepLock);
         waitsForSound = true;
+        isSoundComing = false;
         stepMade.notify_all();
         if (!stepMade.wait_for (lock, longestPause, [this] { return !waitsForSound; }))
             inStep = waitsForSound = false;

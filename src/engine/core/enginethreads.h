@@ -121,7 +121,7 @@ private:
     std::mutex stepLock; ///< guards what stands below it
     std::condition_variable stepMade;
     juce::uint32 served = 0; ///< of the calls
-    bool waitsForSound = false, isLate = false;
+    bool waitsForSound = false, isSoundComing = false, isLate = false;
 };
 
 /** Runs modules whose circuits need time without sound coming in, such as a measurement. The engine is silent during
