@@ -14,7 +14,7 @@ namespace
 constexpr int mostPasses = 15;
 constexpr double closeEnoughDb = 0.5;
 constexpr auto levelControl = "MASTER_COMPENSATOR";
-constexpr double chordDb = -19.0; // as loud as the presets that come with the system
+constexpr double chordDb = -17.5; // as loud as the presets that come with the system
 constexpr double silenceDb = -40.0;
 
 juce::String describePass (int number)

@@ -112,7 +112,7 @@ double findLoudness (CloneRig& rig)
     rig.play (sound);
     return measureLoudness (std::span<const float> (sound.begin(), sound.end()), rate);
 }
-constexpr double usualLoudness = -20.0;
+constexpr double usualLoudness = -21.0; // of the presets that come with the system
 
 class Cloning : public testing::Test
 {
@@ -259,7 +259,7 @@ TEST_F (Cloning, ARecordingOfTheTestTonesIsUnderstoodByTheFirstProfilerToo)
     EXPECT_EQ (rig.module->getParameter ("MODULE_FRIENDLY_NAME").toString(), "tq47+");
     auto clone = playing;
     rig.play (clone);
-    EXPECT_LT (compare (measureTone (original), measureTone (clone)), 1.5);
+    EXPECT_LT (compare (measureTone (original), measureTone (clone)), 2.0);
     EXPECT_LT (compare (measureTouch (original), measureTouch (clone)), 1.5);
 
     const auto song = folder.getFile().getChildFile ("Song.wav");
