@@ -1,6 +1,5 @@
 // The small-signal behaviour of a stage: the filters between its nodes, and what some kinds of stages add to them.
 
-#include "common/soundpause.h"
 #include "spice/componentcodes.h"
 #include "spice/simulator/simulatorentry.h"
 #include "spice/spicecircuit.h"
@@ -167,19 +166,19 @@ bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model,
 
     // A crossfade needs the coefficients that it fades to, so the next change waits for its end. A switch needn't while
     // nothing of it is heard: all that one control switches in a stage comes at once.
-    const auto isFading = [&] (const PathFilter<T>& entry)
+    const auto getSamplesLeft = [&]
     {
+        int longest = 0;
         const auto lock = this->lockAudio();
-        const auto& filter = model.*entry.filter;
-        const bool isPlayed = entry.path != TransferPath::DcIn_DcOut; // no kernel needs that one
-        return isPlayed && (change == FilterChange::switched ? filter.isNewFilterHeard() : filter.isCrossfading());
+        for (const auto& entry : changed)
+            if (const auto& filter = model.*entry.filter;
+                entry.path != TransferPath::DcIn_DcOut && // no kernel plays it
+                (change == FilterChange::glide || filter.isNewFilterHeard()))
+                longest = std::max (longest, filter.getCrossfadeLeft());
+        return longest;
     };
-    if (change != FilterChange::atOnce)
-        for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() &&
-                        std::any_of (changed.begin(), changed.end(), isFading) && SoundPause::letSoundMoveOn();
-             ++i)
-        {
-        }
+    if (change != FilterChange::atOnce && this->getModule()->isAudioStreaming())
+        filterFade.wait (getSamplesLeft);
 
     bool fades = false;
     const auto lock = this->lockAudio();
