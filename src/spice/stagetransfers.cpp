@@ -40,24 +40,26 @@ bool isAudible (const ComplexList& responses)
     return std::any_of (responses.begin(), responses.end(), [] (auto response) { return std::abs (response) > 1e-8; });
 }
 
-/** The largest gain of a speaker's filters from 15 kHz to half the sample rate. */
+/** How much of a speaker's impedance, in decibels, the negative feedback can bear: all of an ordinary one, and the less
+    the steeper it is. */
 template <typename T>
-double findLiftAboveHearing (const std::array<genfilter<T>, 4>& filters, double sampleRate)
+double findBearableShare (const std::array<genfilter<T>, 4>& speaker, double sampleRate)
 {
-    double largest = 1;
-    for (double hz = sampleRate / 2; hz > 15000; hz *= 0.95)
+    double share = 1;
+    for (double hz = 20; hz < sampleRate / 2; hz *= 1.03)
     {
         const auto back = std::polar (1.0, -juce::MathConstants<double>::twoPi * hz / sampleRate);
         double gain = 1;
-        for (const auto& filter : filters)
+        for (const auto& filter : speaker)
         {
             const auto& c = filter.coefficients();
             gain *= std::abs ((double (c.b0) + back * (double (c.b1) + back * double (c.b2))) /
                               (1.0 + back * (double (c.a1) + back * double (c.a2))));
         }
-        largest = std::max (largest, gain);
+        const double most = hz < 500 ? 10 : 3 + 3 * std::min (1.0, hz / 8000); // dB of an ordinary one
+        share = std::min (share, std::pow (most / std::max (most, 20 * std::log10 (gain)), 2.0));
     }
-    return largest;
+    return share;
 }
 
 bool isDcPath (TransferPath path) { return path == TransferPath::InA_DcIn || path == TransferPath::DcIn_DcOut; }
@@ -266,17 +268,23 @@ void spicecircuit<T>::applySpeakerImpedance()
     const auto specifications = juce::StringArray::fromTokens (speakerImpedance, ",", "");
     const double interaction = getNumber ("fSpeakerInteraction", 1);
 
+    const auto apply = [&] (std::array<genfilter<T>, 4>& filters, double share)
+    {
+        for (int i = 0; auto& filter : filters)
+            if (i < specifications.size())
+                filter.applySpec (this->sampleRate, specifications[i++], share * interaction);
+            else
+                filter.resetToNone();
+    };
+
     const auto lock = this->lockAudio();
     for (auto& bank : this->speakerFilters)
-        for (int i = 0; i < int (bank.size()); ++i)
-            if (i < specifications.size())
-                bank[size_t (i)].applySpec (this->sampleRate, specifications[i], interaction);
-            else
-                bank[size_t (i)].resetToNone();
+        apply (bank, 1);
     this->speakerFiltersActive = specifications.size() > 2;
-    if (this->sampleRate > 0)
-        this->feedbackTap.setSpeakerLift (findLiftAboveHearing (this->speakerFilters[0], this->sampleRate),
-                                          this->sampleRate);
+
+    const double share = this->sampleRate > 0 ? findBearableShare (this->speakerFilters[0], this->sampleRate) : 1;
+    this->feedbackTap.isRelieved = share < 1;
+    apply (this->feedbackTap.speakerRelief, share - 1);
 }
 
 template <typename T>
