@@ -1,5 +1,6 @@
 #include "spice/spicecircuit.h"
 
+#include "circuit/componentlimits.h"
 #include "common/soundpause.h"
 #include "spice/componentcodes.h"
 #include "spice/kernels/kernelchoice.h"
@@ -295,7 +296,7 @@ double spicecircuit<T>::getNumber (const char* parameter, double fallback)
 {
     const auto value = this->getParameter (parameter);
     const double number = value.isVoid() ? fallback : static_cast<double> (value);
-    return std::isfinite (number) ? number : fallback;
+    return std::isfinite (number) ? ComponentLimits::of (*this, parameter).hold (number) : fallback;
 }
 
 template <typename T>
