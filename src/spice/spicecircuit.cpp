@@ -1,5 +1,6 @@
 #include "spice/spicecircuit.h"
 
+#include "circuit/componentlimits.h"
 #include "spice/componentcodes.h"
 #include "spice/kernels/kernelchoice.h"
 #include "spice/simulator/simulatorentry.h"
@@ -153,6 +154,7 @@ void spicecircuit<T>::refreshRoutine()
 template <typename T>
 bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::var& value)
 {
+    isHopeless = false; // with another value it may be easy
     const auto is = [&] (const char* wanted) { return name.equalsIgnoreCase (wanted); };
     const bool isImpedanceNotice = value.toString() == "outz";
 
@@ -301,7 +303,7 @@ double spicecircuit<T>::getNumber (const char* parameter, double fallback)
 {
     const auto value = this->getParameter (parameter);
     const double number = value.isVoid() ? fallback : static_cast<double> (value);
-    return std::isfinite (number) ? number : fallback;
+    return std::isfinite (number) ? ComponentLimits::of (*this, parameter).hold (number) : fallback;
 }
 
 template <typename T>
@@ -331,8 +333,10 @@ double spicecircuit<T>::measureOutputImpedance (int outputIndex)
     if (buildAnalysisDeck (nominalModel, flags, nominalModel.outzDeckHash[index], 1.0))
     {
         spiceOutputImpedanceRequest request;
-        if (spiceRunOutputImpedance (nominalModel.outzDeckLines, request, nominalModel.nodeAliases) == 0 &&
-            std::isfinite (request.impedance))
+        const int error = spiceRunOutputImpedance (nominalModel.outzDeckLines, request, nominalModel.nodeAliases);
+        if (error == spiceTookTooLong)
+            reportFailure (error);
+        if (error == 0 && std::isfinite (request.impedance))
         {
             nominalModel.outzDeckHash[index] = nominalModel.lastDeckHash;
             impedance = request.impedance;

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <algorithm>
+#include "dsp/genfilter.h"
+
 #include <array>
-#include <cmath>
-#include <numbers>
 
 /** Where a power stage takes its negative feedback. That reaches the phase splitter one sample late, which makes it
     positive at half the sample rate: with a speaker, whose impedance rises to the top, the amplifier would howl there.
@@ -12,26 +11,27 @@ template <typename T>
 class FeedbackTap
 {
 public:
-    /** How much the speaker lifts what lies above hearing. Ordinary ones stay within twice; of a steeper one, only that
-        much comes back. */
-    void setSpeakerLift (double lift, double sampleRate)
+    /** Filters against what a speaker has more than the feedback can bear; none for ordinary speakers. */
+    std::array<genfilter<T>, 4> speakerRelief;
+    bool isRelieved = false;
+
+    void clearHistory()
     {
-        constexpr double mostLift = 2, hz = 500; // low enough for the loop to be calm before its phase turns
-        const double top = std::min (1.0, mostLift / lift), k = std::tan (std::numbers::pi * hz / sampleRate);
-        now = T ((k + top) / (k + 1));
-        before = T ((k - top) / (k + 1));
-        back = T ((1 - k) / (1 + k));
+        history = {};
+        for (auto& filter : speakerRelief)
+            filter.clearHistory();
     }
 
-    void clearHistory() { history = {}; }
-
+    /** `hearsSpeaker` when the speaker's filters are in the loop. */
+    template <bool hearsSpeaker>
     T processSample (T v, int channel)
     {
-        auto& h = history[size_t (channel)];
-        h.shelved = now * v + before * h.v + back * h.shelved;
-        h.v = v;
+        if (hearsSpeaker && isRelieved)
+            for (auto& filter : speakerRelief)
+                v = filter.processSample (v, channel);
 
-        const T w = h.shelved + T (0.084) * h.w1 - T (0.279) * h.w2;
+        auto& h = history[size_t (channel)];
+        const T w = v + T (0.084) * h.w1 - T (0.279) * h.w2;
         const T result = w + T (0.420) * h.w1 + T (0.163) * h.w2;
         h.w2 = h.w1;
         h.w1 = w;
@@ -41,9 +41,8 @@ public:
 private:
     struct History
     {
-        T v = 0, shelved = 0, w1 = 0, w2 = 0;
+        T w1 = 0, w2 = 0;
     };
 
-    T now = 1, before = 0, back = 0; // a shelf against the lift of the speaker
     std::array<History, 2> history{};
 };
