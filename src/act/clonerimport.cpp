@@ -41,6 +41,23 @@ double getMeanLevelDb (const frequencyprofile& profile)
     return chunks > 0 && total > 0.0 ? decibels::fromGain (total / chunks) : -200.0;
 }
 
+/** What an amplifier plays, without the hiss that is heard when it plays nothing. */
+frequencymatcher::Profile removeNoise (const frequencyprofile& heard, const frequencyprofile& noise)
+{
+    auto levels = heard.getSpectrum();
+    const auto hiss = noise.getSpectrum();
+    // Where both sound all the time, their powers add up, and where one is heard between the other's notes, their
+    // levels do. Music is in the middle. What is buried in the hiss is only known to be softer.
+    constexpr double power = 1.5, buried = 0.1;
+    if (heard.isComplete() && noise.isComplete() && hiss.length() == levels.length())
+        for (int i = 0; i < levels.length(); ++i)
+        {
+            const double rest = std::pow (levels[i], power) - std::pow (hiss[i], power);
+            levels[i] = std::max (buried * levels[i], std::pow (std::max (0.0, rest), 1.0 / power));
+        }
+    return std::make_shared<frequencyprofile> (heard.getSampleRate(), std::move (levels));
+}
+
 /** False when nothing of the recording counts. */
 bool listen (frequencyprofile& profile, const alignedbuffer<float>& recording)
 {
@@ -144,6 +161,7 @@ juce::String AmplifierCloner::importTestRecording (const alignedbuffer<float>& c
         return tooQuiet;
     target->loadFromFile (1.0, true);
     findSpeakerResonance();
+    player.matcher.setLoadedProfile (removeNoise (*target, *noise));
     return {};
 }
 
