@@ -300,6 +300,7 @@ void AmplifierCloner::chooseRecordedClips (Decision whenDecided)
 
 void AmplifierCloner::analyseClips (const juce::StringArray& paths, Decision whenDecided)
 {
+    isLoadedAgain = paths.size() == 1 && paths[0] == iterationClipPath;
     forgetClips();
     clipFiles = paths;
     clipBatchCount = paths.size();
@@ -309,6 +310,7 @@ void AmplifierCloner::analyseClips (const juce::StringArray& paths, Decision whe
 
 void AmplifierCloner::analyseTestRecording (const juce::File& file, Decision whenDecided)
 {
+    isLoadedAgain = false;
     forgetClips();
     const auto problem = importClip (file, true);
     whenDecided (running, problem);

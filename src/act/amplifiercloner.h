@@ -125,7 +125,7 @@ private:
     juce::StringArray clipFiles;
     int clipBatchCount = 0;
     juce::String iterationClipPath, batchProfileName;
-    bool refining = false, clipHasMarkers = false;
+    bool refining = false, isLoadedAgain = false, clipHasMarkers = false;
     alignedbuffer<float> loadedClip, recordedDynamics, recordedDemo;
 
     // The sequence

@@ -127,8 +127,10 @@ juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHave
     if (!sections && clipBatchCount == 1)
         iterationClipPath = file.getFullPathName();
     batchProfileName = isBatch ? name : juce::String();
-    if (isBatch)
-        setKnobs ({ 0.5, 0.5, 0.5 }); // every recording of a batch starts from the same point
+    // Every recording starts from the same point, or the clone would depend on the last one. Whoever has set the gain
+    // by ear keeps it: the first profiler counts on that, and so does loading a recording again.
+    if (isBatch || (isThird() && !refining && !isLoadedAgain))
+        setKnobs ({ 0.5, 0.5, 0.5 });
 
     if (canFitGain())
         startRun (Phase::dynamics, "Applying amp dynamics...");

@@ -209,9 +209,9 @@ void AmplifierCloner::judgeDynamics()
             }
     }
 
-    const auto best =
-        std::min_element (passes.begin(), passes.end(), [] (const Pass& a, const Pass& b)
-                          { return std::abs (a.distanceDb) < std::abs (b.distanceDb); });
+    const auto best = std::min_element (passes.begin(), passes.end(),
+                                        [] (const Pass& a, const Pass& b)
+                                        { return std::abs (a.distanceDb) < std::abs (b.distanceDb); });
     if (best != passes.end())
         setKnobs (passKnobs[(size_t) (best - passes.begin())]);
     startResponse();
@@ -238,10 +238,10 @@ knobfitting::Knobs AmplifierCloner::chooseNextKnobs() const
 
     const auto getWeight = [this] (const char* name) { return (double) circuit.getParameter (name); };
     const double stepDb = std::clamp (stepsPerDb * passes.back().distanceDb, -longestStepDb, longestStepDb);
-    return knobfitting::turn (passKnobs.back(), knobfitting::shareFactor (generation, getChannel(),
-                                                       decibels::toGain (stepDb),
-                                                       { getWeight ("fPrimaryGain"), getWeight ("fSecondaryGain"),
-                                                         getWeight ("fMaster") }));
+    return knobfitting::turn (
+        passKnobs.back(),
+        knobfitting::shareFactor (generation, getChannel(), decibels::toGain (stepDb),
+                                  { getWeight ("fPrimaryGain"), getWeight ("fSecondaryGain"), getWeight ("fMaster") }));
 }
 
 void AmplifierCloner::startResponse()

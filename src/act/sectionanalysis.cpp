@@ -14,8 +14,8 @@ constexpr double softestDb = -30.0;
 
 double toDb (double power) { return 10.0 * std::log10 (power); }
 
-/** The sample of the answer at which the playing begins: nowhere else do both fit so well, though the answer is bent and
-    may be turned over. */
+/** The sample of the answer at which the playing begins: nowhere else do both fit so well, though the answer is bent
+   and may be turned over. */
 int findPlaying (const alignedbuffer<float>& played, const alignedbuffer<float>& answer)
 {
     const int size = nextPowerOfTwo (played.length() + answer.length()), half = size / 2;
@@ -39,8 +39,8 @@ int findPlaying (const alignedbuffer<float>& played, const alignedbuffer<float>&
     }
     fft.doIfft (b.data(), padded.data());
 
-    const auto best = std::max_element (padded.begin(), padded.end(),
-                                        [] (float x, float y) { return std::abs (x) < std::abs (y); });
+    const auto best =
+        std::max_element (padded.begin(), padded.end(), [] (float x, float y) { return std::abs (x) < std::abs (y); });
     const int delay = (int) (best - padded.begin());
     return delay < answer.length() ? delay : delay - size;
 }
