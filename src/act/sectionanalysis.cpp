@@ -50,56 +50,55 @@ sectionanalysis::sectionanalysis (const alignedbuffer<float>& played, const alig
                                   double sampleRate)
     : answered (measure (answer, findPlaying (played, answer), played.length(), sampleRate))
 {
-    for (const auto& bands : measure (played, 0, played.length(), sampleRate))
-        playedDb.push_back (toDb (std::accumulate (bands.begin(), bands.end(), 0.0)));
+    for (const auto& spectrum : measure (played, 0, played.length(), sampleRate))
+        playedDb.push_back (toDb (std::accumulate (spectrum.begin(), spectrum.end(), 0.0)));
     if (!playedDb.empty())
         for (const double loudest = *std::max_element (playedDb.begin(), playedDb.end()); auto& dB : playedDb)
             dB -= loudest;
 }
 
 /** Frames that overlap, from a sample that may lie before the sound. What is missing is silent. */
-std::vector<sectionanalysis::Bands> sectionanalysis::measure (const alignedbuffer<float>& sound, int first, int length,
-                                                              double sampleRate)
+std::vector<sectionanalysis::Spectrum> sectionanalysis::measure (const alignedbuffer<float>& sound, int first,
+                                                                 int length, double sampleRate)
 {
     const int size = nextPowerOfTwo (std::max (2, (int) std::floor (sampleRate * 5.0 / 63.0) - 1));
-    alignedbuffer<float> frame (size), transform (size);
+    alignedbuffer<float> window (size), frame (size), transform (size);
+    for (int i = 0; i < size; ++i)
+        window[i] = (float) (0.5 - 0.5 * std::cos (2.0 * std::numbers::pi * i / size));
     ffft::FFTReal<float> fft (size);
-    std::vector<Bands> moments;
+    const auto findBin = [&] (double hz) { return std::min (size / 2, (int) std::ceil (hz * size / sampleRate)); };
+    const int lowest = findBin (80.0), end = findBin (6400.0);
+    std::vector<Spectrum> moments;
     for (int start = first; start + size <= first + length; start += size / 4)
     {
         for (int i = 0; i < size; ++i)
         {
             const bool isThere = start + i >= 0 && start + i < sound.length();
-            const double window = 0.5 - 0.5 * std::cos (2.0 * std::numbers::pi * i / size);
-            frame[i] = isThere ? sound[start + i] * (float) window : 0.0f;
+            frame[i] = isThere ? sound[start + i] * window[i] : 0.0f;
         }
         fft.doFft (transform.data(), frame.data());
 
-        auto& bands = moments.emplace_back();
-        for (int band = 0; band < bandCount; ++band)
-        {
-            const auto findBin = [&] (int edge)
-            { return std::min (size / 2, (int) std::ceil (80.0 * std::exp2 (edge / 3.0) * size / sampleRate)); };
-            for (int i = findBin (band); i < findBin (band + 1); ++i)
-                bands[(size_t) band] += std::norm (std::complex<double> (transform[i], transform[size / 2 + i]));
-        }
+        auto& spectrum = moments.emplace_back();
+        for (int i = lowest; i < end; ++i)
+            spectrum.push_back (transform[i] * transform[i] + transform[size / 2 + i] * transform[size / 2 + i]);
     }
     return moments;
 }
 
 double sectionanalysis::compareDynamics (const sectionanalysis& other) const
 {
-    // In the same tone: the pick is heard more through a bright loudspeaker.
-    Bands tone{}, otherTone{}, correction{};
-    const size_t count = std::min (answered.size(), other.answered.size());
+    // In the same tone: what the loudspeaker does to each note says nothing about the amplifier.
+    const size_t count = std::min (answered.size(), other.answered.size()),
+                 bins = count > 0 ? std::min (answered[0].size(), other.answered[0].size()) : 0;
+    std::vector<double> tone (bins), otherTone (bins), correction (bins);
     for (size_t i = 0; i < count; ++i)
-        for (size_t band = 0; band < bandCount; ++band)
+        for (size_t bin = 0; bin < bins; ++bin)
         {
-            tone[band] += answered[i][band];
-            otherTone[band] += other.answered[i][band];
+            tone[bin] += answered[i][bin];
+            otherTone[bin] += other.answered[i][bin];
         }
-    for (size_t band = 0; band < bandCount; ++band)
-        correction[band] = tone[band] > 0.0 ? otherTone[band] / tone[band] : 0.0;
+    for (size_t bin = 0; bin < bins; ++bin)
+        correction[bin] = tone[bin] > 0.0 ? otherTone[bin] / tone[bin] : 0.0;
 
     struct Moment
     {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "dsp/alignedbuffer.h"
-#include <array>
 #include <vector>
 
 /** How loudly an amplifier answers what is played through it, moment by moment, however late its recording begins. */
@@ -16,12 +15,11 @@ public:
     double compareDynamics (const sectionanalysis& other) const;
 
 private:
-    /** Third octaves from 80 Hz to 6.4 kHz. */
-    static constexpr int bandCount = 19;
-    using Bands = std::array<double, bandCount>;
+    /** The power at every frequency from 80 Hz to 6.4 kHz. */
+    using Spectrum = std::vector<float>;
 
-    static std::vector<Bands> measure (const alignedbuffer<float>& sound, int first, int length, double sampleRate);
+    static std::vector<Spectrum> measure (const alignedbuffer<float>& sound, int first, int length, double sampleRate);
 
     std::vector<double> playedDb; ///< of each moment, below the loudest one
-    std::vector<Bands> answered;  ///< the power in each band
+    std::vector<Spectrum> answered;
 };
