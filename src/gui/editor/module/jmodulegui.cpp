@@ -61,17 +61,20 @@ void jModuleGUI::closeWithPanel (jpseudomodaldialog& dialog)
 }
 
 // The skin
+jModuleGUI::Look jModuleGUI::readLook() const
+{
+    const auto get = [this] (const juce::String& name) { return module.getParameter (name).toString(); };
+    // What the player chose for this view counts, else for all views of the kind.
+    const auto getOfView = [&] (const juce::String& prefix)
+    { return get (prefix + (module.getParameter (prefix + viewFileName).isVoid() ? baseFileName : viewFileName)); };
+    return { get ("ck_from"), getOfView ("ck_"), get ("ck_back"), getOfView ("cb_"), get ("text_and_vector_colour") };
+}
+
 void jModuleGUI::loadSkin()
 {
-    // What the player chose for this view counts, else for all views of the kind.
-    const auto getLook = [this] (const juce::String& prefix)
-    {
-        const auto ofView = module.getParameter (prefix + viewFileName);
-        return (ofView.isVoid() ? module.getParameter (prefix + baseFileName) : ofView).toString();
-    };
-    knobs = { module.getParameter ("ck_from").toString(), getLook ("ck_"), module.getParameter ("ck_back").toString() };
-    loadFromXml (module.getArchive(), viewFileName, getLook ("cb_"),
-                 module.getParameter ("text_and_vector_colour").toString());
+    shownLook = readLook();
+    knobs = { shownLook.replacedKnobs, shownLook.knobs, shownLook.knobBackground };
+    loadFromXml (module.getArchive(), viewFileName, shownLook.background, shownLook.colour);
     for (auto* const control : getControls())
         control->setViewportIgnoreDragFlag (control->acceptsTouch()); // a finger turns the knob, not the view
 
