@@ -92,3 +92,15 @@ TEST_F (TweakPage, ClosesWithItsDialogsWhenAnotherPresetLoads)
     wait (50);
     EXPECT_EQ (findDialog(), nullptr);
 }
+
+TEST_F (TweakPage, TipsAreAsLargeAsAnywhereElse)
+{
+    auto& amp = add ("Jackdaw 15", jEngineGUI::amps);
+    open();
+    auto& page = openPage (amp);
+    singleTooltipWindow tips;
+    tips.getTipFor (*editor);
+    const auto usual = tips.getDesktopScaleFactor();
+    tips.getTipFor (*page.getPanels()[0]);
+    EXPECT_EQ (tips.getDesktopScaleFactor(), usual);
+}
