@@ -139,8 +139,10 @@ void jModuleGUI::say (const juce::String& name, const juce::var& value1, const j
 {
     // Whatever is told may take the module away.
     const SafePointer self (this);
+    bool changesPreset = true;
     if (name == "jControl")
     {
+        changesPreset = !value1.toString().startsWithIgnoreCase ("MODULE_PRESET_"); // they open dialogs
         if (isNamed (value1, "MODULE_PRESET_LOAD"))
             postCommandMessage (loadPresetCommand);
         else if (isNamed (value1, "MODULE_PRESET_RESET"))
@@ -169,14 +171,15 @@ void jModuleGUI::say (const juce::String& name, const juce::var& value1, const j
         const auto* const control = findControlByMapName (*this, value1.toString(), true);
         closeWithPanel (*new midimapping (module, engine, &editor, this, value1.toString(),
                                           control != nullptr ? control->getShownName() : value1.toString(), value2));
+        changesPreset = false;
     }
     else if (name == "remove midi mapping")
         module.removeMidiMapping (value1.toString());
+    else // a dialog has closed
+        changesPreset = stateBeforeTweaks.isValid() &&
+                        !std::exchange (stateBeforeTweaks, {}).isEquivalentTo (module.getStateTree ({}));
 
-    // A dialog that opens changes nothing yet.
-    const bool opensDialog = name == "create midi mapping" ||
-                             (name == "jControl" && value1.toString().startsWithIgnoreCase ("MODULE_PRESET_"));
-    if (self != nullptr && !opensDialog)
+    if (self != nullptr && changesPreset)
         engine.setPresetModified (true);
 }
 
