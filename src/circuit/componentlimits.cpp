@@ -1,5 +1,6 @@
 #include "circuit/componentlimits.h"
 
+#include <charconv>
 #include <limits>
 
 namespace
@@ -36,7 +37,13 @@ ComponentLimits ComponentLimits::of (const II_circuit& circuit, const juce::Stri
 
 juce::String ComponentLimits::describe() const
 {
-    const auto write = [this] (double value) { return juce::String (value) + unit; };
-    return low > std::numeric_limits<double>::lowest() ? "between " + write (low) + " and " + write (high)
-                                                       : "no more than " + write (high);
+    const auto write = [] (double value)
+    {
+        char text[32];
+        const auto* const end = std::to_chars (text, text + sizeof (text), value, std::chars_format::fixed).ptr;
+        return juce::String (text, size_t (end - text));
+    };
+    const auto most = write (high) + unit;
+    return low > std::numeric_limits<double>::lowest() ? "between " + write (low) + " and " + most
+                                                       : "no more than " + most;
 }
