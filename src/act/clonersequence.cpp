@@ -11,7 +11,7 @@
 namespace
 {
 constexpr int mostPasses = 15;
-constexpr double closeEnoughDb = 0.4, longestStepDb = 12.0; // of the gain
+constexpr double closeEnoughDb = 0.5, longestStepDb = 12.0; // of the gain
 constexpr double stepsPerDb = 6.0;                          // of the distance
 constexpr auto levelControl = "MASTER_COMPENSATOR";
 constexpr double chordDb = -17.5; // as loud as the presets that come with the system

@@ -274,6 +274,19 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
         EXPECT_TRUE (rig.cloner->isAnalysing());
         rig.finish();
         EXPECT_TRUE (rig.cloner->getPasses().empty());
+
+        // Whoever turns the gain and loads the recording again keeps it. Another one starts from the middle, but where
+        // the gain is set by ear.
+        rig.module->setParameter ("GAIN_PRIMARY", 0.7);
+        const auto other = folder.getFile().getChildFile ("Other song.wav");
+        ASSERT_TRUE (file.copyFileTo (other));
+        for (const auto& [recording, gain] :
+             { std::pair (file, 0.7), { other, juce::String (module) == "Rig Mirror" ? 0.5 : 0.7 } })
+        {
+            rig.start (recording, crunch);
+            EXPECT_EQ ((double) rig.module->getParameter ("GAIN_PRIMARY"), gain) << module;
+            rig.cloner->cancelAnalysis();
+        }
     }
 }
 
