@@ -4,8 +4,11 @@
 #include "audio/formatmanager.h"
 #include "common/atomicfile.h"
 #include "common/decibels.h"
+#include "common/numbers.h"
 #include "common/startfolder.h"
+#include "dsp/fftreal.h"
 #include "storage/sharedfolder.h"
+#include <complex>
 #include <juce_audio_formats/juce_audio_formats.h>
 
 namespace
@@ -63,6 +66,35 @@ alignedbuffer<float> trimSilence (const alignedbuffer<float>& source, int margin
 
     first = std::max (0, first - margin);
     return cut (source, first, std::min (count - 1, last + margin) - first + 1);
+}
+
+int findPlaying (const alignedbuffer<float>& played, const alignedbuffer<float>& recording)
+{
+    const int size = nextPowerOfTwo (played.length() + recording.length()), half = size / 2;
+    ffft::FFTReal<float> fft (size);
+    alignedbuffer<float> padded (size), a (size), b (size);
+    std::copy (played.begin(), played.end(), padded.begin());
+    fft.doFft (a.data(), padded.data());
+    padded.fill (0.0f);
+    std::copy (recording.begin(), recording.end(), padded.begin());
+    fft.doFft (b.data(), padded.data());
+
+    // The correlation of both for every delay
+    b[0] *= a[0];
+    b[half] *= a[half];
+    for (int i = 1; i < half; ++i)
+    {
+        const std::complex<float> product =
+            std::complex (b[i], b[half + i]) * std::conj (std::complex (a[i], a[half + i]));
+        b[i] = product.real();
+        b[half + i] = product.imag();
+    }
+    fft.doIfft (b.data(), padded.data());
+
+    const auto best =
+        std::max_element (padded.begin(), padded.end(), [] (float x, float y) { return std::abs (x) < std::abs (y); });
+    const int delay = (int) (best - padded.begin());
+    return delay < recording.length() ? delay : delay - size;
 }
 
 void append (alignedbuffer<float>& destination, const alignedbuffer<float>& source, int fadeIn, int fadeOut)

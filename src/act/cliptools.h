@@ -18,6 +18,9 @@ juce::File getTemplateFile (const juce::String& name);
 alignedbuffer<float> cut (const alignedbuffer<float>& source, int start, int length);
 /** From `margin` samples before the first sound to as many behind the last one. */
 alignedbuffer<float> trimSilence (const alignedbuffer<float>& source, int margin);
+/** The sample of a recording at which an amplifier begins to answer what was played: nowhere else do both fit so well,
+    though the answer is bent and may be turned over. */
+int findPlaying (const alignedbuffer<float>& played, const alignedbuffer<float>& recording);
 void append (alignedbuffer<float>& destination, const alignedbuffer<float>& source, int fadeIn = 0, int fadeOut = 0);
 /** Silence stays silence. */
 void normaliseToRms (alignedbuffer<float>& buffer, double rms);

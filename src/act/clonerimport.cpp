@@ -144,6 +144,13 @@ juce::String AmplifierCloner::importTestRecording (const alignedbuffer<float>& c
 {
     const double rate = circuit.sampleRate;
     const auto cut = [&] (const ClipSection& s) { return cliptools::cut (clip, s.start, s.length); };
+    // Exactly as long as it was played, so that the tone is heard in the same moments as that of the simulation
+    const auto cutAnswer = [&] (const ClipSection& s)
+    {
+        const auto& part = player.dynamics.played;
+        const auto section = cut (s);
+        return cliptools::cut (section, cliptools::findPlaying (part, section), part.length());
+    };
     Material played;
     played.needsStreaming = true;
     played.demo = testtone::loadDemo (isThird() && getChannel() == 3, rate);
@@ -159,7 +166,11 @@ juce::String AmplifierCloner::importTestRecording (const alignedbuffer<float>& c
     listen (*noise, cut (sections.noise));
     noise->loadFromFile (0.0, true);
     target->setThresholdDb (getMeanLevelDb (*noise) + 6.0);
-    if (!listen (*target, isThird() ? cut (sections.response) : recordedDemo))
+    // The short part sounds twice, as in the simulation.
+    auto answer = cutAnswer (isThird() ? sections.wobble : sections.demo);
+    if (isThird())
+        cliptools::append (answer, cutAnswer (sections.response));
+    if (!listen (*target, answer))
         return tooQuiet;
     target->loadFromFile (1.0, true);
     findSpeakerResonance();

@@ -1,8 +1,8 @@
 #include "act/sectionanalysis.h"
 
+#include "act/cliptools.h"
 #include "common/numbers.h"
 #include "dsp/fftreal.h"
-#include <complex>
 #include <limits>
 #include <numbers>
 #include <numeric>
@@ -13,42 +13,11 @@ namespace
 constexpr double softestDb = -30.0;
 
 double toDb (double power) { return 10.0 * std::log10 (power); }
-
-/** The sample of the answer at which the playing begins: nowhere else do both fit so well, though the answer is bent
-   and may be turned over. */
-int findPlaying (const alignedbuffer<float>& played, const alignedbuffer<float>& answer)
-{
-    const int size = nextPowerOfTwo (played.length() + answer.length()), half = size / 2;
-    ffft::FFTReal<float> fft (size);
-    alignedbuffer<float> padded (size), a (size), b (size);
-    std::copy (played.begin(), played.end(), padded.begin());
-    fft.doFft (a.data(), padded.data());
-    padded.fill (0.0f);
-    std::copy (answer.begin(), answer.end(), padded.begin());
-    fft.doFft (b.data(), padded.data());
-
-    // The correlation of both for every delay
-    b[0] *= a[0];
-    b[half] *= a[half];
-    for (int i = 1; i < half; ++i)
-    {
-        const std::complex<float> product =
-            std::complex (b[i], b[half + i]) * std::conj (std::complex (a[i], a[half + i]));
-        b[i] = product.real();
-        b[half + i] = product.imag();
-    }
-    fft.doIfft (b.data(), padded.data());
-
-    const auto best =
-        std::max_element (padded.begin(), padded.end(), [] (float x, float y) { return std::abs (x) < std::abs (y); });
-    const int delay = (int) (best - padded.begin());
-    return delay < answer.length() ? delay : delay - size;
-}
 } // namespace
 
 sectionanalysis::sectionanalysis (const alignedbuffer<float>& played, const alignedbuffer<float>& answer,
                                   double sampleRate)
-    : answered (measure (answer, findPlaying (played, answer), played.length(), sampleRate))
+    : answered (measure (answer, cliptools::findPlaying (played, answer), played.length(), sampleRate))
 {
     for (const auto& spectrum : measure (played, 0, played.length(), sampleRate))
         playedDb.push_back (toDb (std::accumulate (spectrum.begin(), spectrum.end(), 0.0)));

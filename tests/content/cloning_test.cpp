@@ -20,6 +20,7 @@
 #include <complex>
 #include <ctime>
 #include <gtest/gtest.h>
+#include <map>
 #include <numeric>
 
 namespace
@@ -176,6 +177,7 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
         Character nearest;
         double secondsLate;
     };
+    std::map<juce::String, alignedbuffer<float>> clones;
     for (const auto& [amplifier, nearest, secondsLate] : { Case{ "Halcyon II", clean, 0.031 },
                                                            { "Lumen 20", crunch, 0.0 },
                                                            { "Lumen 20", crunch, 0.057 },
@@ -202,6 +204,10 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
                 << amplifier << " at " << peak;
             EXPECT_LT (compare (measureTouch (original), measureTouch (clone)), touchTolerance)
                 << amplifier << " at " << peak;
+
+            const auto& first = clones.try_emplace (amplifier + juce::String (peak), clone).first->second;
+            EXPECT_LT (compare (measureTone (first), measureTone (clone)), 0.15) << "from another take";
+            EXPECT_LT (compare (measureTouch (first), measureTouch (clone)), 0.15) << "from another take";
         }
     }
 }
