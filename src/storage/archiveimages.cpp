@@ -68,10 +68,7 @@ juce::Image jSimpleArchive::loadImage (const juce::String& askedName, bool nativ
     loadFileAsData (picture.name, data);
     const auto image = decodeImage (data);
     const auto factor = drawnScale * picture.factor;
-    if (nativeSize || drawnScale == 1.0f || factor == 1.0)
-        return image;
-    return isReasonableImageSize (image.getWidth() * factor, image.getHeight() * factor) ? scaleImage (image, factor)
-                                                                                         : juce::Image();
+    return nativeSize || drawnScale == 1.0f || factor == 1.0 ? image : scaleImage (image, factor);
 }
 
 std::optional<Filmstrip> jSimpleArchive::loadFilmstrip (const juce::String& askedName, double extraScale) const

@@ -166,7 +166,7 @@ namespace
 bool isOwnFile (const juce::String& name)
 {
     for (const auto* own : { orderFileName, oldOrderFileName, "sync.txt", "meta.vt", "meta.xml", "buildnumber.txt",
-                             "single_module.txt", "customization_images.txt", "gigs" })
+                             "single_module.txt", "customization_images.txt", "gigs", "preset.dat", "screenshot.jpg" })
         if (name.equalsIgnoreCase (own))
             return true;
     return isCustomizationFolder (name) || isUnfinishedWork (name);

@@ -110,9 +110,10 @@ juce::Image resampleImage (const juce::Image& source, int width, int height)
 
 juce::Image scaleImage (const juce::Image& source, double factor, bool emptyWhenInvalid)
 {
-    if (!source.isValid())
+    const double width = source.getWidth() * factor, height = source.getHeight() * factor;
+    if (!source.isValid() || !isReasonableImageSize (width, height))
         return emptyWhenInvalid ? juce::Image() : createBlankImage (1, 1);
-    return resampleImage (source, (int) (source.getWidth() * factor), (int) (source.getHeight() * factor));
+    return resampleImage (source, (int) width, (int) height);
 }
 
 void copyImageArea (juce::Image& destination, const juce::Image& source, int x, int y)

@@ -72,7 +72,18 @@ juce::StringArray findDamagedPresets (const jSimpleArchive& archive, const juce:
 juce::Result unpack (const juce::File& file, const juce::String& id, const StagedFolder& stage)
 {
     const auto& folder = stage.getFolder();
-    return jSimpleArchive (file.getFullPathName()).extractTo (folder.getParentDirectory(), folder.getFileName(), id);
+    const auto unpacked =
+        jSimpleArchive (file.getFullPathName()).extractTo (folder.getParentDirectory(), folder.getFileName(), id);
+    if (unpacked.failed())
+        return unpacked;
+
+    // A folder that has the name of a file of ours would be in its way for good.
+    for (const auto& entry : juce::RangedDirectoryIterator (folder, true, "*", juce::File::findDirectories))
+        if (const auto name = entry.getFile().getFileName();
+            !banklist::isUsableId (name) && !banklist::isCustomizationFolder (name))
+            return juce::Result::fail ("This file can't be imported: no preset can have the ID " + name.quoted() +
+                                       ". Yours are as they were.");
+    return unpacked;
 }
 
 juce::Result rename (const juce::File& folder, const juce::String& name)

@@ -66,7 +66,7 @@ juce::File getSharedFolder()
 juce::File getSharedFile (const juce::String& path)
 {
     const auto folder = getSharedFolder();
-    return folder != juce::File() ? folder.getChildFile (path) : juce::File();
+    return folder.isDirectory() ? folder.getChildFile (path) : juce::File();
 }
 
 void setSharedFolder (const juce::File& folder)

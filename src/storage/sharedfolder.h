@@ -12,8 +12,8 @@ juce::Result locateSharedFolder();
 /** The folder, or an empty File before it was located. */
 juce::File getSharedFolder();
 
-/** A file or folder by its path in the shared folder. An empty File when there is none, so that nothing lands in the
-    root of the disk. */
+/** A file or folder by its path in the shared folder. An empty File while that isn't there: nothing lands in the root of
+    the disk, nor in a new folder where the player's own disk was. */
 juce::File getSharedFile (const juce::String& path);
 
 /** Names the folder outright: for tools that get it on their command line, and for tests. */

@@ -183,6 +183,11 @@ TEST (Images, ShrinkingAveragesAllPixels)
     EXPECT_EQ (half.getPixelAt (1, 1).getAlpha(), 0);
 }
 
+TEST (Images, AThreadIsNotEnlargedToAWindowsWidth)
+{
+    EXPECT_FALSE (scaleImage (createBlankImage (1, 60000), 187.5).isValid()) << "it would take gigabytes";
+}
+
 TEST (ImageDecoder, ReadsWhatJuceWrites)
 {
     auto image = createBlankImage (16, 16);

@@ -575,6 +575,21 @@ TEST_F (PresetManagerTest, WhatIsDamagedReplacesNothing)
     EXPECT_EQ (notices.size(), 2) << "nothing is asked";
 }
 
+TEST_F (PresetManagerTest, NothingImportedStandsInTheWayOfOurFiles)
+{
+    makeBank ("one", "One", { "a", "b" });
+    for (const auto* name : { "K5_sort.txt", "a/screenshot.jpg" })
+    {
+        notices.clear();
+        const auto strange = makeBank ("strange", "Strange", { "a", name });
+        const auto file = pack (strange, "Strange.korbank.sa", "strange");
+        ASSERT_TRUE (strange.deleteRecursively());
+        store.importBank (file);
+        EXPECT_EQ (listBanks(), "One") << name;
+        EXPECT_TRUE (notices.joinIntoString (" ").contains ("can't be imported")) << name;
+    }
+}
+
 TEST_F (PresetManagerTest, PresetsTravelUnderTheNameOfTheirFile)
 {
     makeBank ("one", "One", { "Clean" });

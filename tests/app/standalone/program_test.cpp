@@ -77,8 +77,10 @@ TEST_F (Program, AsksBeforeItEndsWithoutItsDataFolder)
         [&] (jcEngine&)
         {
             ASSERT_TRUE (folder.moveFileTo (away));
+            writeOptionFlag ("bAlwaysOnTopPlugins", true);
             juce::JUCEApplication::getInstance()->systemRequestedQuit();
         });
+    EXPECT_FALSE (folder.exists()) << "nothing may be saved where the disk was";
     EXPECT_TRUE (away.moveFileTo (folder));
     EXPECT_TRUE (door->heard[door->heard.size() - 1].endsWith ("isn't there any more."));
 }

@@ -106,6 +106,8 @@ TEST_F (ModuleState, SavesItselfInTheFolderOfItsKindUnderAPlainName)
 
     const auto data = juce::File::createTempFile ("");
     setSharedFolder (data);
+    EXPECT_FALSE (module->createFolderModule ("Mine")) << "its disk is away";
+    data.createDirectory();
     EXPECT_TRUE (module->createFolderModule ("Mine"));
     EXPECT_EQ (host.savedPreset.getParentDirectory().getFileName(), "Profile");
     EXPECT_EQ (host.savedPreset.getFileName(), "Mine.k4module");
