@@ -126,11 +126,19 @@ TEST (Compander, ScalesDecibelsAboveTheThreshold)
     expander.input (1).set (float (decibels::toGain (-21)), float (decibels::toGain (-10)));
     const auto [left, right] = expander.stereo (0.01f, 0.01f);
     EXPECT_NEAR (decibels::fromGain (right / left), 10, 1e-4) << "each side listens to its own control";
-    expander.set ("fRatio", 2.0);
-    EXPECT_EQ (double (expander.circuit.getParameterRaw ("fCurrentCompansionDb")), 0);
-    EXPECT_NEAR (play (0), -10, 1e-4);
-    expander.set ("fRatio", 0.0);
-    EXPECT_NEAR (play (0), 200, 1e-3) << "as far as it goes";
+    const auto turnRatio = [&] (double ratio)
+    {
+        expander.set ("fRatio", ratio);
+        EXPECT_EQ (double (expander.circuit.getParameterRaw ("fCurrentCompansionDb")), 0);
+        const double first = play (0);
+        for (int i = 0; i < 1024; ++i)
+            play (0);
+        return std::pair (first, play (0));
+    };
+    const auto [first, last] = turnRatio (2);
+    EXPECT_NEAR (first, 20, 0.1) << "it jumps";
+    EXPECT_NEAR (last, -10, 1e-4);
+    EXPECT_NEAR (turnRatio (0).second, 200, 1e-3) << "as far as it goes";
 }
 
 TEST (Limiter, HoldsPeaksNearTheThreshold)

@@ -3,6 +3,7 @@
 #include "circuit/basic/channelcircuit.h"
 #include "circuit/numericsetting.h"
 #include "common/decibels.h"
+#include "common/glide.h"
 
 #include <array>
 
@@ -24,13 +25,13 @@ public:
 
     void initFromParameters() override
     {
-        takeSettings();
+        takeSettings (0);
         envelopes = {};
     }
 
     bool parameterChanged (const juce::String&, const juce::var&) override
     {
-        takeSettings();
+        takeSettings (1024);
         return false;
     }
 
@@ -44,6 +45,8 @@ public:
     {
         if (!enabled)
             return x;
+        if (channel == 0 && thresholdNeper.isMoving())
+            threshold = std::exp (thresholdNeper.next());
 
         auto& envelope = envelopes[(size_t) channel];
         const double peak = std::abs (x);
@@ -54,11 +57,11 @@ public:
             return x;
 
         constexpr double most = 200.0 / decibels::perNeper; // a tiny ratio turns the limiter into an expander
-        return T (x * std::exp (std::clamp ((std::log (envelope) - thresholdNeper) * slope, -most, most)));
+        return T (x * std::exp (std::clamp ((std::log (envelope) - thresholdNeper.get()) * slope, -most, most)));
     }
 
 private:
-    void takeSettings()
+    void takeSettings (int glideLength)
     {
         const double dB = numericSetting (*this, "fThresholdDb", -128.0, 128.0);
         const double ratio = numericSetting (*this, "fRatio", 0.01, 1000.0);
@@ -69,8 +72,8 @@ private:
         const bool shouldBeEnabled = isSwitchedOn (*this, "iEnable");
 
         const auto lock = this->lockAudio();
-        threshold = decibels::toGain (dB);
-        thresholdNeper = dB / decibels::perNeper;
+        thresholdNeper.glideTo (dB / decibels::perNeper, glideLength);
+        threshold = std::exp (thresholdNeper.get());
         slope = 1.0 / ratio - 1.0;
         attack = newAttack;
         release = newRelease;
@@ -79,7 +82,8 @@ private:
             envelopes = {};
     }
 
-    double threshold = 1, thresholdNeper = 0, slope = 0;
+    glide<double> thresholdNeper;
+    double threshold = 1, slope = 0;
     double attack = 1, release = 1; ///< share of the distance that one sample keeps
     std::array<double, 2> envelopes{};
     bool enabled = true;

@@ -46,6 +46,54 @@ TEST_F (Views, ATreadleFollowsTheHandUpAndDown)
     mouse.release();
 }
 
+TEST_F (Views, ALearnedKeyIsSeenSavedAndToldToTheHost)
+{
+    auto state = add ("Part Song", jEngineGUI::stomps).getStateTree ({});
+    juce::ValueTree map ("automationmap");
+    map.appendChild ({ "one", { { "automation_type", 4 }, { "param_map", "KEY" }, { "fMin", 0.0 }, { "fMax", 11.0 } } },
+                     nullptr);
+    state.appendChild (map, nullptr);
+    const auto uuid = moduleCatalogue::getInstance().getUuidByName ("Part Song");
+    getEngine().deleteModule (getEngine().getModule (0, jEngineGUI::stomps, 0));
+    auto& harmoniser = *getEngine().insertModule (uuid, 0, jEngineGUI::stomps, 0, true, state);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+    processor->prepareToPlay (48000, 480);
+    const auto playSecond = [this] (double hz)
+    {
+        juce::AudioBuffer<float> block (2, 480);
+        juce::MidiBuffer midi;
+        double phase = 0;
+        for (int count = 0; count < 100; ++count)
+        {
+            for (int i = 0; i < 480; ++i, phase += juce::MathConstants<double>::twoPi * hz / 48000)
+                for (const int channel : { 0, 1 })
+                    block.setSample (channel, i, 0.3f * (float) std::sin (phase));
+            processor->processBlock (block, midi);
+        }
+    };
+
+    const auto& knob = getControl (harmoniser, "KEY");
+    ASSERT_TRUE (waitUntil ([&] { return knob.isShowing() && knob.getMapping().value == juce::var (0); }));
+    wait (500);                                                              // the panel comes to rest
+    for (const auto& [hz, key] : { std::pair{ 110.0, 5 }, { 155.563, 11 } }) // A, then D sharp
+    {
+        playSecond (hz);
+        mouse.click (getControl (harmoniser, "LEARN"));
+        EXPECT_TRUE (waitUntil ([&, expected = key] { return knob.getMapping().value == juce::var (expected); })) << hz;
+    }
+    EXPECT_EQ (harmoniser.getParameter ("KEY"), juce::var (11));
+    EXPECT_EQ (harmoniser.getParameter ("KEY_NAME"), juce::var ("D#"));
+    EXPECT_TRUE (waitUntil ([this] { return processor->getParameters()[4]->getValue() == 1; }));
+
+    juce::MemoryBlock saved;
+    processor->getStateInformation (saved);
+    jAudioProcessor other;
+    other.setStateInformation (saved.getData(), (int) saved.getSize());
+    other.prepareToPlay (96000, 480);
+    EXPECT_EQ (other.getEngine().getModule (0, jEngineGUI::stomps, 0)->getParameter ("KEY_NAME"), juce::var ("D#"));
+}
+
 TEST_F (Views, TheFirstAmplifierBringsItsCabinet)
 {
     open();
