@@ -1,5 +1,7 @@
 #include "common/safepaths.h"
 
+#include <filesystem>
+
 namespace
 {
 bool startsWithDriveLetter (const juce::String& name)
@@ -13,9 +15,13 @@ juce::File findChild (const juce::File& folder, const juce::String& name)
     if (exact.exists())
         return exact;
 
-    for (const auto& entry : juce::RangedDirectoryIterator (folder, false, "*", juce::File::findFilesAndDirectories))
-        if (entry.getFile().getFileName().equalsIgnoreCase (name))
-            return entry.getFile();
+    // A folder may hold thousands of files, and only their names are needed.
+    std::error_code problem;
+    const std::filesystem::path path (folder.getFullPathName().toStdString());
+    for (auto entry = std::filesystem::directory_iterator (path, problem); !problem && entry != end (entry);
+         entry.increment (problem))
+        if (const juce::String found (entry->path().filename().string()); found.equalsIgnoreCase (name))
+            return folder.getChildFile (found);
 
     return exact;
 }

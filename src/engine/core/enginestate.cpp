@@ -78,9 +78,10 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
     if (!composePreset (blocks, load))
         return true; // what was asked for later plays already
 
-    chainsChanged();
+    chainsChanged (false);
     describePresetOrigin();
     setPresetModified (false);
+    refreshChainView(); // with the new name
     if (presetId.isNotEmpty())
         offerInstrumentProfile();
 

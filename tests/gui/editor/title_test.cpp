@@ -4,6 +4,7 @@
 #include "gui/editor/title/aboutmodal.h"
 #include "gui/editor/title/tempocontroller.h"
 #include "gui/editor/title/updatecheck.h"
+#include "storage/jpresetmanager.h"
 
 namespace
 {
@@ -67,6 +68,24 @@ TEST_F (Title, TempoIsTappedTypedAndFollowsPresets)
 
     getEngine().setValue ("tempoChanged", 60.0, true, true); // as a preset does
     EXPECT_TRUE (waitUntil ([&] { return slider.getValue() == 60.0; }));
+}
+
+TEST_F (Title, ArrowsBringThePresetWithTheClick)
+{
+    const auto bank = jPresetManager::getInstance().getBanks().front();
+    getEngine().loadPreset (bank.getId(), bank.presets[0].id);
+    open();
+    wait (100);
+    jControl* next = nullptr;
+    for (auto* const control : editor->getTitleBar()->getControls())
+        if (control->getMapName() == "PRESETSTEP")
+            next = control; // the last one
+    mouse.click (*next);
+    EXPECT_EQ (getEngine().getValue ("preset_uuid").toString(), bank.presets[1].id);
+    EXPECT_TRUE (
+        getTitleControl ("current_preset_name").getMapping().value.toString().startsWith (bank.presets[1].getName()));
+    wait (300);
+    EXPECT_EQ (getEngine().getValue ("preset_uuid").toString(), bank.presets[1].id) << "once";
 }
 
 TEST_F (Title, TellsWhenNoProgramOpensTheGuide)

@@ -1,5 +1,7 @@
 #include "gui/editor/browser/presetstrip.h"
 
+#include "gui/framework/controls/knobs/picturebutton.h"
+
 #include <cmath>
 
 namespace
@@ -22,6 +24,8 @@ presetstrip::presetstrip (const BrowserSetup& s, genericlistener& toTell, const 
     turnArrow (shown.isUnfolded);
     if (auto* const button = findControl ("delete"))
         button->setEnabled (bank.writable);
+    if (auto* const button = dynamic_cast<PictureButton*> (findControl ("load")))
+        button->setSaysAtOnce (true);
     refreshControls();
     hoverChanged();
 }

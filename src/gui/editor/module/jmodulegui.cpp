@@ -51,6 +51,7 @@ jModuleGUI::~jModuleGUI()
             dialog->closeWithResult ({});
     if (!ownMenu.expired())
         juce::PopupMenu::dismissAllActiveMenus();
+    setVisible (false);  // or each control would ask the screen whether it is seen
     deleteAllChildren(); // a knob that is being turned tells the host that this has ended
 }
 

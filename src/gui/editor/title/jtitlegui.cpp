@@ -14,6 +14,7 @@
 #include "gui/editor/title/tempocontroller.h"
 #include "gui/editor/window/jenginegui.h"
 #include "gui/editor/window/messagerow.h"
+#include "gui/framework/controls/knobs/picturebutton.h"
 #include "gui/framework/dialogs/messagedialogs.h"
 #include "storage/sharedfolder.h"
 
@@ -29,6 +30,10 @@ jTitleGUI::jTitleGUI (jEngineGUI& window, jcEngine& engineToControl)
     : jControlPanel (&window, &window.getArchive()), editor (window), engine (engineToControl)
 {
     loadFromXml (editor.getArchive(), "titlegui.xml");
+    for (auto* const control : getControls())
+        if (auto* const arrow = dynamic_cast<PictureButton*> (control);
+            arrow != nullptr && arrow->getMapName() == "PRESETSTEP")
+            arrow->setSaysAtOnce (true);
 
     const auto scale = getGuiScaling (this);
     auto& presets = addControlFromXml (std::make_unique<PresetManagerComponent>());

@@ -124,6 +124,7 @@ void jEngineGUI::layoutChainView()
         layoutPedals();
     else
         layoutStack (shownKind == amps ? *ampBackground : *rackBackground, getShownViewport());
+    titleBar->refreshControls();
     repaint();
     startTimer (buildingAhead, 100);
 }

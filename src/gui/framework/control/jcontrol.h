@@ -53,7 +53,7 @@ public:
         that follow others (followsSiblingChanges()). False when this control is gone. */
     bool sendValue (bool followersOnly = true, int index = 0);
 
-    /** Asks for the first value again. False when this control is gone. */
+    /** Asks for its values again. False when this control is gone. */
     bool refreshFromListener();
 
     /** Asks the listener; the answer stays void without one. False when this control is gone. */

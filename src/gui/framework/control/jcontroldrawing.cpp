@@ -169,12 +169,8 @@ void jControl::timerCallback (int timerId)
     if (timerId == refreshTimer)
     {
         // The player's hand is stronger than the listener's answer.
-        if (isLeftButtonDown || !refreshFromListener())
-            return;
-        const auto second = getMapName (1);
-        juce::var answer;
-        if (second.isNotEmpty() && askListener (second, answer))
-            setValue (second, answer);
+        if (!isLeftButtonDown)
+            refreshFromListener();
     }
     else if (timerId == enablementTimer)
         pollEnablement();

@@ -131,13 +131,16 @@ bool jControl::askListener (const juce::String& name, juce::var& answer)
 
 bool jControl::refreshFromListener()
 {
-    const auto name = getMapName();
-    juce::var answer;
-    if (name.isEmpty())
-        return true;
-    if (!askListener (name, answer))
-        return false;
-    setValue (name, answer);
+    for (int i = 0; i < (int) mappings.size(); ++i)
+    {
+        const auto name = getMapName (i);
+        juce::var answer;
+        if (name.isEmpty())
+            continue;
+        if (!askListener (name, answer))
+            return false;
+        setValue (name, answer);
+    }
     return true;
 }
 

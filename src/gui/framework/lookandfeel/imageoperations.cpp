@@ -121,6 +121,10 @@ void crossfadeImagesOver (juce::Image& destination, const juce::Image& first, co
                           float firstWeight, juce::Rectangle<int> area, juce::Point<int> fromFirst,
                           juce::Point<int> fromSecond)
 {
+    if (firstWeight == 1.0f)
+        return drawImageOver (destination, first, area, fromFirst);
+    if (firstWeight == 0.0f)
+        return drawImageOver (destination, second, area, fromSecond);
     if (area.isEmpty())
         area = { area.getX(), area.getY(), destination.getWidth(), destination.getHeight() };
 

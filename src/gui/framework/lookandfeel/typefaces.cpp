@@ -1,6 +1,9 @@
 #include "gui/framework/lookandfeel/typefaces.h"
 
+#include "common/answermemory.h"
+
 #include <cmath>
+#include <juce_cryptography/juce_cryptography.h>
 
 extern const unsigned char interRegular[], interBold[], interItalic[];
 extern const unsigned interRegularSize, interBoldSize, interItalicSize;
@@ -104,9 +107,13 @@ InterTypefaces loadInterTypefaces()
 juce::Typeface::Ptr readTypeface (juce::InputStream& stream)
 {
     constexpr int largestFile = 16 * 1024 * 1024, largestTypeface = 64 * 1024 * 1024;
+    static AnswerMemory<juce::Typeface::Ptr> known (20); // every module brings its own copies
 
     juce::MemoryBlock packed, unpacked;
     stream.readIntoMemoryBlock (packed, largestFile);
+    const auto digest = juce::MD5 (packed).toHexString();
+    if (const auto typeface = known.find (digest))
+        return *typeface;
     {
         juce::MemoryInputStream from (packed, false);
         juce::GZIPDecompressorInputStream gzip (from);
@@ -117,5 +124,7 @@ juce::Typeface::Ptr readTypeface (juce::InputStream& stream)
         return nullptr;
 
     juce::MemoryInputStream again (packed, false);
-    return new juce::CustomTypeface (again);
+    const juce::Typeface::Ptr typeface = new juce::CustomTypeface (again);
+    known.keep (digest, typeface);
+    return typeface;
 }

@@ -1,5 +1,7 @@
 #include "gui/framework/skin/sharedpictures.h"
 
+#include "gui/framework/lookandfeel/imageoperations.h"
+
 #include <map>
 #include <tuple>
 
@@ -23,13 +25,17 @@ struct KeptPicture
 {
     Filmstrip picture;
     juce::uint32 lastUse;
+    juce::Image source{}; ///< that it was made of
 };
-using PictureMap = std::map<PictureKey, KeptPicture>;
 
-PictureMap images, strips;
+template <typename Key>
+using PictureMap = std::map<Key, KeptPicture>;
 
-template <typename Decode>
-std::optional<Filmstrip> find (PictureMap& pictures, const PictureKey& key, Decode decode)
+PictureMap<PictureKey> images, strips;
+PictureMap<std::pair<const juce::ImagePixelData*, juce::String>> derivedImages;
+
+template <typename Key, typename Make>
+std::optional<Filmstrip> find (PictureMap<Key>& pictures, const Key& key, Make make, const juce::Image& source = {})
 {
     const auto now = juce::Time::getMillisecondCounter();
     if (const auto known = pictures.find (key); known != pictures.end())
@@ -37,10 +43,24 @@ std::optional<Filmstrip> find (PictureMap& pictures, const PictureKey& key, Deco
         known->second.lastUse = now;
         return known->second.picture;
     }
-    std::optional<Filmstrip> picture = decode();
+    std::optional<Filmstrip> picture = make();
     if (picture.has_value() && picture->image.isValid())
-        pictures[key] = { *picture, now };
+        pictures[key] = { *picture, now, source };
     return picture;
+}
+
+template <typename Key>
+void forgetUnused (PictureMap<Key>& pictures, juce::uint32 milliseconds)
+{
+    const auto now = juce::Time::getMillisecondCounter();
+    for (auto kept = pictures.begin(); kept != pictures.end();)
+    {
+        auto& [picture, lastUse, source] = kept->second;
+        const bool isShown = picture.image.getReferenceCount() > 1;
+        if (isShown)
+            lastUse = now;
+        kept = !isShown && now - lastUse >= milliseconds ? pictures.erase (kept) : std::next (kept);
+    }
 }
 } // namespace
 
@@ -62,17 +82,26 @@ std::optional<Filmstrip> loadSharedFilmstrip (const jSimpleArchive& archive, con
     return strip;
 }
 
+juce::Image deriveSharedImage (const juce::Image& source, const juce::String& recipe,
+                               const std::function<juce::Image()>& make)
+{
+    if (!source.isValid())
+        return {};
+    return find (
+               derivedImages, { source.getPixelData(), recipe }, [&] { return Filmstrip{ make() }; }, source)
+        ->image;
+}
+
+juce::Image loadFittedImage (const jSimpleArchive& archive, const juce::String& name, int maxWidth, int maxHeight)
+{
+    const auto picture = loadSharedImage (archive, name);
+    return deriveSharedImage (picture, "as large as " + juce::String (maxWidth) + " " + juce::String (maxHeight),
+                              [&] { return fitImage (picture, maxWidth, maxHeight); });
+}
+
 void forgetUnusedPictures (int milliseconds)
 {
-    const auto now = juce::Time::getMillisecondCounter();
-    for (auto* pictures : { &images, &strips })
-        for (auto kept = pictures->begin(); kept != pictures->end();)
-        {
-            auto& [picture, lastUse] = kept->second;
-            const bool isShown = picture.image.getReferenceCount() > 1;
-            if (isShown)
-                lastUse = now;
-            const bool isOld = !isShown && now - lastUse >= (juce::uint32) milliseconds;
-            kept = isOld ? pictures->erase (kept) : std::next (kept);
-        }
+    forgetUnused (derivedImages, (juce::uint32) milliseconds); // they hold those that they were made of
+    forgetUnused (images, (juce::uint32) milliseconds);
+    forgetUnused (strips, (juce::uint32) milliseconds);
 }

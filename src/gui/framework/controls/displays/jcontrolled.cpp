@@ -2,6 +2,7 @@
 
 #include "gui/framework/lookandfeel/imageoperations.h"
 #include "gui/framework/skin/controlbuilder.h"
+#include "gui/framework/skin/sharedpictures.h"
 
 #include <cmath>
 
@@ -80,14 +81,18 @@ void jControlLED::onTimer (int timerId)
 void jControlLED::drawGlow()
 {
     const auto k = (float) getWidth() / 33.0f;
-    auto coloured = ledImage.createCopy();
-    saturateImage (coloured, amount * 10);
-    scaleImageColour (coloured, amount * 2);
-    auto centred = createBlankImage (getWidth(), getHeight());
-    drawCentred (centred, coloured);
     const auto reach = std::max (1, (int) (k * 7.5f));
-    glow = blurImage (centred, reach, std::max (0.5f, k * 3));
-    halo = blurImage (glow, reach, std::max (0.5f, k * 7));
+    const auto brightness = " " + juce::String (amount);
+    glow = deriveSharedImage (ledImage, "glow" + brightness,
+                              [&]
+                              {
+                                  auto coloured = ledImage.createCopy();
+                                  saturateImage (coloured, amount * 10);
+                                  scaleImageColour (coloured, amount * 2);
+                                  return blurImage (coloured, reach, std::max (0.5f, k * 3));
+                              });
+    halo = deriveSharedImage (ledImage, "halo" + brightness,
+                              [&] { return blurImage (glow, reach, std::max (0.5f, k * 7)); });
 }
 
 void jControlLED::drawLitAndUnlit()

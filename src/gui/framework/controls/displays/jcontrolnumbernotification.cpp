@@ -22,16 +22,19 @@ void jControlNumberNotification::setColour (juce::Colour newColour)
 
 void jControlNumberNotification::onTimer (int timerId)
 {
-    juce::var enabled, number;
-    if (timerId != pollTimer || !askListener (getMapName (0), enabled) || !askListener (getMapName (1), number))
-        return;
-    const bool areEnabled = (int) enabled == 1;
-    if ((int) number == count && areEnabled == areModulesEnabled)
+    if (timerId == pollTimer)
+        refreshFromListener();
+}
+
+void jControlNumberNotification::valueChanged()
+{
+    const bool areEnabled = (int) getMapping().value == 1;
+    const int number = getMapping (1).value;
+    if (number == count && areEnabled == areModulesEnabled)
         return;
 
     count = number;
     areModulesEnabled = areEnabled;
-    getMapping().value = areEnabled ? 1 : 0;
     const juce::String act = areEnabled ? "isable" : "nable", first = areEnabled ? "D" : "E",
                        inside = areEnabled ? "d" : "e";
     setTipFormat (first + act + " modules^Click here to " + inside + act +

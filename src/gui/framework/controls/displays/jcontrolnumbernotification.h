@@ -15,6 +15,7 @@ public:
     ControlType getAutomationType() const override { return ControlType::toggle; }
     int getTipDisplayMs() const override { return 250; }
     void onTimer (int timerId) override;
+    void valueChanged() override;
     void onMouseMove (const juce::MouseEvent&) override;
     void onMouseExit (const juce::MouseEvent&) override;
     void onMouseDown (const juce::MouseEvent&) override;

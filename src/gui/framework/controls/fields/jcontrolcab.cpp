@@ -76,13 +76,16 @@ void jControlCab::renderControl()
             name.isString() ? openLibraryItem (shown.library, name, cabinetLibrary::Kind::cabinet) : nullptr)
     {
         cabinet->setScale (getGuiScaling (this));
-        const auto picture = shown.showsCabinet ? cabinet->loadImage ("cab") : loadShared ("generic_speaker_cone.png");
+        const auto* const skin = shown.showsCabinet ? cabinet.get() : getArchive();
         auto area = getLocalBounds();
-        if (picture.isValid())
+        if (const auto picture = skin != nullptr
+                                     ? loadFittedImage (*skin, shown.showsCabinet ? "cab" : "generic_speaker_cone.png",
+                                                        getWidth(), getHeight())
+                                     : juce::Image();
+            picture.isValid())
         {
-            const auto fitted = fitImage (picture, getWidth(), getHeight());
-            area = area.withSizeKeepingCentre (fitted.getWidth(), fitted.getHeight());
-            pasteImage (controlImage, fitted, area);
+            area = area.withSizeKeepingCentre (picture.getWidth(), picture.getHeight());
+            pasteImage (controlImage, picture, area);
         }
         readPlaces (*cabinet, area.toFloat());
     }

@@ -2,6 +2,7 @@
 
 #include "gui/framework/controls/fields/soundlibrary.h"
 #include "gui/framework/lookandfeel/imageoperations.h"
+#include "gui/framework/skin/sharedpictures.h"
 
 void jControlMikes::setLook (const juce::String& newLibrary, bool hasGlass)
 {
@@ -17,17 +18,14 @@ void jControlMikes::renderControl()
         if (const auto microphone = openLibraryItem (library, name, cabinetLibrary::Kind::microphone))
         {
             microphone->setScale (getGuiScaling (this));
-            picture = microphone->loadImage ("mike");
+            picture = loadFittedImage (*microphone, "mike", getWidth(), getHeight());
         }
 
     const auto unlit = juce::Colour (picture.isValid() ? 0xff000000 : 0xaa555555);
     controlImage.clear (controlImage.getBounds(), isBehindGlass ? unlit : juce::Colour());
     if (picture.isValid())
-    {
-        const auto fitted = fitImage (picture, getWidth(), getHeight());
-        drawImageOver (controlImage, fitted,
-                       getLocalBounds().withSizeKeepingCentre (fitted.getWidth(), fitted.getHeight()));
-    }
+        drawImageOver (controlImage, picture,
+                       getLocalBounds().withSizeKeepingCentre (picture.getWidth(), picture.getHeight()));
     if (isBehindGlass)
         renderWithBackground (controlImage);
 }

@@ -3,6 +3,7 @@
 #include "gui/framework/controls/knobs/filmstripframes.h"
 #include "gui/framework/lookandfeel/imageoperations.h"
 #include "gui/framework/skin/controlbuilder.h"
+#include "gui/framework/skin/sharedpictures.h"
 
 #include <cmath>
 
@@ -61,19 +62,23 @@ void jControlFilmstrip::setReversed (bool shouldBeReversed)
 
 void jControlFilmstrip::setBackgroundImage (const juce::Image& image, double sizePercent)
 {
-    plainBackground = image.isValid() && sizePercent != 100.0 ? scaleImage (image, sizePercent / 100.0) : image;
+    plainBackground = image;
+    backgroundSize = sizePercent / 100.0;
     rebuildImages();
     invalidate();
 }
 
 void jControlFilmstrip::rebuildImages()
 {
-    background = plainBackground;
-    if (background.isValid())
+    const auto colouredScale = [this]
     {
-        background.duplicateIfShared();
-        tintImage (background, labelColour);
-    }
+        auto scale =
+            backgroundSize == 1.0 ? plainBackground.createCopy() : scaleImage (plainBackground, backgroundSize);
+        tintImage (scale, labelColour);
+        return scale;
+    };
+    background = deriveSharedImage (
+        plainBackground, "scale " + juce::String (backgroundSize) + " " + labelColour.toString(), colouredScale);
     topLabel = drawLabel (properties.cTopLabel);
     bottomLabel = drawLabel (properties.cBottomLabel);
 }

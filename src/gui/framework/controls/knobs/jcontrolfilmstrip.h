@@ -50,6 +50,7 @@ private:
     juce::Colour tintColour;
     int frame = 0;
     juce::Image plainBackground, background, topLabel, bottomLabel;
+    double backgroundSize = 1.0;
 
     double sensitivity = 1.0;
     double velocity = 0;

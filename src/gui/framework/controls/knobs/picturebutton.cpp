@@ -41,6 +41,8 @@ void PictureButton::onMouseDown (const juce::MouseEvent&)
     getMapping().value = clicked = getNextValue();
     setState (isPressed, true);
     startTimer (pressTimer, pressMs);
+    if (saysAtOnce)
+        sendValue();
 }
 
 void PictureButton::onTimer (int timerId)
@@ -49,6 +51,8 @@ void PictureButton::onTimer (int timerId)
         return;
     stopTimer (pressTimer);
     setState (isPressed, false);
+    if (saysAtOnce)
+        return;
     getMapping().value = clicked; // the panel may have asked for the old one meanwhile
     sendValue();
 }

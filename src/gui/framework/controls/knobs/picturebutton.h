@@ -3,7 +3,7 @@
 #include "gui/framework/control/jcontrol.h"
 
 /** A picture that is a button, too, when it has a name. The listener hears of a click a quarter of a second later, when
-    the player has seen the button go down. */
+    the player has seen the button go down, unless the click is to be heard. */
 class PictureButton : public jControl
 {
 public:
@@ -11,6 +11,8 @@ public:
 
     void setOpacity (float newOpacity);
     void setClickValue (int value);
+    /** For clicks that change the sound: the player's ears don't wait for his eyes. */
+    void setSaysAtOnce (bool shouldSay) { saysAtOnce = shouldSay; }
 
     void onTimer (int timerId) override;
     void onMouseMove (const juce::MouseEvent&) override;
@@ -29,4 +31,5 @@ private:
 
     int clickValue = 1;
     juce::var clicked;
+    bool saysAtOnce = false;
 };
