@@ -19,9 +19,17 @@ public:
         return true;
     }
 
+    /** When a change is heard, in milliseconds since some moment: in an export the time of the sound, else that of the
+        clock. */
+    static double getMilliseconds()
+    {
+        return ofThisThread != nullptr ? ofThisThread->getTime() : juce::Time::getMillisecondCounterHiRes();
+    }
+
 protected:
     void useForThisThread() { ofThisThread = this; }
     virtual bool pause() = 0;
+    virtual double getTime() const = 0;
 
 private:
     static inline thread_local SoundPause* ofThisThread = nullptr;

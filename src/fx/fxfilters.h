@@ -41,6 +41,14 @@ public:
     /** Takes an analog circuit's response: the factors of 1, s and s squared, above and below the line. */
     void designAnalog (double sampleRate, const std::array<double, 3>& above, const std::array<double, 3>& below);
 
+    /** Passes everything from now on, by undoing what it did before. */
+    void open()
+    {
+        b0 = 1;
+        b1 = a1;
+        b2 = a2;
+    }
+
     /** Takes the numbers between those of two others, at a share of 0 to 1 of the way. */
     void blend (const FxBiquad& from, const FxBiquad& to, double share);
 

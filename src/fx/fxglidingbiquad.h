@@ -11,7 +11,10 @@ public:
     /** Arrives in so many samples, at once in 0. One that is on its way to another filter goes on to this one. */
     void design (const FxBiquad::Settings& settings, int samples = 0)
     {
-        target.design (settings);
+        if (settings.kind == FxBiquad::unity)
+            target.open(); // a filter that is on its way out must not ring elsewhere
+        else
+            target.design (settings);
         stepsLeft = std::max (stepsLeft, samples);
         if (stepsLeft == 0)
             arrive();

@@ -25,23 +25,40 @@ void FxSplicingShifter<T>::reset()
         takeTuning();
     change.reset();
     isPlaying = false;
-
-    // A tap that gains on the writer begins near it: from far behind, everything would be late for a second.
-    const bool gains = speed > 0;
     for (auto* band : { &low, &high })
     {
         band->line.reset();
-        band->tap = gains ? margin : T (0.09166667) * sampleRate;
-        band->oldTap = gains ? margin : T (0.054166667) * sampleRate;
         band->fadePlace = band->jump = 0;
         band->fadeLength = band->fadeStep = 1;
     }
+    placeTaps();
     outputLowPass.reset();
     lowPass.reset();
     highPass.reset();
     smoothAmount = amount;
     shortFadesLeft = 0;
     freshTap = freshShare = freshStep = 0;
+}
+
+/** Where the first sound is read. A tap that gains on the writer begins near it: from far behind, everything would be
+    late for a second. */
+template <typename T>
+void FxSplicingShifter<T>::placeTaps()
+{
+    const bool gains = speed > 0;
+    for (auto* band : { &low, &high })
+    {
+        band->tap = gains ? margin : T (0.09166667) * sampleRate;
+        band->oldTap = gains ? margin : T (0.054166667) * sampleRate;
+    }
+}
+
+template <typename T>
+void FxSplicingShifter<T>::setRatio (T ratio)
+{
+    speed = ratio - 1;
+    if (!isPlaying)
+        placeTaps();
 }
 
 template <typename T>

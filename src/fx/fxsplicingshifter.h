@@ -40,9 +40,14 @@ public:
     /** For another interval. It is taken in a short pause, so the tuning has to live on. */
     void setTuning (const FxShifterTuning& tuning);
     /** 2 is an octave up. */
-    void setRatio (T ratio) { speed = ratio - 1; }
+    void setRatio (T ratio);
     /** How far the effect is in use, 0 to 1, for pedals with a treadle. */
-    void setAmount (T newAmount) { amount = newAmount; }
+    void setAmount (T newAmount)
+    {
+        amount = newAmount;
+        if (!isPlaying)
+            smoothAmount = amount;
+    }
 
     /** What the listener has heard of the same sound decides about the jumps. */
     T process (T x, const FxNoteListener<T>& note);
@@ -56,6 +61,7 @@ private:
         T fadeLength = 1, jump = 0;    ///< in samples
     };
 
+    void placeTaps();
     void takeTuning();
     void chooseJumps (const FxNoteListener<T>& note);
     void chooseFades (bool isStriking);

@@ -2,6 +2,7 @@
 
 #include "dsp/fourlanes.h"
 #include "fx/fxmixlaw.h"
+#include "fx/fxratescale.h"
 
 namespace
 {
@@ -185,7 +186,7 @@ template <typename T>
 void SESP_SpringReverb<T>::prepare()
 {
     const double rate = (double) this->getSampleRate();
-    phases = rate < 88200 ? 1 : rate < 176400 ? 2 : 4;
+    phases = (std::size_t) getRateScale (rate);
     tankRate = rate / (double) phases;
     const FxRateFilters filters (tankRate, phases);
     driver.design (filters);

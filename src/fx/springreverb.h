@@ -67,7 +67,7 @@ private:
     double processVoicing (double x);
     void runLines (const Lines& inputs);
 
-    FxSetting<T> decay{ *this, "fDecay", 0.5 }, damping{ *this, "fDampingFreq", 9800 };
+    FxSetting<T> decay{ *this, "fDecay", 0.5, fxGlide }, damping{ *this, "fDampingFreq", 9800, fxGlide };
     FxSetting<T> dryWet{ *this, "fDryWet", 0.5, fxGlide };
     FxSetting<T> diffusion{ *this, "iDiffusion", 0, fxGlide,
                             [] (T x) { return std::clamp (std::trunc (x), T (0), T (1)); } };

@@ -2,6 +2,7 @@
 
 #include "dsp/fftreal.h"
 #include "dsp/monotonecurve.h"
+#include "fx/fxratescale.h"
 
 #include <cmath>
 #include <span>
@@ -86,9 +87,9 @@ static AcousticBody::Response makeResponse (std::span<const Breakpoint> curve, s
     }
     fft.doIfft (spectrum.data(), signal.data());
 
-    AcousticBody::Response result;
-    constexpr int fade = AcousticBody::length / 4, fadeStart = AcousticBody::length - fade;
-    for (int i = 0; i < AcousticBody::length; ++i)
+    const int length = 512 * getRateScale (sampleRate), fade = length / 4, fadeStart = length - fade;
+    AcousticBody::Response result ((size_t) length);
+    for (int i = 0; i < length; ++i)
     {
         const double end = i < fadeStart ? 1 : 0.5 + 0.5 * std::cos (3.141592653589793 * (i - fadeStart + 0.5) / fade);
         result[(size_t) i] = signal[(size_t) i] * end / size;

@@ -1,15 +1,14 @@
 #pragma once
 
-#include <array>
+#include <vector>
 
 /** What a guitar's body does to its strings, as an impulse response, and a plain sound beside it that has the air but
     no wood. */
 struct AcousticBody
 {
-    static constexpr int length = 512;
-    using Response = std::array<double, length>;
+    using Response = std::vector<double>;
 
-    Response plain{}, wooden{};
+    Response plain, wooden; ///< equally long
 };
 
 /** Four instruments: a folk guitar, a jumbo, a small bright one, and a pickup under the saddle. */

@@ -2,12 +2,13 @@
 #include "fx/fxdelayline.h"
 #include "fx/fxfilters.h"
 #include "fx/fxhold.h"
+#include "fx/fxratescale.h"
 #include "pedals/acousticbody.h"
 #include "pedals/pedals.h"
 
 #include "dsp/breakpoints.h"
 
-#include <utility>
+#include <vector>
 
 struct AcousticNotch
 {
@@ -34,33 +35,41 @@ static constexpr Breakpoint toneTaper[] = { { 0, 0 }, { 0.5, 0.54 }, { 1, 1 } };
    body knob changes the sound and leaves it as loud as it is. */
 static constexpr double plainLevel = 8, woodenLevel = 0.55;
 
-/** Plays a signal through a response that may change: one of its taps is renewed with each sample. */
+/** Plays a signal through a response. */
 template <typename T>
-class MorphingResponse
+class Convolution
 {
 public:
     void reset()
     {
-        history.fill (0);
-        newest = renewed = 0;
-        isFresh = true;
+        std::fill (history.begin(), history.end(), T (0));
+        newest = 0;
+    }
+
+    /** The length has to be a multiple of the lanes. Allocates, and clears. */
+    void prepare (std::size_t length)
+    {
+        taps.assign (length, 0);
+        history.assign (2 * length, 0);
+        newest = 0;
     }
 
     /** A morph of 0 is the plain sound, of 1 the wooden one. */
-    T process (T x, const AcousticBody& body, T morph)
+    void design (const AcousticBody& body, double morph)
     {
-        if (std::exchange (isFresh, false))
-            for (std::size_t i = 0; i < length; ++i)
-                renew (i, body, morph);
-        newest = newest > 0 ? newest - 1 : length - 1;
-        history[newest] = history[newest + length] = x;
-        renewed = renewed + 1 < length ? renewed + 1 : 0;
-        renew (renewed, body, morph);
+        for (std::size_t i = 0; i < taps.size(); ++i)
+            taps[i] = T ((1 - morph) * plainLevel * body.plain[i] + morph * woodenLevel * body.wooden[i]);
+    }
+
+    T process (T x)
+    {
+        newest = newest > 0 ? newest - 1 : taps.size() - 1;
+        history[newest] = history[newest + taps.size()] = x;
 
         constexpr std::size_t lanes = 16;
         T sums[lanes] = {};
         const T* const samples = history.data() + newest;
-        for (std::size_t i = 0; i < length; i += lanes)
+        for (std::size_t i = 0; i < taps.size(); i += lanes)
             for (std::size_t k = 0; k < lanes; ++k)
                 sums[k] += taps[i + k] * samples[i + k];
         T sum = 0;
@@ -70,17 +79,9 @@ public:
     }
 
 private:
-    static constexpr std::size_t length = AcousticBody::length;
-
-    void renew (std::size_t i, const AcousticBody& body, T morph)
-    {
-        taps[i] = (1 - morph) * T (plainLevel * body.plain[i]) + morph * T (woodenLevel * body.wooden[i]);
-    }
-
-    std::array<T, length> taps{};
-    std::array<T, 2 * length> history{}; ///< every sample twice, so that the taps find the last ones in a row
-    std::size_t newest = 0, renewed = 0;
-    bool isFresh = true;
+    std::vector<T> taps;
+    std::vector<T> history; ///< every sample twice, so that the taps find the last ones in a row
+    std::size_t newest = 0;
 };
 
 /** Makes an acoustic guitar of an electric one. */
@@ -103,8 +104,9 @@ public:
 private:
     struct Comb
     {
-        int delay;
-        FxCrossfadeDelayLine<T> line;
+        int length; ///< in samples near 48 kHz
+        int delay = 0;
+        FxCrossfadeDelayLine<T> line{};
 
         T process (T x, T feedback)
         {
@@ -120,8 +122,12 @@ private:
         const T rate = this->getSampleRate();
         for (int i = 0; i < numAcousticBodies; ++i)
             bodies[i] = makeAcousticBody (i, rate);
+        response.prepare (bodies[0].plain.size());
         for (auto& comb : combs)
+        {
+            comb.delay = comb.length * getRateScale (rate);
             comb.line.prepare (rate, (std::size_t) comb.delay + 1, T (0.2));
+        }
         bass.design ({ rate, FxFirstOrderFilter::highPass, 50 });
         lowFeed.design ({ rate, FxBiquad::lowPass, 67 });
         fadeStep = 1 / std::round (T (0.1) * rate);
@@ -142,7 +148,10 @@ private:
             toneDip.design (
                 { this->getSampleRate(), FxBiquad::peak, 1465, 1 - 0.6 * brightness, 1 + 3 * double (amount) });
         }
-        mixVoicing();
+        if (body.hasChanged())
+            shapeBody();
+        if (body.hasChanged() || tone.hasChanged())
+            mixVoicing();
     }
 
     /** The filters that belong to the voicing alone. */
@@ -158,14 +167,20 @@ private:
         };
         designNotch (plainNotch, own.plainNotch);
         designNotch (woodenNotch, own.woodenNotch);
+        shapeBody();
         mixVoicing();
+    }
+
+    void shapeBody()
+    {
+        response.design (bodies[voicing], morph);
+        notch.blend (plainNotch, woodenNotch, morph);
     }
 
     /** What the knobs do to the voicing. */
     void mixVoicing()
     {
         const auto& own = voicings[voicing];
-        notch.blend (plainNotch, woodenNotch, morph);
         trebleGain = brightness * brightness * T (own.treble);
         presenceGain = brightness * brightness * morph * T (own.presence);
         boom = 4 * body.get() * T (own.boom);
@@ -209,7 +224,7 @@ private:
         x = bass.process (x);
         const T low = lowFeed.process (x), feedback = T (0.77) * fade;
         const T booms = combs[0].process (low, feedback) + combs[1].process (low, feedback);
-        const T strings = toneDip.process (notch.process (response.process (x, bodies[voicing], morph)));
+        const T strings = toneDip.process (notch.process (response.process (x)));
 
         const T sum = strings + (trebleGain * treble + presenceGain * presence) * balance + boom * booms;
         return sum * level.get() * fade * T (0.3);
@@ -218,15 +233,15 @@ private:
     static constexpr double glide = 0.1;
 
     FxSetting<T> level{ *this, "fLevel", 0.5, glide }, body{ *this, "fBody", 0.5, glide, holdKnob },
-        tone{ *this, "fTone", 0.5 };
+        tone{ *this, "fTone", 0.5, glide };
     FxSetting<T> mode{ *this, "iMode", 0 };
 
     AcousticBody bodies[numAcousticBodies];
-    MorphingResponse<T> response;
+    Convolution<T> response;
     FxFirstOrderFilter bass;
     FxBiquad lowFeed, toneDip, presenceHigh, presenceLow, notch, plainNotch, woodenNotch;
     FxBiquadChain<3> trebleBand;
-    Comb combs[2] = { { 522, {} }, { 391, {} } };
+    Comb combs[2] = { { 522 }, { 391 } };
     T morph = 0, balance = 1, brightness = 0, trebleGain = 0, presenceGain = 0, boom = 0;
 
     int voicing = 0, wantedVoicing = 0;

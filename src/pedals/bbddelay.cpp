@@ -299,7 +299,7 @@ private:
     static float holdSpeed (float hz) { return std::clamp (hz, 0.01f, 20.0f); }
 
     FxSetting<float> delay{ *this, "fDelay", 335, 0.425, holdDelay };
-    FxSetting<float> feedback{ *this, "fFeedback", 0.4 };
+    FxSetting<float> feedback{ *this, "fFeedback", 0.4, fxGlide };
     FxSetting<float> mix{ *this, "fMix", 0.45, fxGlide };
     FxSetting<float> inputGain{ *this, "fInGain", 0.707, fxGlide };
     FxSetting<float> speed{ *this, "fLFOSpeed", 3.31, 0, holdSpeed };

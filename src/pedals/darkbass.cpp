@@ -3,6 +3,7 @@
 #include "fx/fxdecibels.h"
 #include "fx/fxfilters.h"
 #include "fx/fxmeancurve.h"
+#include "fx/fxmutedchange.h"
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
 
@@ -65,6 +66,7 @@ public:
             way->reset();
         firstClipper.reset();
         secondClipper.reset();
+        switching.reset();
     }
 
 private:
@@ -89,11 +91,12 @@ private:
         upperMid.design ({ rate, FxBiquad::peak, 1784, fxGain (6.4), 0.3 });
         lowHill.design ({ rate, FxBiquad::peak, 159, fxGain (12.0), 0.5 });
         midHill.design ({ rate, FxBiquad::peak, 1190, fxGain (8.6), 0.6 });
+        switching.prepare ((float) rate, 0.01f);
     }
 
     void design() override
     {
-        const double rate = this->getSampleRate(), fast = oversampler.getRate();
+        const double rate = this->getSampleRate();
         const auto at = [] (std::span<const Breakpoint> curve, const FxSetting<T>& setting)
         { return interpolateBreakpoints (curve, setting.get()); };
 
@@ -107,25 +110,35 @@ private:
                                   at (highMidQ, highMidPlace) });
         if (treble.hasChanged())
             trebleTone.design ({ rate, FxBiquad::highShelf, 1500, at (trebleGain, treble), 0.5 });
-        if (bite.hasChanged())
-        {
-            bitePeak.design ({ fast, FxBiquad::peak, 1263, at (bitePeakGain, bite), 0.5, at (bitePeakLevel, bite) });
-            biteShelf.design ({ rate, FxBiquad::highShelf, 3614, at (biteTreble, bite), 0.5 });
-        }
-        if (growl.hasChanged())
-            growlPeak.design (
-                { fast, FxBiquad::peak, 2450, at (growlPeakGain, growl), 0.5, at (growlPeakLevel, growl) });
-
-        before = T (at (biteBefore, bite) * at (growlBefore, growl));
+        if (this->isStarting())
+            takeSwitches();
         between = T (at (driveTaper, drive));
-        after = T (at (biteAfter, bite) * at (growlAfter, growl)) * distortion.get() * blend.get();
+    }
+
+    void takeSwitches()
+    {
+        bitePlace = bite.getKind();
+        growlPlace = growl.getKind();
+        const double rate = this->getSampleRate(), fast = oversampler.getRate();
+        const auto at = [] (std::span<const Breakpoint> curve, int place)
+        { return interpolateBreakpoints (curve, place); };
+        bitePeak.design (
+            { fast, FxBiquad::peak, 1263, at (bitePeakGain, bitePlace), 0.5, at (bitePeakLevel, bitePlace) });
+        biteShelf.design ({ rate, FxBiquad::highShelf, 3614, at (biteTreble, bitePlace), 0.5 });
+        growlPeak.design (
+            { fast, FxBiquad::peak, 2450, at (growlPeakGain, growlPlace), 0.5, at (growlPeakLevel, growlPlace) });
+        before = T (at (biteBefore, bitePlace) * at (growlBefore, growlPlace));
+        after = T (at (biteAfter, bitePlace) * at (growlAfter, growlPlace));
     }
 
     T process (T x) override
     {
         const T distorted =
             oversampler.process (before * inputShelf.process (input.process (x)), [this] (T u) { return distort (u); });
-        x = cleanWay.process ((1 - blend.get()) * x, std::identity()) + shape (after * blocker.process (distorted));
+        const bool isSwitched = bite.getKind() != bitePlace || growl.getKind() != growlPlace;
+        const T heard = T (switching.advance (isSwitched, [this] { takeSwitches(); })) * distortion.get() * blend.get();
+        x = cleanWay.process ((1 - blend.get()) * x, std::identity()) +
+            heard * shape (after * blocker.process (distorted));
         return master.get() * trebleTone.process (highMidTone.process (lowMidTone.process (bassTone.process (x))));
     }
 
@@ -142,15 +155,12 @@ private:
         return x;
     }
 
-    /** A switch glides through its positions. */
-    static T getPosition (T x) { return T (fxKind (x)); }
-
     FxSetting<T> distortion{ *this, "fDistLev", 0.5, fxGlide }, drive{ *this, "fDrive", 0.5, fxGlide };
     FxSetting<T> blend{ *this, "fBlend", 0.5, fxGlide }, master{ *this, "fMaster", 0.5, fxGlide };
     FxSetting<T> bass{ *this, "fBass", 0.5, fxGlide }, lowMids{ *this, "fLoMids", 0.5, fxGlide };
     FxSetting<T> highMids{ *this, "fHiMids", 0.5, fxGlide }, treble{ *this, "fTreble", 0.5, fxGlide };
     FxSetting<T> lowMidPlace{ *this, "fLoMid_Freq", 0.5, fxGlide }, highMidPlace{ *this, "fHiMid_Freq", 0.5, fxGlide };
-    FxSetting<T> bite{ *this, "iBite", 1, fxGlide, getPosition }, growl{ *this, "iGrowl", 1, fxGlide, getPosition };
+    FxSetting<T> bite{ *this, "iBite", 1 }, growl{ *this, "iGrowl", 1 };
 
     FxOversampler<T> oversampler, cleanWay;
     FxFirstOrderFilter input, blocker;
@@ -158,6 +168,8 @@ private:
     FxBiquad midCut, softener, upperMid, lowHill, biteShelf, midHill;
     FxBiquad bassTone, lowMidTone, highMidTone, trebleTone;
     FxMeanCurve<T> firstClipper, secondClipper;
+    FxMutedChange switching; ///< on the way through a position the distortion would burst out
+    int bitePlace = 0, growlPlace = 0;
     T before = 0, between = 0, after = 0;
 };
 

@@ -109,9 +109,9 @@ private:
         const T rate = this->getSampleRate();
         if (gain.hasChanged())
             designLoop (gain.get());
-        if (treble.hasChanged()) // falls above 48 kHz, as it always did
-            trebleCut.design (
-                { 4 * rate, FxFirstOrderFilter::lowPass, interpolateBreakpoints (trebleHz, treble.get()) });
+        if (treble.hasChanged())
+            trebleCut.design ({ oversampler.getRate(), FxFirstOrderFilter::lowPass,
+                                interpolateBreakpoints (trebleHz, treble.get()) });
         if (bass.hasChanged() || gain.hasChanged())
             bassCut.design (
                 { rate, FxFirstOrderFilter::highPass,

@@ -155,7 +155,7 @@ private:
 
     FxSetting<float> delay{ *this, "fDelay", 300, 0, holdDelay }, feedback{ *this, "fFeedback", 0.5, 0, holdKnob };
     FxSetting<float> ratio{ *this, "fRatio", 0.5, 0, holdKnob }, width{ *this, "fWidth", 1, fxGlide, holdKnob };
-    FxSetting<float> lowCut{ *this, "fLowCut", 80 }, highCut{ *this, "fHighCut", 8000 };
+    FxSetting<float> lowCut{ *this, "fLowCut", 80, fxGlide }, highCut{ *this, "fHighCut", 8000, fxGlide };
     FxSetting<float> envelopeFeedback{ *this, "fEnvFbk", 0.5, fxGlide };
     FxSetting<float> envelopeMix{ *this, "fEnvMix", 0.1, fxGlide };
     FxSetting<float> envelopeRate{ *this, "fEnvRate", 0.3 }, mix{ *this, "fMix", 0.3, fxGlide, holdKnob };

@@ -236,7 +236,7 @@ private:
 
     static float holdDelay (float ms) { return std::clamp (ms, 0.0f, 300.0f); }
 
-    FxSetting<float> decay{ *this, "fDecay", 0.5, 0, holdKnob }, tone{ *this, "fTone", 0.5, 0, holdKnob };
+    FxSetting<float> decay{ *this, "fDecay", 0.5, fxGlide, holdKnob }, tone{ *this, "fTone", 0.5, fxGlide, holdKnob };
     FxSetting<float> preDelay{ *this, "fPreDelay", 20, fxGlide, holdDelay };
     FxSetting<float> mix{ *this, "fMix", 0.3, fxGlide, holdKnob };
     FxSetting<float> mode{ *this, "iMode", 1 }, unusedTails{ *this, "iTails", 0 };

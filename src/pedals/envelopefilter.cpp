@@ -65,6 +65,8 @@ private:
     {
         const double rate = this->getSampleRate(), r = range.get(), x = 0.375 * (1 + r) * sensitivity.get();
         highAim = Band::blend (wideHigh, narrowHigh, r);
+        if (this->isStarting())
+            high = highAim;
         low = Band::blend (wideLow, narrowLow, r);
         midCut.design ({ rate, FxBiquad::peak, 1027, 1 - 0.6945 * r, 1.1 });
         output = T (4 + 10.692 * r);

@@ -3,8 +3,7 @@
 #include "fx/fxoversampler.h"
 #include "pedals/pedals.h"
 
-/** Chops the sound with a fast wave, smooth or square, which turns notes into bells and robots. The wave is counted in
-    oversampled steps: above 48 kHz it sounds an octave lower. */
+/** Chops the sound with a fast wave, smooth or square, which turns notes into bells and robots. */
 template <typename T>
 class SESP_GonkRingmod final : public FxMonoCore<T>
 {
@@ -24,7 +23,7 @@ private:
 
     void design() override
     {
-        step = std::clamp (carrier.get() / this->getSampleRate(), T (0), T (2));
+        step = std::clamp (4 * carrier.get() / T (oversampler.getRate()), T (0), T (2));
         if (tone.hasChanged())
             lowPass.design (oversampler.getRate(), 2000 + 12000 * (double) tone.get() * (double) tone.get());
     }

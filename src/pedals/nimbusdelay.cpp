@@ -143,7 +143,8 @@ private:
     static float holdDelay (float ms) { return std::clamp (ms, 0.0f, 5000.0f); }
 
     FxSetting<float> delay{ *this, "fDelay", 300, 0, holdDelay }, ratio{ *this, "fRatio", 0.5, 0, holdKnob };
-    FxSetting<float> feedback{ *this, "fFeedback", 0.3, fxGlide, holdKnob }, highCut{ *this, "fFeedbackLPF", 14300 };
+    FxSetting<float> feedback{ *this, "fFeedback", 0.3, fxGlide, holdKnob },
+        highCut{ *this, "fFeedbackLPF", 14300, fxGlide };
     FxSetting<float> resonanceHz{ *this, "fFdbkResFreq", 2575, fxGlide };
     FxSetting<float> resonance{ *this, "fFdbkFilterReso", 0.5, fxGlide, holdKnob };
     FxSetting<float> width{ *this, "fWidth", 1, fxGlide, holdKnob }, lowCut{ *this, "fLowCuth", 200, fxGlide };

@@ -169,7 +169,7 @@ private:
         right = mixed.mix (right, level * roomRight);
     }
 
-    FxSetting<float> time{ *this, "fTime", 0.5, 0, holdKnob }, size{ *this, "fSize", 1, fxGlide, holdKnob };
+    FxSetting<float> time{ *this, "fTime", 0.5, fxGlide, holdKnob }, size{ *this, "fSize", 1, fxGlide, holdKnob };
     FxSetting<float> colour{ *this, "fColor", 20000, fxGlide }, mix{ *this, "fMix", 0.3, fxGlide, holdKnob };
     FxSetting<float> mode{ *this, "iMode", 0 }, unusedTails{ *this, "iTails", 0 };
 

@@ -132,7 +132,8 @@ private:
     static float holdDelay (float ms) { return std::clamp (ms, 0.0f, 4400.0f); }
     static float getRoomTime (float x) { return 0.4f + 0.6f * holdKnob (x); }
 
-    FxSetting<float> delay{ *this, "fDelay", 50, 0, holdDelay }, time{ *this, "fReverbTime", 0.5, 0, getRoomTime };
+    FxSetting<float> delay{ *this, "fDelay", 50, 0, holdDelay },
+        time{ *this, "fReverbTime", 0.5, fxGlide, getRoomTime };
     FxSetting<float> mix{ *this, "fMix", 0.4, fxGlide, holdKnob }, tone{ *this, "fTone", 0.5, fxGlide, holdKnob };
     FxSetting<float> width{ *this, "fWidth", 1, fxGlide, holdKnob }, highCut{ *this, "fHighCut", 1100, fxGlide };
     FxSetting<float> interval{ *this, "iInterval", 2 }, syncOn{ *this, "iSync", 0 }, unusedTails{ *this, "iTails", 0 };

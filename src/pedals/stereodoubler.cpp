@@ -17,7 +17,7 @@ public:
         line.reset();
         lag = nextLag = 0;
         untilNext = fadeLeft = 0;
-        random.seed (seed); // an export repeats what was heard
+        random.seed ((unsigned) timing.getStored()); // an export repeats what was heard
     }
 
 private:
@@ -32,6 +32,8 @@ private:
         const T samples = std::max (separation.get(), T (1)) * T (0.001) * this->getSampleRate();
         longestLag = std::min (samples, T (line.size() - 1));
         law = FxMixLaw<T>::equalPower (width.get());
+        if (timing.hasChanged())
+            random.seed ((unsigned) timing.getStored());
         if (intensity.hasChanged())
             rarity = 1 + 999 * std::pow (std::abs (intensity.get() - 1), T (10));
     }
@@ -69,15 +71,15 @@ private:
     FxSetting<T> intensity{ *this, "fIntensity", 0.8, 0, getIntensity };
     FxSetting<T> separation{ *this, "fSeparation", 30, fxGlide }, width{ *this, "fWidth", 0.75, fxGlide };
 
-    /** Everybody has a timing of his own. */
-    static unsigned getNextSeed()
+    /** Everybody has a timing of his own. A song remembers it. */
+    static int getNextTiming()
     {
-        static std::atomic<unsigned> players{ 0 };
+        static std::atomic<int> players{ 0 };
         return ++players;
     }
 
-    const unsigned seed = getNextSeed();
-    std::mt19937 random{ seed };
+    FxSetting<T> timing{ *this, "iTiming", (double) getNextTiming() };
+    std::mt19937 random;
     FxDelayLine<T> line;
     FxMixLaw<T> law;
     int lag = 0, nextLag = 0, fadeLength = 1, fadeLeft = 0, untilNext = 0; ///< samples

@@ -225,7 +225,7 @@ private:
 
     static float holdDelay (float ms) { return std::clamp (ms, 0.0f, 2900.0f); }
 
-    FxSetting<float> delay{ *this, "fDelay", 300, 0.425, holdDelay }, feedback{ *this, "fFeedback", 0.5 };
+    FxSetting<float> delay{ *this, "fDelay", 300, 0.425, holdDelay }, feedback{ *this, "fFeedback", 0.5, fxGlide };
     FxSetting<float> recordLevel{ *this, "fRecordLevel", 0.5, fxGlide }, mix{ *this, "fMix", 0.5, fxGlide };
     FxSetting<float> headTilt{ *this, "fHeadTilt", 0.5, fxGlide, holdKnob },
         wow{ *this, "fWow", 0.175, fxGlide, holdKnob };

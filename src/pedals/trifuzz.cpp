@@ -70,7 +70,7 @@ private:
     }
 
     FxSetting<T> volume{ *this, "fVolume", 0.5, fxGlide }, sustain{ *this, "fSustain", 0.5 },
-        tone{ *this, "fTone", 0.5 };
+        tone{ *this, "fTone", 0.5, fxGlide };
 
     FxOversampler<T> oversampler;
     FxFirstOrderFilter input, output;

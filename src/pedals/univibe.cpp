@@ -2,6 +2,7 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxfilters.h"
 #include "fx/fxlookuptable.h"
+#include "fx/fxratescale.h"
 #include "fx/fxtemposync.h"
 #include "pedals/pedals.h"
 
@@ -112,10 +113,13 @@ private:
         {
             std::array<double, 256> curve;
             for (size_t k = 0; k < curve.size(); ++k)
-                curve[k] = interpolateMonotone (stageCurves[i], (double) k);
+                curve[k] = scaleCoefficient (interpolateMonotone (stageCurves[i], (double) k), getRateScale (rate));
             stages[i].photocell.build<double> (curve, 0, brightest, { .isCentred = false });
         }
     }
+
+    /** The coefficient that turns the phase around the same frequency at a rate so many times higher. */
+    static double scaleCoefficient (double k, int scale) { return 2 * k / (2 * scale + k * (1 - scale)); }
 
     void design() override
     {

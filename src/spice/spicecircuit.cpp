@@ -162,7 +162,7 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
     {
         const auto lock = this->lockAudio();
         if (is ("iFeedbackToStage") || is ("fFeedback"))
-            phaser->setFeedback (this->getParameter ("iFeedbackToStage"), T (getNumber ("fFeedback", 0)));
+            phaser->setFeedback (this->getParameter ("iFeedbackToStage"), T (getNumber ("fFeedback", 0)), 1024);
         else if (is ("fSweepFromHz") || is ("fSweepToHz"))
             phaser->setSweepRange (getNumber ("fSweepFromHz", 80), getNumber ("fSweepToHz", 320));
         else if (is ("fHz"))

@@ -63,6 +63,18 @@ double measureLevel (FxPlayer& amp, double hz = 440)
     return toDecibels (measureRms (amp.playSine (hz, 0.2, 0.005)));
 }
 
+/** The louder of two moments of a tone that a switch is thrown between, and what is loudest in between. */
+std::pair<double, double> measureSwell (FxPlayer& amp, const juce::String& name, int position)
+{
+    const auto play = [&] { return measurePeak (amp.playSine (500, 0.01, 0.002)); };
+    const double before = play();
+    amp.set (name, position);
+    double loudest = 0;
+    for (int i = 0; i < 30; ++i)
+        loudest = std::max<double> (loudest, play());
+    return { std::max<double> (before, play()), loudest };
+}
+
 /** How much of a hard note becomes overtones, in dB against the note. */
 double measureOvertones (FxPlayer& amp)
 {
@@ -135,6 +147,23 @@ TEST (VexmoorAmp, KnobsTurnWithoutAClick)
                 EXPECT_LT (measureClick (amp, knob, value), 25) << getType (number) << " " << knob << " to " << value;
         }
     }
+}
+
+TEST (VexmoorAmp, SwitchesDontSwell)
+{
+    for (int number = 1; number <= 40; ++number)
+        for (const auto* name : { "iBrightSwitch", "iBottomSwitch", "iMidBoostSwitch" })
+        {
+            auto amp = makeAmp (number);
+            if (!amp.getCircuit().getParameterTree().hasProperty (name))
+                continue;
+            amp.playSine (500, 1, 0.002);
+            for (const int position : { 1, 0 })
+            {
+                const auto [expected, loudest] = measureSwell (amp, name, position);
+                EXPECT_LT (loudest, 1.1 * expected) << getType (number) << " " << name << " to " << position;
+            }
+        }
 }
 
 TEST (VexmoorAmp, SpringsThatRestedEnterANoteWithoutAClick)

@@ -379,7 +379,8 @@ TEST (StereoDoubler, IsLateByAnotherTimeEachTime)
 
 TEST (RingModulator, MovesNotesByItsCarrier)
 {
-    for (const auto& [hostRate, carrier] : { std::pair{ 48000.0, 1000.0 }, { 96000.0, 500.0 } })
+    constexpr double carrier = 1000;
+    for (const double hostRate : { 48000.0, 96000.0, 192000.0 })
         for (const auto precision : { FxPlayer::floats, FxPlayer::doubles })
         {
             FxPlayer player (registerGonkRingmodCircuit, "GonkRingmod_circuit", hostRate, precision);

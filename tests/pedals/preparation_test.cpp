@@ -1,12 +1,10 @@
 #include "fx/fxtests.h"
 #include "pedals/pedals.h"
 
-TEST (Pedals, KeepNothingOfAnotherRate)
+TEST (Pedals, KeepNothingOfAnotherRateOrOfOtherKnobs)
 {
     for (const auto registerTypes : allPedals)
     {
-        if (registerTypes == registerStDoublerCircuit)
-            continue; // never plays the same twice
         circuitTypeRegistry registry;
         registerTypes (registry);
         for (const auto& type : registry.getEntries())
@@ -15,13 +13,14 @@ TEST (Pedals, KeepNothingOfAnotherRate)
                 FxPlayer used (registerTypes, type.typeName, before), fresh (registerTypes, type.typeName, now);
                 const auto tree = fresh.getCircuit().getParameterTree().createCopy();
                 for (int i = 0; i < tree.getNumProperties(); ++i)
-                    if (const auto name = tree.getPropertyName (i).toString();
-                        name[0] == 'f' && double (tree[name]) == 0)
-                        for (auto* player : { &used, &fresh })
-                            player->set (name, 0.5);
+                {
+                    const auto name = tree.getPropertyName (i).toString();
+                    const double value = tree[name];
+                    for (auto* player : { &used, &fresh })
+                        player->set (name, name == "iSync" ? 0 : name[0] == 'i' ? 5 : value == 0 ? 0.5 : 0.6 * value);
+                }
                 used.playSine (220, 0.3);
                 used.prepare (now);
-                fresh.prepare (now);
                 const auto noise = makeNoise (20000);
                 EXPECT_EQ (used.play (noise), fresh.play (noise)) << type.typeName << " at " << now;
             }

@@ -181,6 +181,16 @@ void paintImpulseLoader (Gallery& gallery, const Device& device)
     addStep (panel, { 616, 35 }, "FILE_STEP", -1);
     addStep (panel, { 638, 35 }, "FILE_STEP", 1);
     addPower (panel, device, { width - 44, 34 }, { 30, 0 });
-    placeControls (panel, device, allBut (device, { "FILE", "FILE_STEP" }), { 200, 60, 480, 82 }, ink);
+
+    // Every module can copy the player's recordings into the data folder; this one plays them.
+    Control import;
+    import.name = "import_user_irs";
+    import.label = "import";
+    import.isInteger = true;
+    import.look = "push";
+    import.texts = { "", "Puts recordings of your own cabinets into the list above, under User Impulses." };
+    auto controls = allBut (device, { "FILE", "FILE_STEP" });
+    controls.insert (controls.begin(), &import);
+    placeControls (panel, device, controls, { 200, 60, 480, 82 }, ink);
     panel.write (gallery, true);
 }

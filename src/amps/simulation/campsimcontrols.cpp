@@ -130,10 +130,13 @@ void CAmpSimAlgorithmProcess::derivePreampInput()
     const double frequency = interpolateBreakpoints (record->gain1CurveA, position);
     const double share = bright ? record->shelfWhileBright : record->shelfWhileDark;
     const double shelfGain = share > 0 ? share * interpolateBreakpoints (record->gain1CurveB, position) : 1;
-    gain1Level.setTargets (
-        { interpolateBreakpoints (record->gain1Taper, gain1) * (decibelsToGain (record->gain1ScaleDb) / shelfGain) });
+    const double level =
+        interpolateBreakpoints (record->gain1Taper, gain1) * (decibelsToGain (record->gain1ScaleDb) / shelfGain);
+    gain1Level.setTargets ({ level });
+    // What the bright capacitor lets past the pot is part of its level: two glides, one up and one down, would swell in
+    // the middle.
     gain1Shelf.designFirstOrderSection (FirstOrderType::lowShelf, frequency, shelfGain,
-                                        decibelsToGain (record->stageGainDb));
+                                        level * decibelsToGain (record->stageGainDb), false, false);
     derivePreampNetwork();
 }
 

@@ -232,41 +232,41 @@ void CAmpSimProcessASRTAS::processOversampled (Converters<K>& converter, Block<K
         CAmpSimProcessASRTAS& engine;
         void process (Block<K>& block) const { engine.limit (block); }
     } limitStep{ *this };
-    const Gain level1{ gain1Level[0] }, level2{ gain2Level[0] }, tremoloStep{ tremolo };
+    const Gain level2{ gain2Level[0] }, tremoloStep{ tremolo };
     const auto gain = [this] (size_t stage, float scale = 1) { return Gain{ stageGains[stage] * scale }; };
     auto& stack = toneStack.slot1;
 
     switch (record->topologyId)
     {
         case 0:
-            pass (x, gain (0), stageCurve[0], stack, gain1Shelf, level1, feedbackCurve[1], highPass[1], brightSection,
+            pass (x, gain (0), stageCurve[0], stack, gain1Shelf, feedbackCurve[1], highPass[1], brightSection,
                   stageFilter[1], gain (2), limitStep, stageCurve[2], highPass[2], tremoloStep, outputSection);
             return runPowerStageRipple<false> (converter, x);
         case 1:
             pass (x, gain (0), stageCurve[0], highPass[0]);
-            x = mix (level1.gain, passed (x, brightSection, stack), level2.gain, x);
+            x = mix (gain1Level[0], passed (x, brightSection, stack), level2.gain, x);
             pass (x, lowShelf[1], limitStep, feedbackCurve[1], tremoloStep, outputSection);
             return runPowerStageRipple<false> (converter, x);
         case 2:
-            pass (x, gain (0), stageCurve[0], highPass[0], brightSection, gain1Shelf, lowPass[1], level1, stageCurve[1],
+            pass (x, gain (0), stageCurve[0], highPass[0], brightSection, gain1Shelf, lowPass[1], stageCurve[1],
                   highPass[1], stageFilter[1], lowShelf[2], feedbackCurve[2], highPass[2], stack, tremoloStep,
                   outputSection);
             return runPowerStageRipple<false> (converter, x);
         case 3:
             pass (x, gain (0), stageCurve[0], highPass[0], stageFilter[0], brightSection, gain1Shelf, lowShelf[1],
-                  level1, feedbackCurve[1], highPass[1], gain (2), stageCurve[2], highPass[2], stageFilter[2],
-                  lowShelf[3], feedbackCurve[3], stack, tremoloStep, outputSection);
+                  feedbackCurve[1], highPass[1], gain (2), stageCurve[2], highPass[2], stageFilter[2], lowShelf[3],
+                  feedbackCurve[3], stack, tremoloStep, outputSection);
             return runPowerStageRipple<false> (converter, x);
         case 4:
-            pass (x, gain (0), stageCurve[0], highPass[0], stageFilter[0], brightSection, gain1Shelf, level1,
-                  stageCurve[1], highPass[1], stageFilter[1], lowPass[2], gain (2), limitStep, stageCurve[2], stack,
-                  tremoloStep, outputSection);
+            pass (x, gain (0), stageCurve[0], highPass[0], stageFilter[0], brightSection, gain1Shelf, stageCurve[1],
+                  highPass[1], stageFilter[1], lowPass[2], gain (2), limitStep, stageCurve[2], stack, tremoloStep,
+                  outputSection);
             return runPowerStageRipple<false> (converter, x);
         case 5:
         {
             const auto other = passed (x, lowPass[1], gain (1), stageCurve[1], highPass[1], stageFilter[1]);
             pass (x, lowShelf[1], gain (0), stageCurve[0], highPass[0], stageFilter[0], gain1Shelf);
-            x = mix (level1.gain, x, level2.gain, other);
+            x = mix (1, x, level2.gain, other);
             pass (x, lowShelf[2], limitStep, feedbackCurve[2], stack, tremoloStep, outputSection);
             return runPowerStageRipple<false> (converter, x);
         }
@@ -274,18 +274,17 @@ void CAmpSimProcessASRTAS::processOversampled (Converters<K>& converter, Block<K
         {
             pass (x, gain (0), stageCurve[0], highPass[0]);
             const auto other = x;
-            pass (x, brightSection, stageFilter[0], gain1Shelf, level1, limitStep, feedbackCurve[1], stack);
+            pass (x, brightSection, stageFilter[0], gain1Shelf, limitStep, feedbackCurve[1], stack);
             x = mix (1, x, -level2.gain, other);
             pass (x, tremoloStep, outputSection);
             return runPowerStageRipple<false> (converter, x);
         }
         case 8:
-            pass (x, stack, gain1Shelf, level1, stageCurve[0], highPass[0], level2, feedbackCurve[1], highPass[1],
-                  lowShelf[2], feedbackCurve[2], highPass[2], gain (3), stageCurve[3], highPass[3], lowPeak, midPeak,
-                  shelfProduct);
+            pass (x, stack, gain1Shelf, stageCurve[0], highPass[0], level2, feedbackCurve[1], highPass[1], lowShelf[2],
+                  feedbackCurve[2], highPass[2], gain (3), stageCurve[3], highPass[3], lowPeak, midPeak, shelfProduct);
             return runPowerStageRipple<false> (converter, x);
         case 10:
-            pass (x, lowPeak, gain1Shelf, brightSection, level1, stageCurve[0], highPass[0], stack, midPeak, gain (1),
+            pass (x, lowPeak, gain1Shelf, brightSection, stageCurve[0], highPass[0], stack, midPeak, gain (1),
                   feedbackCurve[1], highPass[1], stageFilter[1], gain (2), limitStep, feedbackCurve[2], highPass[2],
                   stageFilter[2], tremoloStep);
             return runPowerStageRipple<false> (converter, x);

@@ -1,6 +1,7 @@
 #include "effects/modulation/chorus.h"
 
 #include "circuit/temposync.h"
+#include "common/soundpause.h"
 
 template <typename T>
 chorus_circuit<T>::chorus_circuit (const CircuitSetup& setup) : standard_digital<T> (setup)
@@ -49,7 +50,7 @@ bool chorus_circuit<T>::parameterChanged (const juce::String& name, const juce::
     if (is ("iTapTempo"))
     {
         if (int (value) == 1)
-            tap (juce::Time::getMillisecondCounterHiRes());
+            tap (SoundPause::getMilliseconds());
         return false;
     }
 

@@ -29,7 +29,7 @@ void super_pan<T>::initFromParameters()
     takeDelay();
     for (const int side : { 0, 1 })
         line.jumpTo (sides[size_t (side)].delay, side);
-    takeTone();
+    takeTone (0);
 }
 
 template <typename T>
@@ -41,7 +41,7 @@ bool super_pan<T>::parameterChanged (const juce::String& name, const juce::var&)
     else if (name.equalsIgnoreCase ("fPanHaas"))
         takeDelay();
     else if (name.equalsIgnoreCase ("fPanFilter"))
-        takeTone();
+        takeTone (20);
     return false;
 }
 
@@ -65,12 +65,14 @@ void super_pan<T>::takeDelay()
 }
 
 template <typename T>
-void super_pan<T>::takeTone()
+void super_pan<T>::takeTone (double glideMs)
 {
     const double pan = numericSetting (*this, "fPanFilter", -1.0, 1.0);
     const double hz = 20000.0 - 19500.0 * std::pow (std::abs (pan), 0.25);
     sides[0].lowPass.setLowPass (this->sampleRate, pan > 0.0 ? hz : 20000.0, 0.5);
     sides[1].lowPass.setLowPass (this->sampleRate, pan > 0.0 ? 20000.0 : hz, 0.5);
+    for (auto& side : sides)
+        side.lowPass.startGlide (glideMs);
 }
 
 template <typename T>
@@ -85,7 +87,7 @@ template <typename T>
 T super_pan<T>::processSide (T x, int index)
 {
     auto& side = sides[size_t (index)];
-    return side.gain.next() * side.lowPass.processSample (line.process (x, side.delay, index), 0);
+    return side.gain.next() * side.lowPass.processSecondOrder (line.process (x, side.delay, index), 0);
 }
 
 /** There is no place between the speakers in mono. The lines go along, for a module that turns to stereo. */

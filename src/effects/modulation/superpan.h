@@ -32,7 +32,7 @@ private:
 
     void takeVolume (int glideLength);
     void takeDelay();
-    void takeTone();
+    void takeTone (double glideMs);
     T processSide (T x, int side);
 
     std::array<Side, 2> sides;

@@ -132,6 +132,7 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
         const float* const input[] = { at (inputs[0]), at (inputs[1]) };
         float* const output[] = { at (outputs[0]), at (outputs[1]) };
         playPiece (input, output, length, isExport);
+        playedTime = playedTime + 1000.0 * length / sampleRate;
         pieceStart = (pieceStart + length) % pieceLength;
         offset += length;
     }

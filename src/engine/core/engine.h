@@ -204,6 +204,7 @@ private:
     void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView) override;
     void restartWhenWanted() override;
     bool isHeard() const override { return hasPlayed && !isRestartWanted; }
+    double getPlayedTime() const override { return playedTime; }
 
     void finishChanges();
     void playPiece (const float* const* inputs, float* const* outputs, int count, bool waitsForOthers);
@@ -265,7 +266,8 @@ private:
     std::atomic<bool> followsHost{ false }; ///< which says the tempo
     std::atomic<bool> hasPlayed{ false };   ///< since the last start from silence
     static constexpr int pieceLength = 64;
-    int pieceStart = 0; ///< samples of the present piece that have been played
+    int pieceStart = 0;                  ///< samples of the present piece that have been played
+    std::atomic<double> playedTime{ 0 }; ///< milliseconds
 
     ModuleChains chains{ locks };
     SignalPath path{ chains, locks.audio };

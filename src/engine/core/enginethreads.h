@@ -46,6 +46,8 @@ public:
     virtual void restartWhenWanted() = 0;
     /** False before the first sound: then a change needn't wait for a fade. */
     virtual bool isHeard() const = 0;
+    /** Milliseconds of sound that have been played. */
+    virtual double getPlayedTime() const = 0;
 };
 
 /** Does for the engine what takes too long where it was asked for: MIDI from the audio thread, and parameters whose
@@ -99,6 +101,7 @@ private:
     };
 
     bool pause() override;
+    double getTime() const override { return inStep ? work.getPlayedTime() : juce::Time::getMillisecondCounterHiRes(); }
     bool takeMidi (juce::MidiMessage& message, bool leavesProgramChanges);
     void deliverMidi();
     void deliverMessages();

@@ -42,9 +42,10 @@ void phaserWorkBlock<T>::setSweepRange (double fromHz, double toHz)
 }
 
 template <typename T>
-void phaserWorkBlock<T>::setFeedback (int stage, T gain)
+void phaserWorkBlock<T>::setFeedback (int stage, T gain, int glideLength)
 {
-    feedbackGain = std::clamp (gain, T (-0.98), T (0.98)); // the sections pass everything, so at 1 it would howl
+    // The sections pass everything, so at 1 it would howl.
+    feedbackGain.glideTo (std::clamp (gain, T (-0.98), T (0.98)), glideLength);
     if (stage == feedbackStage)
         return;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/glide.h"
 #include "dsp/alut.h"
 
 #include <algorithm>
@@ -26,7 +27,7 @@ struct phaserWorkBlock
     void setStageCount (int stages) { stageCount = std::clamp (stages, 1, maxStages); }
 
     /** Feeds the output back to a section, 0 to 15. Another section starts without an echo of the old one. */
-    void setFeedback (int stage, T gain);
+    void setFeedback (int stage, T gain, int glideLength = 0);
 
     /** Replaces one sample of each channel. */
     template <bool sine, size_t channels>
@@ -35,7 +36,7 @@ struct phaserWorkBlock
         const auto position = float (1000 * (sine ? nextSine() : nextTriangle()));
         const auto row = size_t (position);
         const T weight = T (position - float (row));
-        const T pole = (1 - weight) * rows[row] + weight * rows[row + 1];
+        const T pole = (1 - weight) * rows[row] + weight * rows[row + 1], gain = feedbackGain.next();
 
         for (size_t channel = 0; channel < channels; ++channel)
         {
@@ -50,7 +51,7 @@ struct phaserWorkBlock
                 stage.lastOutput = y;
                 x = y;
             }
-            chain[size_t (feedbackStage)].feedback = x * feedbackGain;
+            chain[size_t (feedbackStage)].feedback = x * gain;
             samples[channel] = x;
         }
     }
@@ -85,7 +86,7 @@ private:
     T depth = 0, centre = T (0.5);
     int stageCount = 4;
     int feedbackStage = 0;
-    T feedbackGain = 0;
+    glide<T> feedbackGain;
     std::array<std::array<Stage, maxStages>, 2> chains{};
 };
 

@@ -80,6 +80,10 @@ TEST (Gains, TakeDecibels)
     EXPECT_FLOAT_EQ (gain.stereo (1, 2).right, 2 * std::exp (-6 / 8.656f));
     Wired<switchablegainDb> silent ({ { "m_fGainDb", -3.4028234663852886e38 } });
     EXPECT_EQ (silent.mono (1), 0);
+
+    // A damaged preset may ask for more than a float holds, and for silence behind it.
+    Wired<simplegainDb> wild ({ { "m_fGainDb", 1256.0 } });
+    EXPECT_EQ (silent.mono (wild.mono (1)), 0);
 }
 
 TEST (Switches, PassTheSelectedInput)

@@ -108,3 +108,21 @@ TEST_F (ModuleMenu, PresetsAreReplacedOnlyWhenThePlayerAgrees)
     ASSERT_EQ (list (jEngineGUI::stomps), "Verdell");
     EXPECT_EQ ((double) getEngine().getModule (0, jEngineGUI::stomps, 0)->getParameter ("DRIVE"), 0.25);
 }
+
+TEST_F (ModuleMenu, TheImpulseLoaderTakesThePlayersOwnRecordings)
+{
+    auto& loader = add ("Impulse Loader", jEngineGUI::amps);
+    open();
+    editor->setShownView (0, jEngineGUI::amps);
+    const auto impulses = getDataFolder().getChildFile ("impulses"), own = impulses.getChildFile ("User Impulses"),
+               recording = getDataFolder().getChildFile ("My cabinet.wav");
+    ASSERT_TRUE (impulses.findChildFiles (juce::File::findFiles, true, "*.wav").getFirst().copyFileTo (recording));
+
+    getEngine().setPresetModified (false);
+    mouse.click (getControl (loader, "import_user_irs"));
+    chooseFile (recording);
+    EXPECT_TRUE (waitUntil ([&own] { return own.getChildFile ("My cabinet.wav").existsAsFile(); }));
+    EXPECT_FALSE (getEngine().isPresetModified()) << "nothing sounds different yet";
+    own.deleteRecursively();
+    recording.deleteFile();
+}

@@ -142,7 +142,8 @@ void jModuleGUI::say (const juce::String& name, const juce::var& value1, const j
     bool changesPreset = true;
     if (name == "jControl")
     {
-        changesPreset = !value1.toString().startsWithIgnoreCase ("MODULE_PRESET_"); // they open dialogs
+        changesPreset = !value1.toString().startsWithIgnoreCase ("MODULE_PRESET_") && // they open dialogs
+                        !isNamed (value1, "import_user_irs");
         if (isNamed (value1, "MODULE_PRESET_LOAD"))
             postCommandMessage (loadPresetCommand);
         else if (isNamed (value1, "MODULE_PRESET_RESET"))
