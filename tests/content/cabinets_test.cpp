@@ -64,7 +64,7 @@ TEST (Cabinets, HaveAChestAndABiteAndTheirOwnVoice)
             for (double hz = 50; hz < 1700; hz *= 1.26)
                 thirds.push_back (heard.in (hz, 1.26 * hz));
             const auto [low, high] = std::minmax_element (thirds.begin(), thirds.end());
-            EXPECT_LT (*high - *low, 7);
+            EXPECT_LT (*high - *low, 5);
         }
 
         const Heard heard (cabinet, "MD421 (M)");
@@ -72,7 +72,7 @@ TEST (Cabinets, HaveAChestAndABiteAndTheirOwnVoice)
         constexpr struct
         {
             double from, to, least, most;
-        } bands[] = { { 46, 54, -28, -14 },   { 92, 108, -4, 10 },     { 400, 600, -8, 1 },      { 1200, 5000, 2, 10 },
+        } bands[] = { { 46, 54, -28, -16 },   { 92, 108, -4, 10 },     { 400, 600, -8, 1 },      { 1200, 5000, 2, 10 },
                       { 6200, 6800, -16, 0 }, { 7600, 8400, -28, -8 }, { 9500, 10500, -40, -12 } };
         if (!isForBass (cabinet))
             for (const auto& [from, to, least, most] : bands)

@@ -55,9 +55,8 @@ void EnginePlayer::play (std::span<float> samples)
 }
 
 /** What comes out of the amplifier with this engine in it. */
-std::vector<float> EnginePlayer::playGuitar (double masterPosition)
+std::vector<float> EnginePlayer::playThrough (std::vector<float> guitar, double masterPosition)
 {
-    auto guitar = playPhrase (comparisonRate);
     play (guitar);
     if (findModelOfChannel (engine.modelNumber, 0) == 18) // has its resonance knob behind the engine
     {
@@ -72,7 +71,10 @@ std::vector<float> EnginePlayer::playGuitar (double masterPosition)
     return guitar;
 }
 
-double EnginePlayer::measureGuitar() { return measureLoudness (playGuitar (0.5), comparisonRate); }
+double EnginePlayer::measureGuitar()
+{
+    return measureLoudness (playThrough (playPhrase (comparisonRate), 0.5), comparisonRate);
+}
 
 double EnginePlayer::measureFullPeak()
 {
@@ -83,7 +85,10 @@ double EnginePlayer::measureFullPeak()
     engine.gain2 = hasSecondGain ? 1 : 0.5;
     engine.master = amplifier.has (AmpKnob::master) ? 1 : 0.5;
     reload();
-    const double peak = measurePeak (playGuitar (engine.master));
+    float peak = measurePeak (playThrough (playPhrase (comparisonRate), engine.master));
+    for (const double lowNote : { 82.4, 98.0, 110.0, 123.5 })
+        peak = std::max (peak,
+                         measurePeak (playThrough (pluckString (lowNote, 0.4, comparisonRate, 0.25f), engine.master)));
     engine.gain1 = engine.gain2 = engine.master = 0.5;
     reload();
     return 20 * std::log10 (peak);

@@ -30,7 +30,7 @@ public:
     void play (std::span<float> samples) override;
 
 private:
-    std::vector<float> playGuitar (double masterPosition);
+    std::vector<float> playThrough (std::vector<float> guitar, double masterPosition);
 
     CAmpSimProcessASRTAS engine;
 };
