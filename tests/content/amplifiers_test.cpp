@@ -141,10 +141,10 @@ TEST (StarterAmplifiers, TheJackdawSagsUnderAHardChordAndRecovers)
         }
 }
 
-static constexpr std::array amplifiersWithFeedback{
-    "tq47",       "Meridian 30", "Tarvik K20", "Jackdaw 15",    "ACM 900",     "Angel",      "Dadov", "Dustline",
-    "Halcyon II", "KMQ II",      "MP 50",      "Rivureda Viru", "Tarvik HG18", "Tundra 100", "rz28",  "tq47+"
-};
+static constexpr std::array amplifiersWithFeedback{ "tq47",        "Meridian 30", "Tarvik K20", "Jackdaw 15",
+                                                    "ACM 900",     "Angel",       "Dadov",      "Dustline",
+                                                    "Halcyon II",  "KMQ II",      "MP 50",      "Rivureda Viru",
+                                                    "Tarvik HG18", "Tundra 100",  "rz28",       "tq47+" };
 
 TEST (StarterAmplifiers, FeedbackNeverHowls)
 {
@@ -210,5 +210,37 @@ TEST (StarterAmplifiers, FeedbackNeverHowlsBehindASpeaker)
                 EXPECT_LT (measureStep (std::span (block.left.data(), 512)), 1e-3f)
                     << name << " with presence at " << presence << " and " << impedance;
             }
+    }
+}
+
+/** Overtones above half the rate at which an amplifier runs fold back to where they are no overtones. */
+TEST (StarterAmplifiers, BringNoFalseTones)
+{
+    struct Partial
+    {
+        double hz, peak;
+    };
+    for (const auto* module : amplifiersWithFeedback)
+    {
+        Player player (RenderOptions::Source::module, module, rate);
+        for (const int channel : { 1, 0 })
+        {
+            if (findStageControls (dataFolder.getChildFile ("modules/" + juce::String (module) + ".sa"))
+                    .count ("CHANNEL") > 0)
+                player.set ({ { "CHANNEL", channel } });
+            for (const auto [hz, peak] : { Partial{ 1013, 0.1 }, { 2503, 0.05 }, { 5003, 0.025 } }) // as in a guitar
+            {
+                const auto out = player.play (playSine (hz, 1, rate, peak));
+                const std::span heard (out.data() + out.size() / 2, out.size() / 2);
+                double tone = 0, wrong = 0;
+                for (int i = 1; i <= 110; ++i)
+                    if (const double heardAt = std::abs (std::remainder (i * hz, 2 * rate)); heardAt < 20000)
+                    {
+                        auto& loudest = i * hz < rate ? tone : wrong;
+                        loudest = std::max (loudest, measureTone (heard, heardAt, rate));
+                    }
+                EXPECT_LT (toDb (wrong / tone), -50) << module << ", channel " << channel << ", at " << hz << " Hz";
+            }
+        }
     }
 }

@@ -4,57 +4,59 @@
 
 #include <cmath>
 
-/** Gives the treble that a MeanCurve takes, in front of it: flat to the second order. */
+/** Where a signal stands on its way along a curve. */
 template <typename T>
-T liftTreble (T& last, T x)
+struct CurvePlace
 {
-    const T lifted = x + T (0.20710678) * (x - last);
-    last = x;
-    return lifted;
-}
+    T x = 0;
+    Two areas;                ///< under both curves of the table, up to there
+    unsigned curveNumber = 0; ///< of the table that they belong to
 
-/** A curve as its mean on the way from one sample to the next. Between two samples it makes overtones that no sample can
-    hold; in the mean they are weak before they fold back into what is heard. */
+    /** Moves on. The mean of the way to the next place comes half a sample late and without the highest treble; this
+        gives in front what it takes. In a feedback loop, where a delay makes amplifiers howl, it is hardly noticed. */
+    void moveTo (T next)
+    {
+        const T ahead = T (1.5) * next - T (0.5) * x;
+        x = std::isfinite (ahead) ? ahead : next; // whatever is no number is gone with the next sample
+    }
+};
+
+/** A curve as its mean on the way from one sample to the next. Between two samples it makes overtones that no sample
+   can hold; in the mean they are weak before they fold back into what is heard. */
 template <typename T, bool blends>
 class MeanCurve
 {
 public:
-    MeanCurve (const alut<T, 256>& curve, T start) : table (curve), x (start), area (areaAt (start)) {}
-
-    T next (T to, T weight)
+    /** Goes on from the place where the signal was last, whatever its curve was. */
+    MeanCurve (const alut<T, 256>& curve, const CurvePlace<T>& start) : table (curve), place (start)
     {
-        const auto before = area;
-        const double way = double (to) - double (x);
-        const T middle = (x + to) / 2;
-        x = to;
-        area = areaAt (to);
-        if (std::abs (way) < 1e-4) // too short for a difference
-            return blends ? table.evaluateBlend (middle, weight) : table.evaluate (middle);
-        const T mean = T ((area.nominal - before.nominal) / way);
-        return blends ? weight * mean + (1 - weight) * T ((area.sagged - before.sagged) / way) : mean;
+        if (place.curveNumber != table.getCurveNumber())
+        {
+            place.areas = table.getAreas (place.x);
+            place.curveNumber = table.getCurveNumber();
+        }
     }
+
+    T next (T x, T weight)
+    {
+        const auto before = place;
+        place.moveTo (x);
+        place.areas = table.getAreas (place.x);
+
+        const double way = (double) place.x - (double) before.x;
+        if (!(std::abs (way) > 1e-4)) // too short for a difference
+        {
+            const T middle = (before.x + place.x) / 2;
+            return blends ? table.evaluateBlend (middle, weight) : table.evaluate (middle);
+        }
+        const auto passed = place.areas - before.areas;
+        const double w = (double) weight;
+        return T ((blends ? w * passed.first() + (1 - w) * passed.second() : passed.first()) / way);
+    }
+
+    const CurvePlace<T>& getPlace() const { return place; }
 
 private:
-    struct Area
-    {
-        double nominal = 0, sagged = 0;
-    };
-
-    Area areaAt (T to) const
-    {
-        const int segment = table.findSegment (to);
-        return { table.areaUnder (0, segment, to), blends ? table.areaUnder (1, segment, to) : 0 };
-    }
-
     const alut<T, 256>& table;
-    T x;
-    Area area;
-};
-
-/** What a curve remembers of one channel. */
-template <typename T>
-struct BentSignal
-{
-    T input = 0, dryInput = 0; ///< in front of the treble's lift
-    T x = 0, dry = 0;          ///< behind it
+    CurvePlace<T> place;
 };

@@ -205,45 +205,39 @@ private:
         {
             const auto limit = stage.nominalPath.dcInputHalfRange;
             auto& past = stage.bent[branch][size_t (channel)];
-            if (!stage.isInFeedback)
-            {
-                T input = past.input;
-                forEach ([&] (size_t i) { row[i] = liftTreble (input, row[i]); });
-                past.input = input;
-            }
-
-            const T start = past.x;
-            past.x = row[longest == 1 ? 0 : count - 1];
             if constexpr (design.curve == stageCurve::clamp)
             {
-                T last = start;
+                auto place = past.place;
                 forEach (
                     [&] (size_t i)
                     {
-                        const T from = std::exchange (last, row[i]);
-                        row[i] = clampBetween (limit, stage.isInFeedback ? row[i] : from, row[i]);
+                        const T from = stage.isInFeedback ? row[i] : place.x;
+                        place.moveTo (row[i]);
+                        row[i] = clampBetween (limit, from, stage.isInFeedback ? row[i] : place.x);
                     });
+                past.place = place;
             }
             else
             {
                 if (auto* fading = stage.fadingCurves.get();
                     fading != nullptr && fading->branches[branch].samplesLeft[size_t (channel)] > 0)
-                    fadeCurves (row, start, table, *fading, fading->branches[branch]);
+                    fadeCurves (row, past.place, table, *fading, fading->branches[branch]);
                 else
-                    throughCurve (row, start, table);
+                    throughCurve (row, past.place, table);
             }
 
             if constexpr (design.curve == stageCurve::tableDryClamp)
                 forEach (
                     [&] (size_t i)
                     {
-                        const T now = liftTreble (past.dryInput, dry[i]);
-                        row[i] = clampTo (limit, row[i] + (std::exchange (past.dry, now) + now) / 2);
+                        const T from = past.dry.x;
+                        past.dry.moveTo (dry[i]);
+                        row[i] = clampTo (limit, row[i] + (from + past.dry.x) / 2);
                     });
         }
     }
 
-    void throughCurve (Row& row, T start, const alut<T, 256>& table) const
+    void throughCurve (Row& row, CurvePlace<T>& place, const alut<T, 256>& table) const
     {
         constexpr bool blends = design.curve == stageCurve::table2D;
         const auto supply = readerOf (design.dual ? 2 : 1);
@@ -254,18 +248,20 @@ private:
                      { row[i] = blends ? table.evaluateBlend (row[i], weight (i)) : table.evaluate (row[i]); });
             return;
         }
-        MeanCurve<T, blends> curve (table, start);
+        MeanCurve<T, blends> curve (table, place);
         forEach ([&] (size_t i) { row[i] = curve.next (row[i], weight (i)); });
+        place = curve.getPlace();
     }
 
     /** From the curve that a knob has moved to the new one. */
     template <class Fading>
-    void fadeCurves (Row& row, T start, const alut<T, 256>& table, const Fading& fading,
+    void fadeCurves (Row& row, CurvePlace<T>& place, const alut<T, 256>& table, const Fading& fading,
                      typename Fading::Curve& old) const
     {
         Row before = row;
-        throughCurve (before, start, old.table);
-        throughCurve (row, start, table);
+        auto placeBefore = place;
+        throughCurve (before, placeBefore, old.table);
+        throughCurve (row, place, table);
         auto& left = old.samplesLeft[size_t (channel)];
         forEach (
             [&] (size_t i)
