@@ -153,6 +153,7 @@ void spicecircuit<T>::refreshRoutine()
 template <typename T>
 bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::var& value)
 {
+    isHopeless = false; // with another value it may be easy
     const auto is = [&] (const char* wanted) { return name.equalsIgnoreCase (wanted); };
     const bool isImpedanceNotice = value.toString() == "outz";
 
@@ -323,8 +324,10 @@ double spicecircuit<T>::measureOutputImpedance (int outputIndex)
     if (buildAnalysisDeck (nominalModel, flags, nominalModel.outzDeckHash[index], 1.0))
     {
         spiceOutputImpedanceRequest request;
-        if (spiceRunOutputImpedance (nominalModel.outzDeckLines, request, nominalModel.nodeAliases) == 0 &&
-            std::isfinite (request.impedance))
+        const int error = spiceRunOutputImpedance (nominalModel.outzDeckLines, request, nominalModel.nodeAliases);
+        if (error == spiceTookTooLong)
+            reportFailure (error);
+        if (error == 0 && std::isfinite (request.impedance))
         {
             nominalModel.outzDeckHash[index] = nominalModel.lastDeckHash;
             impedance = request.impedance;

@@ -68,7 +68,7 @@ public:
     void runOperatingPoint (spiceStageModel<T>& model, double supplyScale);
 
     /** Installs new filters for the transfer paths that the words select, all of them without words. */
-    void computeTransferFunctions (spiceStageModel<T>& model, FilterChange change, const juce::String& paths);
+    void computeTransferFunctions (spiceStageModel<T>& model, FilterChange change, const juce::String& words);
 
     /** Evaluates a measured value such as "<VPPInZ>". False when the stage has none of that name. */
     bool evaluateMeasuredExpression (const juce::String& name, const spiceStageModel<T>& model, double& result);
@@ -83,6 +83,13 @@ protected:
     /** The common end of every definition: both copies, the pins and the switches' parameters. */
     void finishDefinition();
 
+    /** The player may have swapped a part, so a preparation begins by forgetting what was told and given up. */
+    void forgetFailures();
+
+    /** When the simulator took too long over the parts of a stage that has no sound yet, the stage takes its standard
+        parts. True when it did: then it has to be analysed again. */
+    bool takesStandardParts();
+
 private:
     static constexpr const char* gateSwitch = "SWITCH_DIODE_OPENED_CLOSED";
 
@@ -94,7 +101,15 @@ private:
     void sweepDcStage (spiceStageModel<T>& model, SweepMode mode);
     void updateMeasuredValues (spiceStageModel<T>& model);
 
-    bool analyseFrom (const char* input, spiceStageModel<T>& model, FilterChange change, const juce::String& paths);
+    struct Path;
+    using Paths = std::vector<Path>;
+    bool analyseFrom (const juce::String& input, spiceStageModel<T>& model, FilterChange change,
+                      const juce::String& words);
+    static Paths selectPaths (const juce::String& input, const juce::String& words);
+    int fitFilters (const juce::String& input, spiceStageModel<T>& model, Paths& paths);
+    void waitForFades (const spiceStageModel<T>& model, const Paths& paths, FilterChange change);
+    bool installFilters (spiceStageModel<T>& model, const Paths& paths, FilterChange change);
+    void prepareAtRate();
     void computeGateStates (FilterChange change);
     void measureCurvesAnew();
     void preparePowerStage();
@@ -105,11 +120,13 @@ private:
     void forgetOutputImpedance (bool announce);
     double measureOutputImpedance (int outputIndex);
     double getNumber (const char* parameter, double fallback);
-    void reportFailure();
+    void reportFailure (int error);
 
     std::array<double, 8> outzCache; // ohms, -1 when not known
     bool usesSourceImpedance = false;
     bool measuringImpedance = false;
+    bool isHopeless = false; // the simulator took too long over these parts, so it isn't asked about them again
+    bool hasPlayed = false;
     juce::String speakerImpedance; // as the next module described it last
 };
 

@@ -3,6 +3,7 @@
 #include "common/userdoor.h"
 #include "spice/simulator/simulatorentry.h"
 #include "spice/spicecircuit.h"
+#include "storage/simplearchive.h"
 
 #include <algorithm>
 #include <cmath>
@@ -31,7 +32,7 @@ bool spicecircuit<T>::buildAnalysisDeck (spiceStageModel<T>& model, unsigned fla
                   : (flags & deckSecondInput) != 0 ? model.acDeckLinesB
                                                    : model.acDeckLinesA;
     lines = std::move (deck.lines);
-    return model.lastDeckHash != previousHash;
+    return model.lastDeckHash != previousHash && !isHopeless;
 }
 
 template <typename T>
@@ -76,11 +77,8 @@ void spicecircuit<T>::runOperatingPoint (spiceStageModel<T>& model, double suppl
     if (model.lastDeckHash != model.opDeckHashBefore)
     {
         std::vector<spiceNamedValue> results;
-        if (spiceRunOperatingPoint (model.opDeckLines, results, model.nodeAliases) != 0)
-        {
-            reportFailure();
-            return;
-        }
+        if (const int error = spiceRunOperatingPoint (model.opDeckLines, results, model.nodeAliases); error != 0)
+            return reportFailure (error);
         model.opResultsBefore = std::move (results);
     }
     std::swap (model.opResults, model.opResultsBefore);
@@ -90,8 +88,8 @@ void spicecircuit<T>::runOperatingPoint (spiceStageModel<T>& model, double suppl
 template <typename T>
 void spicecircuit<T>::prepareStage1()
 {
-    toldNotices.clear();
-    forgetOutputImpedance (false); // the player may have swapped a part
+    forgetFailures();
+    forgetOutputImpedance (false);
     const int kind = nominalModel.kind;
     if (kind != tubeStage && kind != followerStage && kind != powerStage && kind != powerSupply)
         return;
@@ -171,11 +169,9 @@ void spicecircuit<T>::sweepTubeStage (spiceStageModel<T>& model, double supplySc
     sweep.mode = isFollower ? SweepMode::follower : SweepMode::tube;
     sweep.bias = findOperatingPointValueOr (model.opResults, "Vgridu2", "Vdcinput");
     sweep.start = isFollower ? -300 : -250;
-    if (spiceRunDcSweep (model.dcDeckLines, sweep, model.nodeAliases) != 0 || sweep.inputs.empty())
-    {
-        reportFailure();
-        return;
-    }
+    const int error = spiceRunDcSweep (model.dcDeckLines, sweep, model.nodeAliases);
+    if (error != 0 || sweep.inputs.empty())
+        return reportFailure (error);
     model.dcDeckHash = model.lastDeckHash;
 
     // The input of a table is the deviation from the bias.
@@ -243,11 +239,9 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, SweepMode mode)
             break;
     }
     const double bias = findOperatingPointValueOr (model.opResults, "Vgridu2", "Vdcinput");
-    if (spiceRunDcSweep (model.dcDeckLines, sweep, model.nodeAliases) != 0 || sweep.inputs.empty())
-    {
-        reportFailure();
-        return;
-    }
+    const int error = spiceRunDcSweep (model.dcDeckLines, sweep, model.nodeAliases);
+    if (error != 0 || sweep.inputs.empty())
+        return reportFailure (error);
     model.dcDeckHash = model.lastDeckHash;
 
     // A table holds 255 points, and some more are added beyond the ends.
@@ -314,10 +308,41 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, SweepMode mode)
 }
 
 template <typename T>
-void spicecircuit<T>::reportFailure()
+void spicecircuit<T>::reportFailure (int error)
 {
-    notifyAbout (*this, "The circuit " + this->getTypeName() +
-                            " could not be analysed with these settings. It keeps the sound it had before.");
+    isHopeless = isHopeless || error == spiceTookTooLong;
+    notifyAbout (*this, "The circuit " + this->getTypeName() + " could not be analysed with these settings. " +
+                            (isHopeless && !hasPlayed ? "It plays with its standard parts."
+                                                      : "It keeps the sound it had before."));
+}
+
+template <typename T>
+void spicecircuit<T>::forgetFailures()
+{
+    toldNotices.clear();
+    isHopeless = false;
+}
+
+template <typename T>
+bool spicecircuit<T>::takesStandardParts()
+{
+    if (!isHopeless || hasPlayed)
+        return false;
+
+    // Those of the module before anybody changes them. Knobs and switches stay where they are.
+    const auto* const archive = this->getUserData();
+    const auto parts = (archive != nullptr ? archive->loadValueTree ("default_preset.vt") : juce::ValueTree())
+                           .getChildWithProperty ("suid", this->getInstanceIndex());
+    for (const auto& entry : nominalModel.values)
+        if (const auto& name = entry.name; !name.contains ("POSITION_") && !name.startsWithIgnoreCase ("CPOT_"))
+        {
+            this->removeParameter (name);
+            if (parts.hasProperty (name))
+                this->declareParameter (name, parts[name], true);
+        }
+    declareNetlistParameters();
+    isHopeless = false;
+    return true;
 }
 
 #define INSTANTIATE(T)                                                                                                 \
@@ -327,7 +352,9 @@ void spicecircuit<T>::reportFailure()
     template void spicecircuit<T>::runOperatingPoint (spiceStageModel<T>&, double);                                    \
     template void spicecircuit<T>::prepareStage1();                                                                    \
     template void spicecircuit<T>::prepareStage3();                                                                    \
-    template void spicecircuit<T>::reportFailure();
+    template void spicecircuit<T>::reportFailure (int);                                                                \
+    template void spicecircuit<T>::forgetFailures();                                                                   \
+    template bool spicecircuit<T>::takesStandardParts();
 
 INSTANTIATE (float)
 INSTANTIATE (double)

@@ -5,34 +5,20 @@
 #include "spice/simulator/simulatorentry.h"
 #include "spice/spicecircuit.h"
 
+/** A way through a stage, the member that plays it and the words that all have to be there to select it. */
+template <typename T>
+struct spicecircuit<T>::Path
+{
+    TransferPath path;
+    typename StageSignalPath<T>::PathFilter StageSignalPath<T>::*filter;
+    const char* words;
+};
+
 namespace
 {
 constexpr int attempts = 10; // with component values moved a little further each time
 constexpr int rampSamples = 1024;
 constexpr double switchFade = 0.016; // seconds; the new sound is as loud as the old one after three quarters of it
-
-/** Each path, the member that plays it and the word that selects it. In the order in which they are installed. */
-template <typename T>
-struct PathFilter
-{
-    TransferPath path;
-    typename StageSignalPath<T>::PathFilter StageSignalPath<T>::*filter;
-    const char* word;
-};
-
-template <typename T>
-constexpr std::array<PathFilter<T>, numTransferPaths> pathFilters{
-    { { TransferPath::InA_OutA, &StageSignalPath<T>::pathInA_OutA, "InA" },
-      { TransferPath::InA_OutB, &StageSignalPath<T>::pathInA_OutB, "InA" },
-      { TransferPath::OutA_OutC, &StageSignalPath<T>::pathOutA_OutC, "OutA" },
-      { TransferPath::OutB_OutD, &StageSignalPath<T>::pathOutB_OutD, "OutB" },
-      { TransferPath::InA_DcIn, &StageSignalPath<T>::pathInA_DcIn, "dcinput" },
-      { TransferPath::DcIn_DcOut, &StageSignalPath<T>::pathDcIn_DcOut, "dcoutput" },
-      { TransferPath::OutA_OutE, &StageSignalPath<T>::pathOutA_OutE, "OutE" },
-      { TransferPath::InB_OutA, &StageSignalPath<T>::pathInB_OutA, "InB" },
-      { TransferPath::InB_OutB, &StageSignalPath<T>::pathInB_OutB, "InB" },
-      { TransferPath::OutB_OutE, &StageSignalPath<T>::pathOutB_OutE, "OutE" } }
-};
 
 /** What only leaks through an op-amp with finite gain, -160 dB and less, is silence. */
 bool isAudible (const ComplexList& responses)
@@ -40,153 +26,190 @@ bool isAudible (const ComplexList& responses)
     return std::any_of (responses.begin(), responses.end(), [] (auto response) { return std::abs (response) > 1e-8; });
 }
 
-/** The largest gain of a speaker's filters from 15 kHz to half the sample rate. */
+/** How much of a speaker's impedance, in decibels, the negative feedback can bear: all of an ordinary one, and the less
+    the steeper it is. */
 template <typename T>
-double findLiftAboveHearing (const std::array<genfilter<T>, 4>& filters, double sampleRate)
+double findBearableShare (const std::array<genfilter<T>, 4>& speaker, double sampleRate)
 {
-    double largest = 1;
-    for (double hz = sampleRate / 2; hz > 15000; hz *= 0.95)
+    double share = 1;
+    for (double hz = 20; hz < sampleRate / 2; hz *= 1.03)
     {
         const auto back = std::polar (1.0, -juce::MathConstants<double>::twoPi * hz / sampleRate);
         double gain = 1;
-        for (const auto& filter : filters)
+        for (const auto& filter : speaker)
         {
             const auto& c = filter.coefficients();
             gain *= std::abs ((double (c.b0) + back * (double (c.b1) + back * double (c.b2))) /
                               (1.0 + back * (double (c.a1) + back * double (c.a2))));
         }
-        largest = std::max (largest, gain);
+        const double most = hz < 500 ? 10 : 3 + 3 * std::min (1.0, hz / 8000); // dB of an ordinary one
+        share = std::min (share, std::pow (most / std::max (most, 20 * std::log10 (gain)), 2.0));
     }
-    return largest;
+    return share;
 }
 
-bool isDcPath (TransferPath path) { return path == TransferPath::InA_DcIn || path == TransferPath::DcIn_DcOut; }
+/** The two halves of the way to the diodes of a noise gate count only together. */
+bool responds (spiceAcResult& found, TransferPath path)
+{
+    const auto isHeard = [&] (TransferPath half) { return isAudible (found[half].responses); };
+    return path == TransferPath::InA_DcIn || path == TransferPath::DcIn_DcOut
+               ? isHeard (TransferPath::InA_DcIn) && isHeard (TransferPath::DcIn_DcOut)
+               : isHeard (path);
+}
 } // namespace
 
 template <typename T>
 void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, FilterChange change,
-                                                const juce::String& paths)
+                                                const juce::String& words)
 {
     if (this->sampleRate <= 0)
         return; // a pot that moves before the first preparation is read there
 
     bool fades = false;
     if (model.hasInA)
-        fades = analyseFrom ("InA", model, change, paths);
+        fades = analyseFrom ("InA", model, change, words);
     if (model.hasInB)
-        fades = analyseFrom ("InB", model, change, paths) || fades;
+        fades = analyseFrom ("InB", model, change, words) || fades;
 
     if (fades)
         refreshRoutine();
 }
 
-/** Runs the analyses from one input and installs what they found. True when a crossfade began. */
+/** Lets new filters take over on the ways from one input. True when a crossfade began. */
 template <typename T>
-bool spicecircuit<T>::analyseFrom (const char* input, spiceStageModel<T>& model, FilterChange change,
-                                   const juce::String& paths)
+bool spicecircuit<T>::analyseFrom (const juce::String& input, spiceStageModel<T>& model, FilterChange change,
+                                   const juce::String& words)
 {
-    spiceAcResult responses;
-    spicePoleZeroResult roots;
-    roots.options = model.options;
-    bool anyWanted = false;
-    for (const auto& entry : pathFilters<T>)
-        if (isMeasuredFrom (entry.path, input) && (paths.isEmpty() || paths.contains (entry.word)))
-            responses[entry.path].wanted = roots[entry.path].wanted = anyWanted = true;
-
-    const bool fromB = juce::String (input) == "InB";
-    auto& hash = fromB ? model.acDeckHashB : model.acDeckHashA;
-    const unsigned flags = deckAc | deckPoleZero | (fromB ? deckSecondInput : 0u);
-    if (!anyWanted || !buildAnalysisDeck (model, flags, hash, 1.0))
+    auto paths = selectPaths (input, words);
+    const bool isB = input == "InB";
+    const unsigned flags = deckAc | deckPoleZero | (isB ? deckSecondInput : 0u);
+    if (paths.empty() || !buildAnalysisDeck (model, flags, isB ? model.acDeckHashB : model.acDeckHashA, 1.0))
         return false;
-    const auto deckHash = model.lastDeckHash;
 
-    const bool hasDcPaths = responses[TransferPath::InA_DcIn].wanted && responses[TransferPath::DcIn_DcOut].wanted;
-    const auto responds = [&] (TransferPath path) { return isAudible (responses[path].responses); };
-    const auto hasResponse = [&] (TransferPath path)
+    if (const int error = fitFilters (input, model, paths); error != 0)
     {
-        return isDcPath (path) ? responds (TransferPath::InA_DcIn) && responds (TransferPath::DcIn_DcOut)
-                               : responds (path);
+        reportFailure (error);
+        return false;
+    }
+    waitForFades (model, paths, change);
+    return installFilters (model, paths, change);
+}
+
+/** In the order in which they are installed. */
+template <typename T>
+typename spicecircuit<T>::Paths spicecircuit<T>::selectPaths (const juce::String& input, const juce::String& words)
+{
+    static const Paths all{ { TransferPath::InA_OutA, &StageSignalPath<T>::pathInA_OutA, "InA" },
+                            { TransferPath::InA_OutB, &StageSignalPath<T>::pathInA_OutB, "InA" },
+                            { TransferPath::OutA_OutC, &StageSignalPath<T>::pathOutA_OutC, "OutA" },
+                            { TransferPath::OutB_OutD, &StageSignalPath<T>::pathOutB_OutD, "OutB" },
+                            { TransferPath::InA_DcIn, &StageSignalPath<T>::pathInA_DcIn, "dcinput dcoutput" },
+                            { TransferPath::DcIn_DcOut, &StageSignalPath<T>::pathDcIn_DcOut, "dcinput dcoutput" },
+                            { TransferPath::OutA_OutE, &StageSignalPath<T>::pathOutA_OutE, "OutE" },
+                            { TransferPath::InB_OutA, &StageSignalPath<T>::pathInB_OutA, "InB" },
+                            { TransferPath::InB_OutB, &StageSignalPath<T>::pathInB_OutB, "InB" },
+                            { TransferPath::OutB_OutE, &StageSignalPath<T>::pathOutB_OutE, "OutE" } };
+    const auto isSelected = [&] (const Path& path)
+    {
+        const auto needed = juce::StringArray::fromTokens (path.words, false);
+        return words.isEmpty() || std::all_of (needed.begin(), needed.end(),
+                                               [&] (const juce::String& word) { return words.contains (word); });
     };
-    const auto isInstalled = [&] (TransferPath path)
-    { return responses[path].wanted && (!isDcPath (path) || hasDcPaths); };
+    Paths selected;
+    for (const auto& path : all)
+        if (isMeasuredFrom (path.path, input) && isSelected (path))
+            selected.push_back (path);
+    return selected;
+}
 
-    const auto fitOf = [&](TransferPath path) -> auto& { return model.pathFits[size_t (path)]; };
-
+/** Has the simulator measure the paths and fits a filter to each. Those that were silent and stay so leave the list. */
+template <typename T>
+int spicecircuit<T>::fitFilters (const juce::String& input, spiceStageModel<T>& model, Paths& paths)
+{
+    const bool isB = input == "InB";
+    const auto& deck = isB ? model.acDeckLinesB : model.acDeckLinesA;
     juce::Random variation (1); // always the same, so that a stage sounds alike whenever it is prepared
-    bool measured = false, complete = false;
-    for (int attempt = 0; attempt < attempts && !complete; ++attempt)
+    spiceAcResult found;
+    for (const auto& path : paths)
+        found[path.path].wanted = true;
+
+    int error = spiceNoSolution;
+    auto missing = paths;
+    for (int attempt = 0; attempt < attempts && !missing.empty(); ++attempt)
     {
-        auto deck = fromB ? model.acDeckLinesB : model.acDeckLinesA;
+        auto varied = deck;
         if (const int scale = attempt + (nominalModel.jitterAlways ? 1 : 0); scale > 0)
-            jitterComponentValues (deck, scale, variation);
-        auto found = responses;
-        const int error = spiceRunTransferFunctions (deck, input, found, roots, model.nodeAliases);
-        if (error == spiceDeckRefused)
+            jitterComponentValues (varied, scale, variation);
+
+        spicePoleZeroResult roots;
+        roots.options = model.options;
+        for (const auto& path : missing)
+            roots[path.path].wanted = true;
+        error = spiceRunTransferFunctions (varied, input, found, roots, model.nodeAliases);
+        if (error == spiceDeckRefused || error == spiceTookTooLong)
             break;
         if (error != 0)
             continue;
 
-        responses = std::move (found);
-        measured = complete = true;
-        for (const auto& entry : pathFilters<T>)
-        {
-            auto& fit = fitOf (entry.path);
-            if (!isInstalled (entry.path) || !hasResponse (entry.path) || (attempt > 0 && fit.fitValid))
-                continue;
-
-            auto& [wanted, poles, zeros] = roots[entry.path];
-            fit.setFromPathResult (this->sampleRate, poles, zeros, responses.frequencies,
-                                   responses[entry.path].responses, attempt);
-            if (!fit.fitValid && !(poles.empty() && zeros.empty()))
-            {
-                poles.clear();
-                zeros.clear();
-                complete = false;
-            }
-        }
+        std::erase_if (missing,
+                       [&] (const Path& path)
+                       {
+                           const auto& [wanted, poles, zeros] = roots[path.path];
+                           if (!responds (found, path.path))
+                               return true;
+                           auto& fit = model.pathFits[size_t (path.path)];
+                           fit.setFromPathResult (this->sampleRate, poles, zeros, found.frequencies,
+                                                  found[path.path].responses, attempt);
+                           return fit.fitValid || (poles.empty() && zeros.empty());
+                       });
     }
+    if (found.frequencies.empty())
+        return error;
+    if (missing.empty()) // else the next call tries again
+        (isB ? model.acDeckHashB : model.acDeckHashA) = model.lastDeckHash;
 
-    if (!measured)
-    {
-        reportFailure();
-        return false;
-    }
-    if (complete)
-        hash = deckHash;
+    std::erase_if (paths,
+                   [&] (const Path& path)
+                   {
+                       if (responds (found, path.path))
+                           return false;
+                       auto& fit = model.pathFits[size_t (path.path)];
+                       fit.stageSilence (this->sampleRate);
+                       return !fit.structureChanged;
+                   });
+    return 0;
+}
 
-    std::vector<PathFilter<T>> changed;
-    for (const auto& entry : pathFilters<T>)
-        if (isInstalled (entry.path))
-        {
-            auto& fit = fitOf (entry.path);
-            if (!hasResponse (entry.path))
-                fit.stageSilence (this->sampleRate);
-            if (hasResponse (entry.path) || fit.structureChanged) // silence needs no fade to silence
-                changed.push_back (entry);
-        }
-
-    // A crossfade needs the coefficients that it fades to, so the next change waits for its end. A switch needn't while
-    // nothing of it is heard: all that one control switches in a stage comes at once.
-    const auto isFading = [&] (const PathFilter<T>& entry)
+/** A crossfade needs the coefficients that it fades to, so the next change waits for its end. A switch needn't while
+    nothing of it is heard: all that one control switches in a stage comes at once. */
+template <typename T>
+void spicecircuit<T>::waitForFades (const spiceStageModel<T>& model, const Paths& paths, FilterChange change)
+{
+    if (change == FilterChange::atOnce)
+        return;
+    const auto isFading = [&] (const Path& path)
     {
         const auto lock = this->lockAudio();
-        const auto& filter = model.*entry.filter;
-        const bool isPlayed = entry.path != TransferPath::DcIn_DcOut; // no kernel needs that one
+        const auto& filter = model.*path.filter;
+        const bool isPlayed = path.path != TransferPath::DcIn_DcOut; // no kernel needs that one
         return isPlayed && (change == FilterChange::switched ? filter.isNewFilterHeard() : filter.isCrossfading());
     };
-    if (change != FilterChange::atOnce)
-        for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() &&
-                        std::any_of (changed.begin(), changed.end(), isFading) && SoundPause::letSoundMoveOn();
-             ++i)
-        {
-        }
+    for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() &&
+                    std::any_of (paths.begin(), paths.end(), isFading) && SoundPause::letSoundMoveOn();
+         ++i)
+    {
+    }
+}
 
+template <typename T>
+bool spicecircuit<T>::installFilters (spiceStageModel<T>& model, const Paths& paths, FilterChange change)
+{
     bool fades = false;
     const auto lock = this->lockAudio();
-    for (const auto& entry : changed)
+    for (const auto& path : paths)
     {
-        auto& filter = model.*entry.filter;
-        const auto& fit = fitOf (entry.path);
+        auto& filter = model.*path.filter;
+        const auto& fit = model.pathFits[size_t (path.path)];
         const bool fade = change == FilterChange::switched
                               ? filter.beginCrossfade (fit, switchFade)
                               : filter.beginCoefficientChange (fit, change == FilterChange::glide ? rampSamples : 0);
@@ -199,6 +222,19 @@ template <typename T>
 void spicecircuit<T>::applyParameters()
 {
     this->reset();
+    prepareAtRate();
+    if (takesStandardParts())
+    {
+        prepareStage1();
+        prepareStage3();
+        prepareAtRate();
+    }
+    hasPlayed = true;
+}
+
+template <typename T>
+void spicecircuit<T>::prepareAtRate()
+{
     switch (nominalModel.kind)
     {
         case powerStage:
@@ -266,17 +302,23 @@ void spicecircuit<T>::applySpeakerImpedance()
     const auto specifications = juce::StringArray::fromTokens (speakerImpedance, ",", "");
     const double interaction = getNumber ("fSpeakerInteraction", 1);
 
+    const auto apply = [&] (std::array<genfilter<T>, 4>& filters, double share)
+    {
+        for (int i = 0; auto& filter : filters)
+            if (i < specifications.size())
+                filter.applySpec (this->sampleRate, specifications[i++], share * interaction);
+            else
+                filter.resetToNone();
+    };
+
     const auto lock = this->lockAudio();
     for (auto& bank : this->speakerFilters)
-        for (int i = 0; i < int (bank.size()); ++i)
-            if (i < specifications.size())
-                bank[size_t (i)].applySpec (this->sampleRate, specifications[i], interaction);
-            else
-                bank[size_t (i)].resetToNone();
+        apply (bank, 1);
     this->speakerFiltersActive = specifications.size() > 2;
-    if (this->sampleRate > 0)
-        this->feedbackTap.setSpeakerLift (findLiftAboveHearing (this->speakerFilters[0], this->sampleRate),
-                                          this->sampleRate);
+
+    const double share = this->sampleRate > 0 ? findBearableShare (this->speakerFilters[0], this->sampleRate) : 1;
+    this->feedbackTap.isRelieved = share < 1;
+    apply (this->feedbackTap.speakerRelief, share - 1);
 }
 
 template <typename T>
@@ -298,11 +340,9 @@ void spicecircuit<T>::analysePhaser()
         return;
 
     spicePhaserSweep sweep;
-    if (spiceRunPoleZero (nominalModel.acDeckLinesA, sweep, nominalModel.nodeAliases) != 0 || sweep.points.size() <= 5)
-    {
-        reportFailure();
-        return;
-    }
+    const int error = spiceRunPoleZero (nominalModel.acDeckLinesA, sweep, nominalModel.nodeAliases);
+    if (error != 0 || sweep.points.size() <= 5)
+        return reportFailure (error);
 
     const auto lock = this->lockAudio();
     auto& phaser = *this->phaserBlock;

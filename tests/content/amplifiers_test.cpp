@@ -191,15 +191,19 @@ TEST (StarterAmplifiers, FeedbackNeverHowlsBehindASpeaker)
         jcModule module (host, catalogue.openModuleArchive (entry->uuid, nullptr), juce::ValueTree(),
                          juce::MemoryBlock(), entry->uuid, 0, 0, false);
         module.setChannelsInUse (1);
+        module.setCircuitParameter ("iImpedanceAlgorithm", 0); // the whole speaker behind the tubes: bears least
+        module.handleParameter ("MASTER", 1, false);
         module.reprepare();
 
         stereobuffer block;
         block.allocate (512);
         block.channelsInUse = 1;
-        for (const auto* impedance : { "t=eq f=112 q=1.1 db=9, t=hs f=2000 q=0.5 db=6", "t=hs f=1500 q=0.5 db=20" })
-            for (const double presence : { 0.0, 1.0 })
+        for (const auto* impedance : { "t=eq f=112 q=1.1 db=9, t=hs f=2000 q=0.5 db=6", "t=hs f=1500 q=0.5 db=20",
+                                       "t=hs f=500 q=0.5 db=14, t=eq f=20000 q=1 db=18" })
+            for (const int end : { 0, 1 })
             {
-                module.handleParameter ("PRESENCE", presence, false);
+                module.handleParameter ("PRESENCE", end, false);
+                module.handleParameter ("DAMPING", end, false);
                 for (auto* circuit : module.getCircuits())
                     circuit->parameterChanged ("SpeakerImpedanceGen2", impedance);
                 for (int i = 0; i < 20; ++i)
@@ -208,7 +212,7 @@ TEST (StarterAmplifiers, FeedbackNeverHowlsBehindASpeaker)
                     module.processBlock (block, nullptr, nullptr, nullptr, nullptr, 512, 1, true);
                 }
                 EXPECT_LT (measureStep (std::span (block.left.data(), 512)), 1e-3f)
-                    << name << " with presence at " << presence << " and " << impedance;
+                    << name << " with presence and damping at " << end << " and " << impedance;
             }
     }
 }

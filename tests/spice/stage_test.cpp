@@ -45,7 +45,12 @@ TEST (Stage, UnchangedDecksDontRunAgain)
     EXPECT_EQ (getSpiceRunCount(), runs);
 
     module.prepareStages (96000);
-    EXPECT_EQ (getSpiceRunCount(), runs + 1) << "a new rate needs new filters, but no new curves";
+    EXPECT_EQ (getSpiceRunCount(), runs) << "a new rate needs new filters, from what is known already";
+
+    StageModule another;
+    another.addStage<float> (triodeSheet);
+    another.prepareStages();
+    EXPECT_EQ (getSpiceRunCount(), runs) << "the same amplifier in the next preset";
 }
 
 TEST (Stage, SaggingSupplyClipsEarlier)
@@ -123,6 +128,37 @@ TEST (Stage, FailedAnalysisKeepsTheSoundAndIsToldOnce)
     EXPECT_EQ (module.notifications.size(), 1);
     EXPECT_EQ (stage.nominalModel.acDeckHashA, hash);
     EXPECT_NEAR (playSine (stage, 1).second, 0.5, 0.01);
+}
+
+/** A resistor so small that the simulator never finds the voltages of the stage. */
+TEST (Stage, PlaysWithItsStandardPartsWhenItsOwnTakeTooLong)
+{
+    StageModule module;
+    auto& stage = module.addStage (R"(
+kind     linearNetwork
+inputs   InA
+outputs  OutA
+[values]
+fSize    1
+POSITION_RPOT 0.5
+[circuit]
+VA InA 0 0 AC 1 0
+R1 N001 InA 10k
+C1 N001 OutA 2n
+R2 N001 OutA {fSize*1000}
+R3 OutA 0 {200000*POSITION_RPOT}
+)");
+    stage.declareParameter ("fSize", 1e-18, true);
+    stage.declareParameter ("POSITION_RPOT", 0.25, true);
+    module.prepareStages();
+    EXPECT_EQ (module.notifications.size(), 1);
+    EXPECT_EQ (double (stage.getParameter ("fSize")), 1) << "what is shown is what is heard";
+    EXPECT_NEAR (playSine (stage, 1, 100).second, 50 / 61.0, 0.01) << "the knob stays where it is";
+
+    stage.declareParameter ("fSize", 1e-18, true);
+    module.prepareStages();
+    EXPECT_EQ (module.notifications.size(), 2);
+    EXPECT_NEAR (playSine (stage, 1, 100).second, 50 / 61.0, 0.01) << "a stage that has a sound keeps it";
 }
 
 TEST (Stage, SpeakerInteractionScalesTheSpeakerFilters)

@@ -62,6 +62,8 @@ void standard_powersupply<T>::updateOperatingPoint()
                 this->declareParameter (entry.name, resistorComponentCode (entry.value), true);
 
     this->runOperatingPoint (this->nominalModel, 1.0);
+    if (this->takesStandardParts())
+        this->runOperatingPoint (this->nominalModel, 1.0);
 
     // Before the loads are known there is nothing to sag under.
     const double drop = knowsLoads ? evaluateSpiceExpression (*this, "RLOADHTmin / (RINPUT + RLOADHTmin)",

@@ -16,7 +16,7 @@ public:
     using spicecircuit<T>::spicecircuit;
 
     void declareParameters() override;
-    void prepareStage1() override {}    ///< the stages ask for the voltages that they need
+    void prepareStage1() override { this->forgetFailures(); } ///< the stages ask for the voltages that they need
     void prepareStage2() override;      ///< takes the loads from the stages
     void prepareStage3() override;      ///< node voltages
     void applyParameters() override;    ///< filters

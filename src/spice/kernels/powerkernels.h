@@ -89,7 +89,8 @@ void runPushPull (void* object)
         if constexpr (placement == LoadPlacement::splitLoad)
             v = throughSpeaker<four, SpeakerPart::last> (speaker, v, c);
         v = stage.postLowPass.onePoleStep (v, c);
-        feedback[i] = stage.feedbackTap.processSample (v, c) * stage.transformerGain * stage.feedbackGain;
+        feedback[i] = stage.feedbackTap.template processSample<placement != LoadPlacement::ironTapLoad> (v, c) *
+                      stage.transformerGain * stage.feedbackGain;
         if constexpr (placement == LoadPlacement::ironTapLoad)
             v = throughSpeaker<four, SpeakerPart::whole> (speaker, v, c);
         output[i] = v;

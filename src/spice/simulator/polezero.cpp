@@ -11,8 +11,7 @@ void runPoleZeroSearch (SimulatorRun& run, const juce::String& inputName, const 
     {
         auto& path = result[nodes.path];
         const auto& measured = responses.paths[size_t (nodes.path)].responses;
-        if (!isMeasuredFrom (nodes.path, inputName) || !path.wanted || measured.empty() || !path.poles.empty() ||
-            !path.zeros.empty())
+        if (!isMeasuredFrom (nodes.path, inputName) || !path.wanted || measured.empty())
             continue;
 
         const bool hasOption = result.options.contains (nodes.option, true);

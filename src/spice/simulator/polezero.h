@@ -3,8 +3,8 @@
 #include "spice/simulator/simulatorrecords.h"
 #include "spice/simulator/simulatorrun.h"
 
-/** Fills the poles and zeros of every wanted path that responds and has none yet. Call it while the AC analysis of the
-    same deck is the simulator's last: the transistors' small-signal values come from there. */
+/** Fills the poles and zeros of every wanted path that responds. Call it while the AC analysis of the same deck is the
+    simulator's last: the transistors' small-signal values come from there. */
 void runPoleZeroSearch (SimulatorRun& run, const juce::String& inputName, const spiceAcResult& responses,
                         spicePoleZeroResult& result);
 

@@ -3,16 +3,17 @@
 #include "spice/simulator/simulatorrecords.h"
 
 /** The only door to the circuit simulator. One global lock makes all runs of the process wait for each other; nothing
-    takes another lock while it holds that one.
+    takes another lock while it holds that one. What was answered once is remembered, so that an amplifier that is known
+    is there at once.
 
     A deck is a title and element lines with plain numbers. Analysis lines in it are ignored: what runs is decided by
-    the function and its record. Records keep what was measured before a failure. */
+    the function and its record. After a failure the record is as it was. */
 
 /** Loads the simulator. Only the first call does the work, and a run would do it too. */
 void spiceInitialise();
 
 /** Responses at 20, 40, 250, 500 and 750 Hz of the wanted paths from the given input ("InA" or "InB"), then the poles
-    and zeros of the wanted paths that respond. Paths whose roots are known already keep them. */
+    and zeros of the wanted paths that respond. */
 int spiceRunTransferFunctions (const juce::StringArray& deck, const juce::String& inputName, spiceAcResult& responses,
                                spicePoleZeroResult& roots, const std::vector<spiceNodeAlias>& aliases);
 

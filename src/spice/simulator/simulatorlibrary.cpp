@@ -2,9 +2,13 @@
 
 #include <ngspice/sharedspice.h>
 
+/** Most decks need a few milliseconds. */
+static constexpr juce::uint32 longestTime = 2000;
+
 struct SimulatorLibrary::Functions
 {
     decltype (&ngSpice_Init) init = nullptr;
+    decltype (&ngSpice_Init_Sync) initSync = nullptr;
     decltype (&ngSpice_Command) command = nullptr;
     decltype (&ngSpice_Circ) circ = nullptr;
     decltype (&ngGet_Vec_Info) vectorInfo = nullptr;
@@ -42,6 +46,7 @@ bool SimulatorLibrary::open()
         complete = complete && function != nullptr;
     };
     bind (found->init, "ngSpice_Init");
+    bind (found->initSync, "ngSpice_Init_Sync");
     bind (found->command, "ngSpice_Command");
     bind (found->circ, "ngSpice_Circ");
     bind (found->vectorInfo, "ngGet_Vec_Info");
@@ -54,12 +59,22 @@ bool SimulatorLibrary::open()
 
     SendChar* onText = [] (char* text, int, void* user) -> int
     {
+        auto& self = *static_cast<SimulatorLibrary*> (user);
+        self.leaveWhenLate();
         const juce::String line{ juce::CharPointer_UTF8 (text) };
-        if (line.contains ("Error on line") || line.contains ("No circuit loaded"))
-            static_cast<SimulatorLibrary*> (user)->refused = true;
+        self.refused = self.refused || line.contains ("Error on line") || line.contains ("No circuit loaded");
         return 0;
     };
-    SendStat* onStatus = [] (char*, int, void*) -> int { return 0; };
+    SendStat* onStatus = [] (char*, int, void* user) -> int
+    {
+        static_cast<SimulatorLibrary*> (user)->leaveWhenLate();
+        return 0;
+    };
+    GetSyncData* onStep = [] (double, double*, double, int, int, int, void* user) -> int
+    {
+        static_cast<SimulatorLibrary*> (user)->leaveWhenLate();
+        return 0;
+    };
     ControlledExit* onExit = [] (int, NG_BOOL, NG_BOOL, int, void* user) -> int
     {
         static_cast<SimulatorLibrary*> (user)->gaveUp = true;
@@ -67,6 +82,8 @@ bool SimulatorLibrary::open()
     };
     gaveUp = false;
     found->init (onText, onStatus, onExit, nullptr, nullptr, nullptr, this);
+    int number = 0; // of this simulator, for those who have several
+    found->initSync (nullptr, nullptr, onStep, &number, this);
     functions = std::move (found);
     return !gaveUp;
 }
@@ -78,8 +95,35 @@ void SimulatorLibrary::close()
     gaveUp = false;
 }
 
+/** The simulator has no way to end an operating point that it doesn't find. But it reports each of its steps, as it
+   does the parts of a sweep, and a report that comes too late doesn't return: it leads out of the work, which stays
+   undone. After that the library can only be closed. */
+void SimulatorLibrary::leaveWhenLate()
+{
+    if (isWorking && juce::Time::getMillisecondCounter() - startTime > longestTime)
+        std::longjmp (wayOut, 1);
+}
+
+/** Calls the simulator. False when it refused. */
+template <typename Function, typename Argument>
+bool SimulatorLibrary::work (Function function, Argument argument)
+{
+    bool isDone = false;
+    if (setjmp (wayOut) != 0) // only functions of the simulator lie in between, and they own nothing of ours
+        isLate = gaveUp = true;
+    else
+    {
+        isWorking = true;
+        isDone = function (argument) == 0;
+    }
+    isWorking = false;
+    return isDone && !gaveUp;
+}
+
 bool SimulatorLibrary::loadDeck (const std::vector<juce::String>& lines)
 {
+    isLate = false;
+    startTime = juce::Time::getMillisecondCounter();
     if (!isAvailable())
         return false;
 
@@ -95,7 +139,7 @@ bool SimulatorLibrary::loadDeck (const std::vector<juce::String>& lines)
     pointers.push_back (nullptr);
 
     refused = false;
-    return functions->circ (pointers.data()) == 0 && !gaveUp && !refused;
+    return work (functions->circ, pointers.data()) && !refused;
 }
 
 bool SimulatorLibrary::command (const juce::String& text)
@@ -103,7 +147,7 @@ bool SimulatorLibrary::command (const juce::String& text)
     if (functions == nullptr || gaveUp)
         return false;
     auto line = text.toStdString();
-    return functions->command (line.data()) == 0 && !gaveUp;
+    return work (functions->command, line.data());
 }
 
 void SimulatorLibrary::discardDeck()

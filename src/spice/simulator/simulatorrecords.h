@@ -6,9 +6,9 @@
 #include <array>
 #include <vector>
 
-/** What the runs return besides 0 for success: the circuit has no solution, or the deck is no circuit (or there is no
-    simulator). */
-inline constexpr int spiceNoSolution = 1, spiceDeckRefused = 2;
+/** What the runs return besides 0 for success: the circuit has no solution; the deck is no circuit (or there is no
+    simulator); the simulator didn't come to an end. */
+inline constexpr int spiceNoSolution = 1, spiceDeckRefused = 2, spiceTookTooLong = 3;
 
 /** The ways of a signal through a stage, each between two nodes that its netlist names. */
 enum class TransferPath

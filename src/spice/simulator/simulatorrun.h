@@ -15,6 +15,7 @@ public:
     SimulatorRun& operator= (const SimulatorRun&) = delete;
 
     bool isLoaded() const { return loaded; }
+    bool tookTooLong() const { return library.tookTooLong(); }
     const SimulatorDeck& getDeck() const { return deck; }
 
     /** The simulator's name of a node, looked up under its alias when the circuit doesn't have it; empty for none. */

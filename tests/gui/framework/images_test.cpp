@@ -134,6 +134,23 @@ TEST (Glass, ShinesOnAnySize)
         renderWithGlassBackground (picture, nullptr, cache, area);
 }
 
+/** It goes along rows and columns, as if it had weighed every pixel of a square. */
+TEST (ImageOperations, BlurInAllDirections)
+{
+    auto picture = makeMap (40, 30);
+    picture.setPixelAt (20, 10, juce::Colours::white);
+    auto expected = picture.createCopy();
+    juce::ImageConvolutionKernel square (11);
+    square.createGaussianBlur (3);
+    square.applyToImage (expected, picture, picture.getBounds());
+
+    const auto blurred = blurImage (picture, 5, 3);
+    for (int y = 0; y < 30; ++y)
+        for (int x = 0; x < 40; ++x)
+            EXPECT_LE ((getPlace (blurred, x, y) - getPlace (expected, x, y)).getDistanceFromOrigin(), 1)
+                << x << " " << y;
+}
+
 TEST (LookAndFeel, DrawsLargerByItselfSoThatNothingIsBlurred)
 {
     auto& desktop = juce::Desktop::getInstance();

@@ -2,6 +2,7 @@
 #include "gui/framework/skin/controlbuilder.h"
 #include "gui/framework/skin/sharedpictures.h"
 #include "gui/framework/skin/skinlimits.h"
+#include "storage/simplearchivecreate.h"
 
 namespace
 {
@@ -93,6 +94,41 @@ TEST_F (SkinTest, KnobsShareOneDecodedFilmstrip)
     EXPECT_EQ (larger->frameWidth, 20);
     EXPECT_FALSE (loadSharedFilmstrip (archive, "empty.r.filmstrip").has_value());
     EXPECT_FALSE (loadSharedFilmstrip (archive, "missing").has_value());
+}
+
+TEST_F (SkinTest, OnePictureServesAllWhoOpenItsFile)
+{
+    const juce::TemporaryFile file (".sa");
+    const auto path = file.getFile().getFullPathName();
+    const auto write = [&] (juce::Colour colour)
+    {
+        addPicture ("face.png", 10, 10, colour);
+        juce::MemoryBlock face;
+        archive.loadFileAsData ("face.png", face);
+        jSimpleArchiveCreate packed (file.getFile());
+        packed.addItem ("face.png", face);
+        EXPECT_TRUE (packed.write().wasOk());
+    };
+    write (juce::Colours::red);
+    const jSimpleArchive first (path), second (path);
+    const auto face = loadSharedImage (first, "face.png");
+    EXPECT_EQ (loadSharedImage (second, "face.png").getPixelData(), face.getPixelData());
+
+    write (juce::Colours::blue);
+    file.getFile().setLastModificationTime (juce::Time::getCurrentTime() + juce::RelativeTime (10));
+    EXPECT_EQ (loadSharedImage (jSimpleArchive (path), "face.png").getPixelAt (0, 0), juce::Colours::blue);
+
+    // In memory, where nothing tells that the picture has changed, it stays until nobody shows it.
+    const auto load = [this] { return loadSharedImage (archive, "face.png"); };
+    auto shown = load();
+    write (juce::Colours::green);
+    forgetUnusedPictures (0);
+    EXPECT_EQ (load().getPixelAt (0, 0), juce::Colours::blue);
+    shown = {};
+    forgetUnusedPictures (60000);
+    EXPECT_EQ (load().getPixelAt (0, 0), juce::Colours::blue);
+    forgetUnusedPictures (0);
+    EXPECT_EQ (load().getPixelAt (0, 0), juce::Colours::green);
 }
 
 TEST_F (SkinTest, TheOwnersColourReplacesThatOfTextsButNotTheirTransparency)

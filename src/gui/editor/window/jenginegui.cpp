@@ -22,7 +22,10 @@
 #include "gui/framework/dialogs/dialogoverlay.h"
 #include "gui/framework/dialogs/notificationmessage.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"
+#include "gui/framework/skin/sharedpictures.h"
 #include "storage/sharedfolder.h"
+
+static constexpr int unusedPictureTime = 60000; // ms
 
 void installEngineEditor()
 {
@@ -54,12 +57,15 @@ jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
         startTimer (scaleQuestion, 1000);
     }
     startTimer (updateCheck, 2000);
+    startTimer (tidyingUp, unusedPictureTime);
 }
 
 jEngineGUI::~jEngineGUI()
 {
     for (const int kind : { stomps, amps, effects })
-        deleteModuleGuis (kind);
+        deleteView (kind);
+    titleBar = nullptr;
+    forgetUnusedPictures (0);
 }
 
 jSimpleArchive& jEngineGUI::getArchive() const { return engine.getArchive(); }
@@ -222,6 +228,9 @@ void jEngineGUI::timerCallback (int timerId)
             stopTimer (buildingAhead);
         return;
     }
+
+    if (timerId == tidyingUp)
+        return forgetUnusedPictures (unusedPictureTime);
 
     stopTimer (timerId);
     if (timerId == scaleQuestion)

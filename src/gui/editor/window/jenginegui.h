@@ -127,7 +127,8 @@ private:
     {
         scaleQuestion = 1,
         updateCheck = 2,
-        buildingAhead = 3
+        buildingAhead = 3,
+        tidyingUp = 4
     };
 
     void timerCallback (int timerId) override;

@@ -1,6 +1,8 @@
 #include "gui/framework/lookandfeel/imageoperations.h"
 
 #include <cmath>
+#include <juce_audio_basics/juce_audio_basics.h>
+#include <numeric>
 
 namespace
 {
@@ -202,6 +204,43 @@ void whitenImage (juce::Image& image, float amount)
                        return juce::Colour::fromFloatRGBA (lift (c.getFloatRed()), lift (c.getFloatGreen()),
                                                            lift (c.getFloatBlue()), lift (c.getFloatAlpha()));
                    });
+}
+
+juce::Image blurImage (const juce::Image& image, int reach, float radius)
+{
+    std::vector<float> weights;
+    for (int i = -reach; i <= reach; ++i)
+        weights.push_back (std::exp ((float) -(i * i) / (2.0f * radius * radius)));
+    const auto sum = std::accumulate (weights.begin(), weights.end(), 0.0f);
+    for (auto& weight : weights)
+        weight /= sum;
+
+    // A square of the curve is its row times its column, so it is enough to go along the rows, then along the columns.
+    const auto source = asArgb (image);
+    const int width = image.getWidth(), height = image.getHeight();
+    const auto rowSize = (size_t) width * 4, margin = (size_t) reach * 4;
+    std::vector<float> row (rowSize + 2 * margin), rows (rowSize * (size_t) height), column (rowSize);
+    using Row = juce::FloatVectorOperations;
+
+    const Bitmap from (source, Bitmap::readOnly);
+    for (int y = 0; y < height; ++y)
+    {
+        std::copy_n (from.getLinePointer (y), rowSize, row.begin() + (std::ptrdiff_t) margin);
+        for (size_t i = 0; i < weights.size(); ++i)
+            Row::addWithMultiply (&rows[rowSize * (size_t) y], &row[i * 4], weights[i], rowSize);
+    }
+
+    auto result = createBlankImage (width, height, false);
+    const Bitmap to (result, Bitmap::writeOnly);
+    for (int y = 0; y < height; ++y)
+    {
+        std::fill (column.begin(), column.end(), 0.5f); // rounds
+        for (int other = std::max (0, y - reach); other <= std::min (height - 1, y + reach); ++other)
+            Row::addWithMultiply (column.data(), &rows[rowSize * (size_t) other], weights[(size_t) (other - y + reach)],
+                                  rowSize);
+        std::transform (column.begin(), column.end(), to.getLinePointer (y), toByte);
+    }
+    return result;
 }
 
 juce::Image mirrorImageHorizontally (const juce::Image& image)

@@ -42,6 +42,9 @@ void tintImage (juce::Image& image, juce::Colour colour);
 /** Moves everything towards opaque white. */
 void whitenImage (juce::Image& image, float amount);
 
+/** Softens a picture with a Gaussian curve of that radius, cut off where it is `reach` pixels wide to each side. */
+juce::Image blurImage (const juce::Image& image, int reach, float radius);
+
 juce::Image mirrorImageHorizontally (const juce::Image& image);
 juce::Image mirrorImageVertically (const juce::Image& image);
 juce::Image rotateImage180 (const juce::Image& image);

@@ -5,8 +5,19 @@
 
 namespace
 {
-/** An archive may be closed and another one opened in its place, so its path counts, too. */
-using PictureKey = std::tuple<const jSimpleArchive*, juce::String, juce::String, double>;
+/** Every module opens its own archive, but a picture of the same file is the same. Only an archive without a file
+   stands for itself. */
+using PictureKey = std::tuple<const jSimpleArchive*, juce::String, juce::int64, juce::String, double>;
+
+PictureKey getKey (const jSimpleArchive& archive, const juce::String& name, double extraScale)
+{
+    const auto& source = archive.findPictureSource (name);
+    const auto path = source.getPath();
+    const auto scale = archive.getScale() * extraScale;
+    if (path.isEmpty())
+        return { &source, path, 0, name, scale };
+    return { nullptr, path, juce::File (path).getLastModificationTime().toMilliseconds(), name, scale };
+}
 
 struct KeptPicture
 {
@@ -15,42 +26,27 @@ struct KeptPicture
 };
 using PictureMap = std::map<PictureKey, KeptPicture>;
 
-/** The next preset often has knobs of the last one. */
-constexpr juce::uint32 keptMilliseconds = 60000;
+PictureMap images, strips;
 
-void forgetUnused (PictureMap& pictures)
+template <typename Decode>
+std::optional<Filmstrip> find (PictureMap& pictures, const PictureKey& key, Decode decode)
 {
     const auto now = juce::Time::getMillisecondCounter();
-    for (auto kept = pictures.begin(); kept != pictures.end();)
-    {
-        if (kept->second.picture.image.getReferenceCount() > 1)
-            kept->second.lastUse = now;
-        kept = now - kept->second.lastUse > keptMilliseconds ? pictures.erase (kept) : std::next (kept);
-    }
-}
-
-template <typename function>
-std::optional<Filmstrip> load (const jSimpleArchive& archive, const juce::String& name, double extraScale,
-                               PictureMap& pictures, function decode)
-{
-    forgetUnused (pictures);
-
-    const auto& source = archive.findPictureSource (name);
-    const PictureKey key{ &source, source.getPath(), name, archive.getScale() * extraScale };
     if (const auto known = pictures.find (key); known != pictures.end())
+    {
+        known->second.lastUse = now;
         return known->second.picture;
-
+    }
     std::optional<Filmstrip> picture = decode();
     if (picture.has_value() && picture->image.isValid())
-        pictures[key] = { *picture, juce::Time::getMillisecondCounter() };
+        pictures[key] = { *picture, now };
     return picture;
 }
 } // namespace
 
 juce::Image loadSharedImage (const jSimpleArchive& archive, const juce::String& name, double extraScale)
 {
-    static PictureMap images;
-    return load (archive, name, extraScale, images,
+    return find (images, getKey (archive, name, extraScale),
                  [&] { return Filmstrip{ archive.loadImage (name, false, (float) extraScale) }; })
         ->image;
 }
@@ -58,11 +54,25 @@ juce::Image loadSharedImage (const jSimpleArchive& archive, const juce::String& 
 std::optional<Filmstrip> loadSharedFilmstrip (const jSimpleArchive& archive, const juce::String& name,
                                               double extraScale)
 {
-    static PictureMap strips;
     const auto strip =
-        load (archive, name, extraScale, strips, [&] { return archive.loadFilmstrip (name, extraScale); });
+        find (strips, getKey (archive, name, extraScale), [&] { return archive.loadFilmstrip (name, extraScale); });
     if (!strip.has_value() || !strip->image.isValid() || strip->frameCount < 1 || strip->frameWidth < 1 ||
         strip->frameHeight < 1)
         return {};
     return strip;
+}
+
+void forgetUnusedPictures (int milliseconds)
+{
+    const auto now = juce::Time::getMillisecondCounter();
+    for (auto* pictures : { &images, &strips })
+        for (auto kept = pictures->begin(); kept != pictures->end();)
+        {
+            auto& [picture, lastUse] = kept->second;
+            const bool isShown = picture.image.getReferenceCount() > 1;
+            if (isShown)
+                lastUse = now;
+            const bool isOld = !isShown && now - lastUse >= (juce::uint32) milliseconds;
+            kept = isOld ? pictures->erase (kept) : std::next (kept);
+        }
 }

@@ -13,15 +13,6 @@ void drawCentred (juce::Image& destination, const juce::Image& source)
 {
     drawImageOver (destination, source, source.getBounds().withCentre (destination.getBounds().getCentre()));
 }
-
-juce::Image blur (const juce::Image& source, float size, float radius)
-{
-    auto result = source.createCopy();
-    juce::ImageConvolutionKernel kernel (std::max (3, (int) size | 1));
-    kernel.createGaussianBlur (std::max (0.5f, radius));
-    kernel.applyToImage (result, source, source.getBounds());
-    return result;
-}
 } // namespace
 
 void jControlLED::setImages (const juce::Image& led, const juce::Image& socket, float brightness)
@@ -94,8 +85,9 @@ void jControlLED::drawGlow()
     scaleImageColour (coloured, amount * 2);
     auto centred = createBlankImage (getWidth(), getHeight());
     drawCentred (centred, coloured);
-    glow = blur (centred, k * 15, k * 3);
-    halo = blur (glow, k * 15, k * 7);
+    const auto reach = std::max (1, (int) (k * 7.5f));
+    glow = blurImage (centred, reach, std::max (0.5f, k * 3));
+    halo = blurImage (glow, reach, std::max (0.5f, k * 7));
 }
 
 void jControlLED::drawLitAndUnlit()
