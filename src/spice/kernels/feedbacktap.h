@@ -5,10 +5,10 @@
 #include <array>
 
 /** Where a power stage takes its negative feedback. That reaches the phase splitter one sample late, which makes it
-    positive near half the sample rate: with a speaker, whose impedance rises to the top, the amplifier would howl there.
-    The curves of the power tubes, heard as their mean, pass nothing of half the rate itself. The tap holds back what lies
-    below, as far down as a quarter of the rate, and makes up for their delay; all below a tenth passes nearly as it is.
-    The feedback of every starter amplifier could be half as strong again before one howls. */
+    positive near half the sample rate: with a speaker, whose impedance rises to the top, the amplifier would howl
+   there. The curves of the power tubes, heard as their mean, pass nothing of half the rate itself. The tap holds back
+   what lies below, as far down as a quarter of the rate, and makes up for their delay; all below a tenth passes nearly
+   as it is. The feedback of every starter amplifier could be half as strong again before one howls. */
 template <typename T>
 class FeedbackTap
 {

@@ -57,7 +57,9 @@ struct FadingCurves
 template <typename T>
 struct BentSignal
 {
-    CurvePlace<T> place, dry; // of the signal, and of what joins it behind the curve
+    CurvePlace<T> place;
+    T dry = 0;                 // what joined it behind the curve
+    T input = 0, dryInput = 0; // both in front of the treble's lift
 };
 
 /** Everything that a kernel reads and writes for one sample of one stage. The circuit that owns the stage derives from

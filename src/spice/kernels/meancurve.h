@@ -4,21 +4,31 @@
 
 #include <cmath>
 
+/** Gives the treble that a MeanCurve takes, in front of it: flat to the second order. */
+template <typename T>
+T liftTreble (T& last, T x)
+{
+    const T lifted = x + T (0.20710678) * (x - last);
+    last = x;
+    return lifted;
+}
+
+/** The same for a feedback loop, where the half sample by which the mean comes late makes amplifiers howl: this also
+   gives two thirds of that back. `before` is what it gave last. */
+template <typename T>
+T liftAhead (T before, T x)
+{
+    const T lifted = T (1.5) * x - T (0.5) * before;
+    return std::isfinite (lifted) ? lifted : x; // what is no number is gone with the next sample
+}
+
 /** Where a signal stands on its way along a curve. */
 template <typename T>
 struct CurvePlace
 {
     T x = 0;
-    Two areas;                ///< under both curves of the table, up to there
+    Two areas{};              ///< under both curves of the table, up to there
     unsigned curveNumber = 0; ///< of the table that they belong to
-
-    /** Moves on. The mean of the way to the next place comes half a sample late and without the highest treble; this
-        gives in front what it takes. In a feedback loop, where a delay makes amplifiers howl, it is hardly noticed. */
-    void moveTo (T next)
-    {
-        const T ahead = T (1.5) * next - T (0.5) * x;
-        x = std::isfinite (ahead) ? ahead : next; // whatever is no number is gone with the next sample
-    }
 };
 
 /** A curve as its mean on the way from one sample to the next. Between two samples it makes overtones that no sample
@@ -40,13 +50,13 @@ public:
     T next (T x, T weight)
     {
         const auto before = place;
-        place.moveTo (x);
-        place.areas = table.getAreas (place.x);
+        place.x = x;
+        place.areas = table.getAreas (x);
 
-        const double way = (double) place.x - (double) before.x;
+        const double way = (double) x - (double) before.x;
         if (!(std::abs (way) > 1e-4)) // too short for a difference
         {
-            const T middle = (before.x + place.x) / 2;
+            const T middle = (before.x + x) / 2;
             return blends ? table.evaluateBlend (middle, weight) : table.evaluate (middle);
         }
         const auto passed = place.areas - before.areas;

@@ -67,12 +67,9 @@ void runPushPull (void* object)
             if constexpr (placement == LoadPlacement::loadIron)
                 v = throughSpeaker<four, SpeakerPart::whole> (speaker, v, phase);
             auto& place = stage.bent[size_t (phase)][size_t (c)].place;
+            v = liftAhead (place.x, v);
             if constexpr (design.curve == stageCurve::none)
-            {
-                const T from = place.x;
-                place.moveTo (v);
-                return (from + place.x) / 2;
-            }
+                return (std::exchange (place, { v }).x + v) / 2;
             MeanCurve<T, design.curve == stageCurve::table2D> curve (path.transferTableA, place);
             v = curve.next (v, supply);
             place = curve.getPlace();

@@ -205,17 +205,23 @@ private:
         {
             const auto limit = stage.nominalPath.dcInputHalfRange;
             auto& past = stage.bent[branch][size_t (channel)];
+            if (!stage.isInFeedback)
+            {
+                T input = past.input;
+                forEach ([&] (size_t i) { row[i] = liftTreble (input, row[i]); });
+                past.input = input;
+            }
+
             if constexpr (design.curve == stageCurve::clamp)
             {
-                auto place = past.place;
+                T last = past.place.x;
                 forEach (
                     [&] (size_t i)
                     {
-                        const T from = stage.isInFeedback ? row[i] : place.x;
-                        place.moveTo (row[i]);
-                        row[i] = clampBetween (limit, from, stage.isInFeedback ? row[i] : place.x);
+                        const T from = std::exchange (last, row[i]);
+                        row[i] = clampBetween (limit, stage.isInFeedback ? row[i] : from, row[i]);
                     });
-                past.place = place;
+                past.place = { last };
             }
             else
             {
@@ -230,9 +236,8 @@ private:
                 forEach (
                     [&] (size_t i)
                     {
-                        const T from = past.dry.x;
-                        past.dry.moveTo (dry[i]);
-                        row[i] = clampTo (limit, row[i] + (from + past.dry.x) / 2);
+                        const T now = liftTreble (past.dryInput, dry[i]);
+                        row[i] = clampTo (limit, row[i] + (std::exchange (past.dry, now) + now) / 2);
                     });
         }
     }
