@@ -195,11 +195,7 @@ void AmplifierCloner::tellWhyNot (bool, const juce::String& reason)
 void AmplifierCloner::chooseFile (const juce::String& title, const juce::String& folderKey, const juce::String& name,
                                   int flags, std::function<void (const juce::Array<juce::File>&)> whenChosen)
 {
-    const auto documents = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory);
-    const auto stored = readOptionString (folderKey, documents.getFullPathName());
-    auto folder = juce::File::isAbsolutePath (stored) ? juce::File (stored) : documents;
-    while (!folder.isDirectory() && !folder.isRoot())
-        folder = folder.getParentDirectory();
+    const auto folder = cliptools::readLastFolder (folderKey);
     const bool isSaving = (flags & juce::FileBrowserComponent::saveMode) != 0;
     auto* const window = getCloneWindow();
     const std::shared_ptr<juce::FilePreviewComponent> preview (
@@ -300,6 +296,7 @@ void AmplifierCloner::chooseRecordedClips (Decision whenDecided)
 
 void AmplifierCloner::analyseClips (const juce::StringArray& paths, Decision whenDecided)
 {
+    isLoadedAgain = paths.size() == 1 && paths[0] == iterationClipPath;
     forgetClips();
     clipFiles = paths;
     clipBatchCount = paths.size();
@@ -309,6 +306,7 @@ void AmplifierCloner::analyseClips (const juce::StringArray& paths, Decision whe
 
 void AmplifierCloner::analyseTestRecording (const juce::File& file, Decision whenDecided)
 {
+    isLoadedAgain = false;
     forgetClips();
     const auto problem = importClip (file, true);
     whenDecided (running, problem);

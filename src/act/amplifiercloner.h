@@ -97,15 +97,8 @@ private:
     void timerCallback() override;
 
     // The gain
-    struct Measurement
-    {
-        double factor = 1.0; ///< of the gain
-        double distanceDb = 0.0;
-    };
-    /** Nothing when the recording doesn't tell. */
-    std::optional<Measurement> measureGain();
-    Measurement compareWithTestRecording();
-    Measurement compareWithOtherRecording();
+    double compareDynamics();
+    knobfitting::Knobs chooseNextKnobs() const;
     knobfitting::Knobs readKnobs() const;
     void setKnobs (const knobfitting::Knobs& positions);
 
@@ -132,7 +125,7 @@ private:
     juce::StringArray clipFiles;
     int clipBatchCount = 0;
     juce::String iterationClipPath, batchProfileName;
-    bool refining = false, clipHasMarkers = false;
+    bool refining = false, isLoadedAgain = false, clipHasMarkers = false;
     alignedbuffer<float> loadedClip, recordedDynamics, recordedDemo;
 
     // The sequence
@@ -141,8 +134,6 @@ private:
     juce::Component::SafePointer<juce::Component> editor;
     bool hasEditor = false;
     std::unique_ptr<sectionanalysis> recordedAnalysis;
-    bool coarseGainSteps = true;
-    double previousGainStep = -1.0;
     std::vector<Pass> passes;
     std::vector<knobfitting::Knobs> passKnobs;
     struct Settings

@@ -4,6 +4,7 @@
 #include "audio/formatmanager.h"
 #include "common/atomicfile.h"
 #include "common/decibels.h"
+#include "common/startfolder.h"
 #include "storage/sharedfolder.h"
 #include <juce_audio_formats/juce_audio_formats.h>
 
@@ -84,6 +85,12 @@ void normaliseToRms (alignedbuffer<float>& buffer, double rms)
     if (squares > 0.0)
         for (auto& x : buffer)
             x *= (float) (rms / std::sqrt (squares / buffer.length()));
+}
+
+juce::File readLastFolder (const juce::String& option)
+{
+    const auto stored = readOptionString (option, {});
+    return juce::File::isAbsolutePath (stored) ? findExistingFolder (juce::File (stored)) : getDocumentsFolder();
 }
 
 juce::Result writeWav (const juce::File& file, const alignedbuffer<float>& buffer, double sampleRate, int bits)

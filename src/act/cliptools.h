@@ -22,6 +22,8 @@ void append (alignedbuffer<float>& destination, const alignedbuffer<float>& sour
 /** Silence stays silence. */
 void normaliseToRms (alignedbuffer<float>& buffer, double rms);
 
+/** Where the player chose a file last, under that option; the documents at first. */
+juce::File readLastFolder (const juce::String& option);
 /** Replaces the file as a whole. */
 juce::Result writeWav (const juce::File& file, const alignedbuffer<float>& buffer, double sampleRate, int bits);
 } // namespace cliptools

@@ -41,6 +41,23 @@ double getMeanLevelDb (const frequencyprofile& profile)
     return chunks > 0 && total > 0.0 ? decibels::fromGain (total / chunks) : -200.0;
 }
 
+/** What an amplifier plays, without the hiss that is heard when it plays nothing. */
+frequencymatcher::Profile removeNoise (const frequencyprofile& heard, const frequencyprofile& noise)
+{
+    auto levels = heard.getSpectrum();
+    const auto hiss = noise.getSpectrum();
+    // Where both sound all the time, their powers add up, and where one is heard between the other's notes, their
+    // levels do. Music is in the middle. What is buried in the hiss is only known to be softer.
+    constexpr double power = 1.5, buried = 0.1;
+    if (heard.isComplete() && noise.isComplete() && hiss.length() == levels.length())
+        for (int i = 0; i < levels.length(); ++i)
+        {
+            const double rest = std::pow (levels[i], power) - std::pow (hiss[i], power);
+            levels[i] = std::max (buried * levels[i], std::pow (std::max (0.0, rest), 1.0 / power));
+        }
+    return std::make_shared<frequencyprofile> (heard.getSampleRate(), std::move (levels));
+}
+
 /** False when nothing of the recording counts. */
 bool listen (frequencyprofile& profile, const alignedbuffer<float>& recording)
 {
@@ -110,8 +127,10 @@ juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHave
     if (!sections && clipBatchCount == 1)
         iterationClipPath = file.getFullPathName();
     batchProfileName = isBatch ? name : juce::String();
-    if (isBatch)
-        setKnobs ({ 0.5, 0.5, 0.5 }); // every recording of a batch starts from the same point
+    // Every recording starts from the same point, or the clone would depend on the last one. Whoever has set the gain
+    // by ear keeps it: the first profiler counts on that, and so does loading a recording again.
+    if (isBatch || (isThird() && !refining && !isLoadedAgain))
+        setKnobs ({ 0.5, 0.5, 0.5 });
 
     if (canFitGain())
         startRun (Phase::dynamics, "Applying amp dynamics...");
@@ -144,6 +163,7 @@ juce::String AmplifierCloner::importTestRecording (const alignedbuffer<float>& c
         return tooQuiet;
     target->loadFromFile (1.0, true);
     findSpeakerResonance();
+    player.matcher.setLoadedProfile (removeNoise (*target, *noise));
     return {};
 }
 

@@ -2,7 +2,6 @@
 // follows it is decided here.
 
 #include "act/amplifiercloner.h"
-#include "act/peakiness.h"
 #include "common/decibels.h"
 #include "common/numbers.h"
 #include "common/userdoor.h"
@@ -12,7 +11,8 @@
 namespace
 {
 constexpr int mostPasses = 15;
-constexpr double closeEnoughDb = 0.5;
+constexpr double closeEnoughDb = 0.4, longestStepDb = 12.0; // of the gain
+constexpr double stepsPerDb = 6.0;                          // of the distance
 constexpr auto levelControl = "MASTER_COMPENSATOR";
 constexpr double chordDb = -17.5; // as loud as the presets that come with the system
 constexpr double silenceDb = -40.0;
@@ -61,8 +61,6 @@ juce::String AmplifierCloner::startSequence (Material played)
         for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR", levelControl })
             circuit.setModuleParameter (control, 1.0, false, false);
     recordedAnalysis.reset();
-    coarseGainSteps = true;
-    previousGainStep = -1.0;
     passes.clear();
     passKnobs.clear();
 
@@ -193,39 +191,57 @@ void AmplifierCloner::finishStep (const juce::String& id, const juce::String& re
 void AmplifierCloner::judgeDynamics()
 {
     player.start (Phase::silent);
-    const auto current = readKnobs();
-    const auto measured = measureGain();
-    const auto finish = [this]
+    const auto current = knobfitting::turn (readKnobs(), {}); // within their limits
+    const double distanceDb = compareDynamics();
+    if (std::isfinite (distanceDb)) // a recording that is nearly silent tells nothing
     {
-        const auto best = std::min_element (passes.begin(), passes.end(),
-                                            [] (const Pass& a, const Pass& b)
-                                            { return std::abs (a.distanceDb) < std::abs (b.distanceDb); });
-        if (best != passes.end())
-            setKnobs (passKnobs[(size_t) (best - passes.begin())]);
-        startResponse();
-    };
-    if (!measured)
-        return finish();
+        passKnobs.push_back (current);
+        passes.push_back ({ decibels::fromGain (current.getProduct() / passKnobs.front().getProduct()), distanceDb });
+        if (std::abs (stepsPerDb * distanceDb) >= closeEnoughDb && (int) passes.size() < mostPasses)
+            if (const auto next = chooseNextKnobs(); next != current)
+            {
+                setKnobs (next);
+                return startRun (Phase::dynamics,
+                                 "Tweaking amp dynamics (" + describePass ((int) passes.size() + 1) +
+                                     " pass)...\n\nThe gain is adjusted " +
+                                     juce::String (decibels::fromGain (next.getProduct() / current.getProduct()), 1) +
+                                     " dB");
+            }
+    }
 
-    passKnobs.push_back (current);
-    passes.push_back (
-        { decibels::fromGain (current.getProduct() / passKnobs.front().getProduct()), measured->distanceDb });
-    if (std::abs (decibels::fromGain (measured->factor)) < closeEnoughDb || (int) passes.size() >= mostPasses)
-        return finish();
+    const auto best = std::min_element (passes.begin(), passes.end(),
+                                        [] (const Pass& a, const Pass& b)
+                                        { return std::abs (a.distanceDb) < std::abs (b.distanceDb); });
+    if (best != passes.end())
+        setKnobs (passKnobs[(size_t) (best - passes.begin())]);
+    startResponse();
+}
+
+/** Between the hardest drive that was too soft and the softest that was too hard. Until both are known, as far as the
+    distance tells. */
+knobfitting::Knobs AmplifierCloner::chooseNextKnobs() const
+{
+    const auto count = passes.size();
+    size_t hard = count, soft = count;
+    for (size_t i = 0; i < count; ++i)
+        if (passes[i].distanceDb < 0.0 && (hard == count || passes[i].gain < passes[hard].gain))
+            hard = i;
+    for (size_t i = 0; i < count; ++i)
+        if (passes[i].distanceDb > 0.0 && (soft == count || passes[i].gain > passes[soft].gain) &&
+            (hard == count || passes[i].gain < passes[hard].gain))
+            soft = i;
+    if (soft != count && hard != count)
+    {
+        const double share = passes[soft].distanceDb / (passes[soft].distanceDb - passes[hard].distanceDb);
+        return knobfitting::findBetween (passKnobs[soft], passKnobs[hard], std::clamp (share, 0.3, 0.7));
+    }
 
     const auto getWeight = [this] (const char* name) { return (double) circuit.getParameter (name); };
-    const auto factors =
-        knobfitting::shareFactor (generation, getChannel(), measured->factor,
-                                  { getWeight ("fPrimaryGain"), getWeight ("fSecondaryGain"), getWeight ("fMaster") });
-    const auto next = knobfitting::turn (current, factors);
-    if (next == current || knobfitting::areAtLimit (current, factors))
-        return finish();
-
-    setKnobs (next);
-    startRun (Phase::dynamics, "Tweaking amp dynamics (" + describePass ((int) passes.size() + 1) +
-                                   " pass)...\n\nThe gain is adjusted " +
-                                   juce::String (decibels::fromGain (next.getProduct() / current.getProduct()), 1) +
-                                   " dB");
+    const double stepDb = std::clamp (stepsPerDb * passes.back().distanceDb, -longestStepDb, longestStepDb);
+    return knobfitting::turn (
+        passKnobs.back(),
+        knobfitting::shareFactor (generation, getChannel(), decibels::toGain (stepDb),
+                                  { getWeight ("fPrimaryGain"), getWeight ("fSecondaryGain"), getWeight ("fMaster") }));
 }
 
 void AmplifierCloner::startResponse()
@@ -272,55 +288,17 @@ void AmplifierCloner::settleLevel()
 
 // The gain
 
-/** Other music says nothing about the gain of an amplifier that hardly distorts. */
-bool AmplifierCloner::canFitGain() const
-{
-    return !refining && (clipHasMarkers || (isThird() ? !isCleanOrBass() : getChannel() != 0));
-}
+/** What is played in other music decides more about its sound than the drive, so the gain stays where it is. */
+bool AmplifierCloner::canFitGain() const { return !refining && clipHasMarkers; }
 
-std::optional<AmplifierCloner::Measurement> AmplifierCloner::measureGain()
+/** How much livelier the simulation is than the amplifier, in dB: it has to be driven harder then. */
+double AmplifierCloner::compareDynamics()
 {
-    const auto measured = clipHasMarkers ? compareWithTestRecording() : compareWithOtherRecording();
-    // A recording that is nearly silent tells nothing.
-    if (std::isfinite (measured.factor) && measured.factor > 0.0 && std::isfinite (measured.distanceDb))
-        return measured;
-    return {};
-}
-
-/** Both played the same, so the simulation has more dips when it is driven less. */
-AmplifierCloner::Measurement AmplifierCloner::compareWithTestRecording()
-{
+    const auto analyse = [this] (const alignedbuffer<float>& answer)
+    { return std::make_unique<sectionanalysis> (player.dynamics.played, answer, circuit.sampleRate); };
     if (recordedAnalysis == nullptr)
-        recordedAnalysis = std::make_unique<sectionanalysis> (recordedDynamics, circuit.sampleRate);
-    const sectionanalysis software (player.dynamics.answer, circuit.sampleRate);
-    const double ratio = software.getMeanDipRatio() / recordedAnalysis->getMeanDipRatio();
-
-    double step = std::pow (ratio, coarseGainSteps ? 6.0 : 3.0);
-    if (coarseGainSteps && previousGainStep >= 0.0 && (step > 1.0) != (previousGainStep > 1.0))
-    {
-        coarseGainSteps = false;
-        step = std::pow (ratio, 3.0);
-    }
-    previousGainStep = step;
-    return { step, decibels::fromGain (ratio) };
-}
-
-/** What is played differs, so only the shape of the waveform tells; and that depends on the tone, too. */
-AmplifierCloner::Measurement AmplifierCloner::compareWithOtherRecording()
-{
-    const double rate = circuit.sampleRate;
-    const auto target = player.matcher.getLoadedProfile();
-    frequencyprofile software (getProfileName(), rate, 10.0, -120.0);
-    auto answer = player.dynamics.answer;
-    for (const float x : answer)
-        software.addSample (x);
-    software.loadFromFile (1.0, true);
-    matchingfilter tone (software, *target, 1.0, 0.0, player.matcher.getName());
-    for (auto& x : answer)
-        x = tone.processSample (x, 0);
-    const double ratio = findPeakiness (answer, rate) / findPeakiness (loadedClip, rate);
-    const int lastPass = !isThird() ? 3 : getChannel() == 1 ? 4 : mostPasses;
-    return { (int) passes.size() + 1 < lastPass ? ratio : 1.0, decibels::fromGain (ratio) };
+        recordedAnalysis = analyse (recordedDynamics);
+    return decibels::fromGain (analyse (player.dynamics.answer)->compareDynamics (*recordedAnalysis));
 }
 
 bool AmplifierCloner::isCleanOrBass() const { return getChannel() == 0 || getChannel() == 3; }

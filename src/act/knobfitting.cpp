@@ -39,14 +39,9 @@ Knobs turn (const Knobs& positions, const Knobs& factors)
              move (positions.master, factors.master) };
 }
 
-bool areAtLimit (const Knobs& positions, const Knobs& factors)
+Knobs findBetween (const Knobs& from, const Knobs& to, double share)
 {
-    const bool hasSecondary = std::abs (factors.secondary - 1.0) >= 0.001;
-    const auto areAll = [&] (auto isThere)
-    {
-        return isThere (positions.primary) && isThere (positions.master) &&
-               (!hasSecondary || isThere (positions.secondary));
-    };
-    return areAll ([] (double x) { return x >= 0.99; }) || areAll ([] (double x) { return x < 0.01; });
+    const auto move = [share] (double a, double b) { return a * std::pow (b / a, share); };
+    return { move (from.primary, to.primary), move (from.secondary, to.secondary), move (from.master, to.master) };
 }
 } // namespace knobfitting

@@ -25,6 +25,6 @@ Knobs shareFactor (Rules rule, int channel, double factor, Knobs weights);
 /** The new positions, within what a knob can do. */
 Knobs turn (const Knobs& positions, const Knobs& factors);
 
-/** True when the knobs that take part have all reached the same end. */
-bool areAtLimit (const Knobs& positions, const Knobs& factors);
+/** Positions on the way from one to another, which is 1 long. */
+Knobs findBetween (const Knobs& from, const Knobs& to, double share);
 } // namespace knobfitting

@@ -2,88 +2,128 @@
 
 #include "common/numbers.h"
 #include "dsp/fftreal.h"
+#include <complex>
+#include <limits>
 #include <numbers>
-#include <vector>
+#include <numeric>
 
 namespace
 {
-/** Each value becomes the mean of its neighbourhood, which ends where the curve does. */
-std::vector<float> smooth (const std::vector<float>& curve, int halfWidth)
-{
-    std::vector<double> sums (curve.size() + 1);
-    for (size_t i = 0; i < curve.size(); ++i)
-        sums[i + 1] = sums[i] + curve[i];
+/** What is softer says more about the room. */
+constexpr double softestDb = -30.0;
 
-    std::vector<float> result (curve.size());
-    for (int i = 0, count = (int) curve.size(); i < count; ++i)
+double toDb (double power) { return 10.0 * std::log10 (power); }
+
+/** The sample of the answer at which the playing begins: nowhere else do both fit so well, though the answer is bent
+   and may be turned over. */
+int findPlaying (const alignedbuffer<float>& played, const alignedbuffer<float>& answer)
+{
+    const int size = nextPowerOfTwo (played.length() + answer.length()), half = size / 2;
+    ffft::FFTReal<float> fft (size);
+    alignedbuffer<float> padded (size), a (size), b (size);
+    std::copy (played.begin(), played.end(), padded.begin());
+    fft.doFft (a.data(), padded.data());
+    padded.fill (0.0f);
+    std::copy (answer.begin(), answer.end(), padded.begin());
+    fft.doFft (b.data(), padded.data());
+
+    // The correlation of both for every delay
+    b[0] *= a[0];
+    b[half] *= a[half];
+    for (int i = 1; i < half; ++i)
     {
-        const int first = std::max (0, i - halfWidth), end = std::min (count, i + halfWidth + 1);
-        result[(size_t) i] = (float) ((sums[(size_t) end] - sums[(size_t) first]) / (end - first));
+        const std::complex<float> product =
+            std::complex (b[i], b[half + i]) * std::conj (std::complex (a[i], a[half + i]));
+        b[i] = product.real();
+        b[half + i] = product.imag();
     }
-    return result;
-}
+    fft.doIfft (b.data(), padded.data());
 
-/** The lowest third is left out: there the pick and the room are heard more than the amplifier. */
-float getUpperMean (const std::vector<float>& curve)
-{
-    const auto first = (size_t) (0.3 * (double) curve.size());
-    double sum = 0.0;
-    for (size_t i = first; i < curve.size(); ++i)
-        sum += curve[i];
-    return curve.size() > first ? (float) (sum / (double) (curve.size() - first)) : 0.0f;
+    const auto best =
+        std::max_element (padded.begin(), padded.end(), [] (float x, float y) { return std::abs (x) < std::abs (y); });
+    const int delay = (int) (best - padded.begin());
+    return delay < answer.length() ? delay : delay - size;
 }
 } // namespace
 
-sectionanalysis::sectionanalysis (const alignedbuffer<float>& recording, double sampleRate)
+sectionanalysis::sectionanalysis (const alignedbuffer<float>& played, const alignedbuffer<float>& answer,
+                                  double sampleRate)
+    : answered (measure (answer, findPlaying (played, answer), played.length(), sampleRate))
 {
-    constexpr double topHz = 1000.0;
-    const int size = nextPowerOfTwo (std::max (2, (int) std::floor (sampleRate * 5.0 / 63.0) - 1));
-    const int bins = std::min ((int) (size * topHz / sampleRate), size / 2);
-    const float peak = recording.findPeak();
-    if (!(peak > 0.0f) || bins < 1)
-        return;
+    for (const auto& spectrum : measure (played, 0, played.length(), sampleRate))
+        playedDb.push_back (toDb (std::accumulate (spectrum.begin(), spectrum.end(), 0.0)));
+    if (!playedDb.empty())
+        for (const double loudest = *std::max_element (playedDb.begin(), playedDb.end()); auto& dB : playedDb)
+            dB -= loudest;
+}
 
-    std::vector<std::vector<float>> frames;
-    std::vector<double> mean ((size_t) bins);
-    alignedbuffer<float> frame (size), transform (size);
+/** Frames that overlap, from a sample that may lie before the sound. What is missing is silent. */
+std::vector<sectionanalysis::Spectrum> sectionanalysis::measure (const alignedbuffer<float>& sound, int first,
+                                                                 int length, double sampleRate)
+{
+    const int size = nextPowerOfTwo (std::max (2, (int) std::floor (sampleRate * 5.0 / 63.0) - 1));
+    alignedbuffer<float> window (size), frame (size), transform (size);
+    for (int i = 0; i < size; ++i)
+        window[i] = (float) (0.5 - 0.5 * std::cos (2.0 * std::numbers::pi * i / size));
     ffft::FFTReal<float> fft (size);
-    for (int start = 0; start < recording.length() - size; start += size)
+    const auto findBin = [&] (double hz) { return std::min (size / 2, (int) std::ceil (hz * size / sampleRate)); };
+    const int lowest = findBin (80.0), end = findBin (6400.0);
+    std::vector<Spectrum> moments;
+    for (int start = first; start + size <= first + length; start += size / 4)
     {
-        if (recording.findPeak (start, start + size) < 0.25f * peak)
-            continue;
         for (int i = 0; i < size; ++i)
-            frame[i] = recording[start + i] / peak * (float) (0.5 - 0.5 * std::cos (2.0 * std::numbers::pi * i / size));
+        {
+            const bool isThere = start + i >= 0 && start + i < sound.length();
+            frame[i] = isThere ? sound[start + i] * window[i] : 0.0f;
+        }
         fft.doFft (transform.data(), frame.data());
 
-        auto& magnitudes = frames.emplace_back ((size_t) bins);
-        for (int i = 0; i < bins; ++i)
-        {
-            // Digital silence has a level too, or one frame of it would outweigh all others.
-            magnitudes[(size_t) i] =
-                std::max (1e-9f, std::hypot (transform[i], i > 0 ? transform[size / 2 + i] : 0.0f));
-            mean[(size_t) i] += magnitudes[(size_t) i];
-        }
+        auto& spectrum = moments.emplace_back();
+        for (int i = lowest; i < end; ++i)
+            spectrum.push_back (transform[i] * transform[i] + transform[size / 2 + i] * transform[size / 2 + i]);
     }
-    if (frames.empty())
-        return;
+    return moments;
+}
 
-    std::vector<float> dips ((size_t) bins);
-    for (size_t i = 0; i < (size_t) bins; ++i)
+double sectionanalysis::compareDynamics (const sectionanalysis& other) const
+{
+    // In the same tone: what the loudspeaker does to each note says nothing about the amplifier.
+    const size_t count = std::min (answered.size(), other.answered.size()),
+                 bins = count > 0 ? std::min (answered[0].size(), other.answered[0].size()) : 0;
+    std::vector<double> tone (bins), otherTone (bins), correction (bins);
+    for (size_t i = 0; i < count; ++i)
+        for (size_t bin = 0; bin < bins; ++bin)
+        {
+            tone[bin] += answered[i][bin];
+            otherTone[bin] += other.answered[i][bin];
+        }
+    for (size_t bin = 0; bin < bins; ++bin)
+        correction[bin] = tone[bin] > 0.0 ? otherTone[bin] / tone[bin] : 0.0;
+
+    struct Moment
     {
-        mean[i] /= (double) frames.size();
-        double dipSum = 0.0;
-        int dipCount = 0;
-        for (const auto& magnitudes : frames)
-        {
-            const double ratio = mean[i] / magnitudes[i];
-            if (ratio >= 1.0 && ratio < 10.0)
-            {
-                dipSum += ratio;
-                ++dipCount;
-            }
-        }
-        dips[i] = dipCount > 0 ? (float) (dipSum / dipCount) : 0.0f;
+        double played, here, there;
+    };
+    std::vector<Moment> moments;
+    Moment mean{};
+    for (size_t i = 0; i < count; ++i)
+    {
+        const double here = std::inner_product (correction.begin(), correction.end(), answered[i].begin(), 0.0);
+        const double there = std::accumulate (other.answered[i].begin(), other.answered[i].end(), 0.0);
+        if (!(playedDb[i] > softestDb && here > 0.0 && there > 0.0))
+            continue;
+        const auto& moment = moments.emplace_back (Moment{ playedDb[i], toDb (here), toDb (there) });
+        mean.played += moment.played;
+        mean.here += moment.here;
+        mean.there += moment.there;
     }
-
-    meanDipRatio = getUpperMean (smooth (dips, (int) std::ceil (0.05 * bins)));
+    const auto total = (double) moments.size();
+    double here = 0.0, there = 0.0;
+    for (const auto& moment : moments)
+    {
+        const double played = moment.played - mean.played / total;
+        here += played * (moment.here - mean.here / total);
+        there += played * (moment.there - mean.there / total);
+    }
+    return there > 0.0 ? std::max (here, 0.001 * there) / there : std::numeric_limits<double>::quiet_NaN();
 }

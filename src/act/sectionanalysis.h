@@ -1,17 +1,25 @@
 #pragma once
 
 #include "dsp/alignedbuffer.h"
+#include <vector>
 
-/** How lively a recording is: an amplifier that is driven harder evens out the dips of what is played through it. For
-    recordings of the same music. */
+/** How loudly an amplifier answers what is played through it, moment by moment, however late its recording begins. */
 class sectionanalysis
 {
 public:
-    sectionanalysis (const alignedbuffer<float>& recording, double sampleRate);
+    sectionanalysis (const alignedbuffer<float>& played, const alignedbuffer<float>& answer, double sampleRate);
 
-    /** 0 for a recording without a sound. */
-    float getMeanDipRatio() const { return meanDipRatio; }
+    /** How much more of the way from soft to hard playing is heard here than from another amplifier that was played the
+        same: 1 when both follow the hand alike. The harder an amplifier is driven, the less is left of it. Nothing that
+        makes sense for a recording without a sound. */
+    double compareDynamics (const sectionanalysis& other) const;
 
 private:
-    float meanDipRatio = 0.0f;
+    /** The power at every frequency from 80 Hz to 6.4 kHz. */
+    using Spectrum = std::vector<float>;
+
+    static std::vector<Spectrum> measure (const alignedbuffer<float>& sound, int first, int length, double sampleRate);
+
+    std::vector<double> playedDb; ///< of each moment, below the loudest one
+    std::vector<Spectrum> answered;
 };

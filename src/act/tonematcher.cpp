@@ -1,5 +1,6 @@
 #include "act/tonematcher.h"
 
+#include "act/cliptools.h"
 #include "act/clonewindow.h"
 #include "circuit/circuitinterface.h"
 #include "common/decibels.h"
@@ -314,16 +315,14 @@ void ToneMatcher::nameModule (const juce::String& name)
 void ToneMatcher::chooseFile (bool isSaving, std::function<void (const juce::File&)> whenChosen)
 {
     const auto folderKey = isSaving ? "coract_userprofile_folder" : "coract_userprofile_import_folder";
-    const auto documents = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory);
-    const auto stored = readOptionString (folderKey, documents.getFullPathName());
     auto* const window = getCloneWindow();
     const std::shared_ptr<juce::FilePreviewComponent> preview (
         window != nullptr && !isSaving ? window->createAuditionPreview (circuit.getEngineListener()) : nullptr);
 
     chooser.reset (new juce::FileChooser (
         isSaving ? "Save PROFILE..." : "Load a pre-recorded ACT profile, or an audio file (*.wav *.ogg *.opus)...",
-        juce::File::isAbsolutePath (stored) ? juce::File (stored) : documents,
-        isSaving ? "*.actprofile" : "*.wav;*.ogg;*.opus;*.actprofile", false, false, circuit.getGuiComponent()));
+        cliptools::readLastFolder (folderKey), isSaving ? "*.actprofile" : "*.wav;*.ogg;*.opus;*.actprofile", false,
+        false, circuit.getGuiComponent()));
     chooser->launchAsync ((isSaving ? juce::FileBrowserComponent::saveMode : juce::FileBrowserComponent::openMode) |
                               juce::FileBrowserComponent::canSelectFiles,
                           [self = juce::WeakReference<ToneMatcher> (this), folderKey, whenChosen,

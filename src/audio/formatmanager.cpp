@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "audio/mp3format.h"
 #include "audio/opusformat.h"
 #include "audio/wavformat.h"
 #include "common/playablesample.h"
@@ -38,7 +39,7 @@ jAudioFormatManager::jAudioFormatManager()
     registerFormat (new HonestFormat<juce::AiffAudioFormat>(), false);
     registerFormat (new HonestFormat<juce::FlacAudioFormat>(), false);
     registerFormat (new HonestFormat<juce::OggVorbisAudioFormat>(), false);
-    registerFormat (new HonestFormat<juce::MP3AudioFormat>(), false);
+    registerFormat (new HonestFormat<SafeMp3Format>(), false);
 }
 
 juce::AudioFormatManager& jAudioFormatManager::getInstance()

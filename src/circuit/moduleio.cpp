@@ -1,5 +1,6 @@
 #include "circuit/moduleio.h"
 
+#include "circuit/componentlimits.h"
 #include "common/decibels.h"
 
 static constexpr auto gainParameter = "fCircuitGainAdjustDB";
@@ -24,7 +25,8 @@ void ModuleIoCircuit<T>::declareParameters()
 template <typename T>
 void ModuleIoCircuit<T>::initFromParameters()
 {
-    const double newGain = decibels::toGain (this->getParameter (gainParameter));
+    const double newGain =
+        decibels::toGain (ComponentLimits::of (*this, gainParameter).hold (this->getParameter (gainParameter)));
     const auto lock = this->lockAudio();
     gain = static_cast<T> (newGain);
 }

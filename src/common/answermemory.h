@@ -37,6 +37,15 @@ public:
         }
     }
 
+    /** Calls work (question, answer) for all. */
+    template <typename Work>
+    void forEach (const Work& work) const
+    {
+        const juce::ScopedLock sl (lock);
+        for (const auto& [question, answer] : answers)
+            work (question, answer);
+    }
+
 private:
     struct Known
     {

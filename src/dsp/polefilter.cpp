@@ -212,7 +212,9 @@ bool polefilter<T, S>::beginCoefficientChange (const polefilter_base& fit, int r
     if (!fit.fitValid)
         return false;
 
-    const bool newShape = fit.structureChanged || activeBlock.zPoleCount != fit.stagingBlock.zPoleCount;
+    const auto missing = fit.stagingBlock.zPoleCount - activeBlock.zPoleCount;
+    const bool newShape = fit.structureChanged || fit.stagingBlock.sections.size() > S ||
+                          (missing != 0 && missing != (int) fit.newRoots.size());
     if (rampCalls > 0 && newShape && beginCrossfade (fit, 1.0 / 12.0))
         return true;
 
@@ -225,6 +227,9 @@ bool polefilter<T, S>::beginCoefficientChange (const polefilter_base& fit, int r
         return false;
     }
 
+    if (missing > 0)
+        for (const double root : fit.newRoots)
+            addNeutralRoot (T (root));
     rampRemaining = rampCalls;
     linearRamping = true;
     for (size_t s = 0; s < (size_t) rampTargetBlock.sectionCount; ++s)
@@ -237,6 +242,20 @@ bool polefilter<T, S>::beginCoefficientChange (const polefilter_base& fit, int r
     rampCurrentBlock.gain = activeBlock.gain;
     rampStepBlock.gain = ((double) rampTargetBlock.gain - activeBlock.gain) / rampCalls;
     return false;
+}
+
+template <typename T, int S>
+void polefilter<T, S>::addNeutralRoot (T root)
+{
+    const bool hasPole = activeBlock.zPoleCount++ % 2 == 1;
+    if (!hasPole)
+    {
+        const auto end = (size_t) activeBlock.sectionCount++;
+        for (auto& taps : activeState)
+            taps[end + 1] = taps[end];
+    }
+    auto& last = activeBlock.sections[(size_t) activeBlock.sectionCount - 1];
+    last = withNeutralRoot (last, hasPole, root);
 }
 
 template <typename T, int S>

@@ -33,10 +33,11 @@ public:
     T processSampleBlended (T x, int channel, const polefilter& other, double weight);
 
     bool isChanging() const { return rampRemaining > 0; }
-    bool isCrossfading() const { return isChanging() && !linearRamping; }
+    /** In calls for channel 0. */
+    int getCrossfadeLeft() const { return linearRamping ? 0 : rampRemaining; }
 
     /** False also while the new filter of a crossfade settles: another one can still take its place. */
-    bool isNewFilterHeard() const { return isCrossfading() && crossfadePhase > 0; }
+    bool isNewFilterHeard() const { return getCrossfadeLeft() > 0 && crossfadePhase > 0; }
 
     /** Forgets the signal. Coefficients and a change that is under way stay. */
     void clearHistory()
@@ -69,6 +70,7 @@ private:
             std::fill (channel.begin(), channel.end(), Tap{});
     }
 
+    void addNeutralRoot (T root);
     T processChange (T x, T y, int channel);
     void stepCoefficientRamp();
 

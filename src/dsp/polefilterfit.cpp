@@ -2,7 +2,9 @@
 
 #include "dsp/plotimage.h"
 
+#include <limits>
 #include <numbers>
+#include <utility>
 
 namespace
 {
@@ -46,7 +48,7 @@ public:
         }
     }
 
-    /** The envelope behind the cascade. */
+    /** The square of the envelope behind the cascade. */
     double play (const Cascade& now)
     {
         std::complex<double> x = now.gain * tone;
@@ -61,7 +63,7 @@ public:
             x += past;
         }
         taps.back() = { x, taps.back().last };
-        return std::abs (x);
+        return std::norm (x);
     }
 
 private:
@@ -84,7 +86,8 @@ bool swellsOnRamp (const StagingBlock& first, const StagingBlock& last, double s
     {
         const double angle = 2 * std::numbers::pi * hz / sampleRate;
         tones.emplace_back (from, angle);
-        bearable.push_back (1.25 * std::max (RampedTone (from, angle).play (from), RampedTone (to, angle).play (to)));
+        bearable.push_back (1.25 * 1.25 *
+                            std::max (RampedTone (from, angle).play (from), RampedTone (to, angle).play (to)));
     }
 
     auto now = from;
@@ -102,6 +105,90 @@ bool swellsOnRamp (const StagingBlock& first, const StagingBlock& last, double s
                 return true;
     }
     return false;
+}
+
+// A moved knob moves all roots a little, but may turn two real ones into a pair, or bring a pole so near to a zero that
+// the two cancel. Sections would then change places. So the roots go where the last ones were.
+
+/** Sorts roots two by two, as sections take them, so that each pair suits the one at its place in the model. */
+ComplexList orderedLike (const ComplexList& model, ComplexList roots)
+{
+    ComplexList ordered (model.size());
+    std::vector<size_t> places;
+    for (size_t i = 0; i + 1 < model.size(); i += 2)
+        places.push_back (i);
+
+    const auto isPair = [&] (size_t a, size_t b)
+    { return roots[a].imag() == 0.0 ? roots[b].imag() == 0.0 : roots[b] == std::conj (roots[a]); };
+    while (!places.empty())
+    {
+        double least = std::numeric_limits<double>::infinity();
+        size_t place = 0, first = 0, second = 1;
+        for (size_t p = 0; p < places.size(); ++p)
+            for (size_t b = 1; b < roots.size(); ++b)
+                for (size_t a = 0; a < b; ++a)
+                {
+                    const auto x = model[places[p]], y = model[places[p] + 1];
+                    const double distance =
+                        std::abs (roots[a] + roots[b] - x - y) + std::abs (roots[a] * roots[b] - x * y);
+                    if (distance < least && isPair (a, b))
+                    {
+                        least = distance;
+                        place = p;
+                        first = a;
+                        second = b;
+                    }
+                }
+        const auto at = ordered.begin() + (std::ptrdiff_t) places[place];
+        at[0] = roots[first];
+        at[1] = roots[second];
+        places.erase (places.begin() + (std::ptrdiff_t) place);
+        roots.erase (roots.begin() + (std::ptrdiff_t) second);
+        roots.erase (roots.begin() + (std::ptrdiff_t) first);
+    }
+    std::copy (roots.begin(), roots.end(), ordered.end() - (std::ptrdiff_t) roots.size());
+    return ordered;
+}
+
+/** Brings the sections that hold back a steady voltage behind the others: what moving coefficients leave in slow poles
+    goes no further. */
+void blockLast (ComplexList& poles, ComplexList& zeros)
+{
+    using Section = std::array<std::complex<double>, 4>;
+    std::vector<Section> sections;
+    for (size_t i = 0; i + 1 < poles.size(); i += 2)
+        sections.push_back ({ poles[i], poles[i + 1], zeros[i], zeros[i + 1] });
+
+    const auto responseAtRest = [] (const Section& s) { return std::abs ((1.0 - s[2]) * (1.0 - s[3])); };
+    std::stable_sort (sections.begin(), sections.end(),
+                      [&] (const Section& a, const Section& b) { return responseAtRest (a) > responseAtRest (b); });
+    for (size_t i = 0; const auto& section : sections)
+        for (const size_t root : { 0u, 1u })
+        {
+            poles[i] = section[root];
+            zeros[i++] = section[2 + root];
+        }
+}
+
+/** Takes the real pole out of a set that is heard least, with the zero beside it. */
+std::optional<std::pair<double, double>> takeWeakest (ComplexList& poles, ComplexList& zeros)
+{
+    double least = std::numeric_limits<double>::infinity();
+    auto weakest = std::pair (poles.end(), zeros.end());
+    for (auto pole = poles.begin(); pole != poles.end(); ++pole)
+        for (auto zero = zeros.begin(); zero != zeros.end(); ++zero)
+            if (const double distance = std::abs (*pole - *zero);
+                pole->imag() == 0.0 && zero->imag() == 0.0 && distance < least)
+            {
+                least = distance;
+                weakest = { pole, zero };
+            }
+    if (weakest.first == poles.end())
+        return {};
+    const std::pair roots (weakest.first->real(), weakest.second->real());
+    poles.erase (weakest.first);
+    zeros.erase (weakest.second);
+    return roots;
 }
 } // namespace
 
@@ -148,13 +235,72 @@ void polefilter_base::setFromPathResult (double rate, const ComplexList& poles, 
 
     fitValid = false;
     for (int variant = 0; !fitValid && mapToZPlane (variant); ++variant)
+    {
+        blockLast (digitalSet.pairedPoles, digitalSet.pairedZeros);
+        auto own = digitalSet;
+        followInstalled();
         buildSections (tolerance);
+        if (fitValid)
+            ownOrder.emplace (std::move (own), tolerance);
+    }
+}
+
+void polefilter_base::followInstalled()
+{
+    newRoots.clear();
+    const auto &oldPoles = installedSet.pairedPoles, &oldZeros = installedSet.pairedZeros;
+    const auto count = oldPoles.size();
+    if (count == 0)
+        return;
+
+    auto poles = digitalSet.pairedPoles, zeros = digitalSet.pairedZeros, restOfPoles = oldPoles, restOfZeros = oldZeros;
+    while (poles.size() < count)
+    {
+        const auto gone = takeWeakest (restOfPoles, restOfZeros);
+        if (!gone)
+            return;
+        poles.push_back (gone->first);
+        zeros.push_back (gone->first);
+    }
+    ComplexList comingPoles, comingZeros;
+    while (poles.size() > count)
+    {
+        const auto coming = takeWeakest (poles, zeros);
+        if (!coming)
+            return;
+        comingPoles.push_back (coming->first);
+        comingZeros.push_back (coming->second);
+    }
+
+    digitalSet.pairedPoles = orderedLike (oldPoles, std::move (poles));
+    digitalSet.pairedZeros = orderedLike (oldZeros, std::move (zeros));
+    for (size_t i = 0; i < comingPoles.size(); ++i)
+    {
+        digitalSet.pairedPoles.push_back (comingPoles[i]);
+        digitalSet.pairedZeros.push_back (comingZeros[i]);
+        newRoots.push_back (comingPoles[i].real());
+    }
+}
+
+bool polefilter_base::forgetPast()
+{
+    if (!ownOrder)
+        return false;
+    const auto [own, tolerance] = *std::exchange (ownOrder, {});
+    if (own.pairedPoles == installedSet.pairedPoles && own.pairedZeros == installedSet.pairedZeros)
+        return false;
+    digitalSet = own;
+    newRoots.clear();
+    buildSections (tolerance);
+    return true;
 }
 
 void polefilter_base::stageSilence (double rate)
 {
     sampleRate = rate;
     stagingBlock = { {}, 0.0, 0 };
+    newRoots.clear();
+    ownOrder.reset();
     structureChanged = installedBlock.gain != 0.0;
     fitValid = true;
     installedSet = {};
@@ -260,10 +406,16 @@ void polefilter_base::buildSections (int tolerance)
 
     if (fitValid)
     {
-        structureChanged = installedSet.pairedPoles.size() != digitalSet.pairedPoles.size() ||
-                           maxRelativeCoefficientChange (digitalSet.pairedPoles, installedSet.pairedPoles) > 1.0 ||
-                           maxRelativeCoefficientChange (digitalSet.pairedZeros, installedSet.pairedZeros) > 1.0 ||
-                           swellsOnRamp (installedBlock, stagingBlock, sampleRate);
+        auto before = installedBlock;
+        for (const double root : newRoots)
+        {
+            const bool hasPole = before.zPoleCount++ % 2 == 1;
+            if (!hasPole)
+                before.sections.emplace_back();
+            before.sections.back() = withNeutralRoot (before.sections.back(), hasPole, root);
+        }
+        structureChanged =
+            before.zPoleCount != stagingBlock.zPoleCount || swellsOnRamp (before, stagingBlock, sampleRate);
         installedSet = digitalSet;
         installedBlock = stagingBlock;
     }

@@ -4,11 +4,22 @@
 #include "dsp/polezeroset.h"
 
 #include <array>
+#include <optional>
 
 /** A section of a pole filter: the constant and linear coefficient of the monic numerator, then the negated ones of
     the monic denominator. A first-order section uses the constant ones only. */
 template <typename T>
 using PoleFilterSection = std::array<T, 4>;
+
+/** The last section of a cascade with a pole and a zero more, both in the same place: it plays the same. Without poles
+    it is a section of its own. */
+template <typename T>
+PoleFilterSection<T> withNeutralRoot (const PoleFilterSection<T>& section, bool hasPole, T root)
+{
+    if (!hasPole)
+        return { -root, 0, root, 0 };
+    return { -root * section[0], section[0] - root, -root * section[2], section[2] + root };
+}
 
 /** What a pole filter is made from: fits a cascade of digital sections to the poles, zeros and measured response of one
     path through a circuit. The filter that plays takes the result and needs nothing else of this.
@@ -30,6 +41,7 @@ public:
 
     double sampleRate = 0.0;
     bool structureChanged = true;  ///< the last valid build differs too much from the one before for a ramp
+    std::vector<double> newRoots;  ///< real poles that it has more, each beside a zero: a ramp lets them come apart
     bool fitValid = false;         ///< the last build met its tolerance
     double lastFitDeviation = 1.0; ///< of the last build: the largest factor between its response and the measured one
 
@@ -50,6 +62,10 @@ public:
 
     /** Builds an empty filter with gain 0. */
     void stageSilence (double rate);
+
+    /** The sections as they are without a past: where a knob came from decides about their order. False when they were
+        so already. */
+    bool forgetPast();
 
     // The steps of a fit, for those who give the roots themselves.
 
@@ -73,8 +89,10 @@ private:
         ComplexList numerator, denominator;
     };
 
+    void followInstalled();
     void fitGain (const std::vector<Factor>& factors, int tolerance);
 
+    std::optional<std::pair<poleZeroSet, int>> ownOrder; ///< of the last valid build, with its tolerance
     int sectionCapacity;
     double allpassGain = 1.0; ///< what the all-pass sections need to be heard at unity gain
 };

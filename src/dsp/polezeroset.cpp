@@ -140,17 +140,3 @@ std::complex<double> evaluatePolynomialComplex (const ComplexList& coefficients,
         value = value * z + *c;
     return value;
 }
-
-double maxRelativeCoefficientChange (const ComplexList& a, const ComplexList& b)
-{
-    const auto change = [] (double x, double y)
-    {
-        const double difference = std::abs (x - y), smaller = std::min (x, y);
-        return smaller == 0.0 ? difference : std::abs (difference / smaller);
-    };
-
-    double largest = 0.0;
-    for (size_t i = 0; i < std::min (a.size(), b.size()); ++i)
-        largest = std::max ({ largest, change (a[i].real(), b[i].real()), change (a[i].imag(), b[i].imag()) });
-    return largest;
-}

@@ -23,6 +23,3 @@ std::complex<double> imageOfRoot (std::complex<double> root, double sampleRate);
 ComplexList polynomialFromRoots (ComplexList& roots);
 
 std::complex<double> evaluatePolynomialComplex (const ComplexList& coefficients, std::complex<double> z);
-
-/** The largest change between corresponding roots, relative to their smaller real or imaginary part. */
-double maxRelativeCoefficientChange (const ComplexList& a, const ComplexList& b);

@@ -1,6 +1,6 @@
 #include "spice/spicecircuit.h"
 
-#include "common/soundpause.h"
+#include "circuit/componentlimits.h"
 #include "spice/componentcodes.h"
 #include "spice/kernels/kernelchoice.h"
 #include "spice/simulator/simulatorentry.h"
@@ -218,20 +218,28 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
     return false;
 }
 
+/** True when the kernel of such a stage plays its curves so that they can fade. */
+static bool hasFadingCurves (int kind)
+{
+    return kind == tubeStage || kind == clipperStage || kind == diodeStage || kind == transistorStage;
+}
+
 /** Some knobs also bend the curves. The old ones play until the new ones are there, and then fade into them. */
 template <typename T>
 void spicecircuit<T>::measureCurvesAnew()
 {
     if (this->sampleRate <= 0)
         return;
-    const auto isFading = [this]
-    {
-        const auto lock = this->lockAudio();
-        return this->fadingCurves != nullptr && this->fadingCurves->branches[0].samplesLeft[0] > 0;
-    };
-    for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() && isFading() && SoundPause::letSoundMoveOn(); ++i)
-    {
-    }
+    if (!hasFadingCurves (nominalModel.kind))
+        return prepareStage3();
+
+    if (this->getModule()->isAudioStreaming())
+        curveFade.wait (
+            [this]
+            {
+                const auto lock = this->lockAudio();
+                return this->fadingCurves != nullptr ? this->fadingCurves->branches[0].samplesLeft[0] : 0;
+            });
 
     auto old = std::make_unique<FadingCurves<T>>();
     {
@@ -294,7 +302,7 @@ double spicecircuit<T>::getNumber (const char* parameter, double fallback)
 {
     const auto value = this->getParameter (parameter);
     const double number = value.isVoid() ? fallback : static_cast<double> (value);
-    return std::isfinite (number) ? number : fallback;
+    return std::isfinite (number) ? ComponentLimits::of (*this, parameter).hold (number) : fallback;
 }
 
 template <typename T>

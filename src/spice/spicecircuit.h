@@ -3,6 +3,7 @@
 #include "circuit/circuit.h"
 #include "circuit/circuitregistry.h"
 #include "spice/deckcomposer.h"
+#include "spice/fadewait.h"
 #include "spice/simulator/simulatorrecords.h"
 #include "spice/spicestagemodel.h"
 #include "spice/stagesheet.h"
@@ -125,6 +126,7 @@ private:
     std::array<double, 8> outzCache; // ohms, -1 when not known
     bool usesSourceImpedance = false;
     bool measuringImpedance = false;
+    FadeWait filterFade, curveFade;
     bool isHopeless = false; // the simulator took too long over these parts, so it isn't asked about them again
     bool hasPlayed = false;
     juce::String speakerImpedance; // as the next module described it last

@@ -13,8 +13,9 @@ void spiceStageModel<T>::resetForSampleRate (double rate)
 
     const auto silence = [this] (auto& path, TransferPath place)
     {
-        if (path.isChanging()) // nothing glides out of silence
-            path.beginCoefficientChange (pathFits[size_t (place)], 0);
+        auto& fit = pathFits[size_t (place)];
+        if (fit.forgetPast() || path.isChanging()) // nothing glides out of silence
+            path.beginCoefficientChange (fit, 0);
         path.clearHistory();
     };
     silence (this->pathInA_OutA, TransferPath::InA_OutA);

@@ -1,6 +1,5 @@
 // The small-signal behaviour of a stage: the filters between its nodes, and what some kinds of stages add to them.
 
-#include "common/soundpause.h"
 #include "spice/componentcodes.h"
 #include "spice/simulator/simulatorentry.h"
 #include "spice/spicecircuit.h"
@@ -185,20 +184,20 @@ int spicecircuit<T>::fitFilters (const juce::String& input, spiceStageModel<T>& 
 template <typename T>
 void spicecircuit<T>::waitForFades (const spiceStageModel<T>& model, const Paths& paths, FilterChange change)
 {
-    if (change == FilterChange::atOnce)
+    if (change == FilterChange::atOnce || !this->getModule()->isAudioStreaming())
         return;
-    const auto isFading = [&] (const Path& path)
-    {
-        const auto lock = this->lockAudio();
-        const auto& filter = model.*path.filter;
-        const bool isPlayed = path.path != TransferPath::DcIn_DcOut; // no kernel needs that one
-        return isPlayed && (change == FilterChange::switched ? filter.isNewFilterHeard() : filter.isCrossfading());
-    };
-    for (int i = 0; i < 100 && this->getModule()->isAudioStreaming() &&
-                    std::any_of (paths.begin(), paths.end(), isFading) && SoundPause::letSoundMoveOn();
-         ++i)
-    {
-    }
+    filterFade.wait (
+        [&]
+        {
+            int longest = 0;
+            const auto lock = this->lockAudio();
+            for (const auto& path : paths)
+                if (const auto& filter = model.*path.filter;
+                    path.path != TransferPath::DcIn_DcOut && // no kernel needs that one
+                    (change == FilterChange::glide || filter.isNewFilterHeard()))
+                    longest = std::max (longest, filter.getCrossfadeLeft());
+            return longest;
+        });
 }
 
 template <typename T>

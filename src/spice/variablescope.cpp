@@ -1,5 +1,6 @@
 #include "spice/variablescope.h"
 
+#include "circuit/componentlimits.h"
 #include "common/foreignexpression.h"
 #include "spice/componentcodes.h"
 #include "spice/pottapers.h"
@@ -16,16 +17,6 @@ const spiceNamedValue* find (const variablescope::Results* results, const juce::
             if (result.name.equalsIgnoreCase (name))
                 return &result;
     return nullptr;
-}
-
-/** Presets can hold any number. Some would keep the simulator busy for ever, or overflow the sound. */
-double withinReason (const juce::String& name, double value)
-{
-    if (name.startsWithIgnoreCase ("R"))
-        return juce::jlimit (0.0, 1e15, value);
-    if (name.startsWithIgnoreCase ("C") && !name.startsWithIgnoreCase ("CPOT_"))
-        return juce::jlimit (0.0, 1.0, value);
-    return juce::jlimit (-1e4, 1e4, value);
 }
 } // namespace
 
@@ -48,14 +39,15 @@ double variablescope::valueOf (const juce::String& symbol) const
     for (const auto& entry : values)
         if (entry.name.equalsIgnoreCase (symbol))
         {
+            const auto limits = ComponentLimits::of (circuit, entry.name);
             const auto value = circuit.getParameterRaw (entry.name);
             if (value.isDouble())
-                return withinReason (entry.name, value);
+                return limits.hold (value);
             if (value.isInt64() && entry.name.startsWithIgnoreCase ("R"))
-                return withinReason (entry.name, ohmsOf (static_cast<juce::int64> (value)));
+                return limits.hold (ohmsOf (static_cast<juce::int64> (value)));
             if (value.isInt() && entry.name.startsWithIgnoreCase ("C"))
-                return withinReason (entry.name, faradsOf (static_cast<int> (value)));
-            return 0;
+                return limits.hold (faradsOf (static_cast<int> (value)));
+            return limits.hold (0);
         }
 
     if (symbol.startsWithIgnoreCase ("V") || symbol.startsWithIgnoreCase ("I"))

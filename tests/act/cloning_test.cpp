@@ -3,8 +3,8 @@
 #include "act/act_profiler.h"
 #include "act/clipmarkers.h"
 #include "act/cliptools.h"
-#include "act/peakiness.h"
 #include "act/registration.h"
+#include "act/sectionanalysis.h"
 #include "act/testtone.h"
 #include "circuit/circuitregistry.h"
 #include "common/smallrandom.h"
@@ -104,36 +104,41 @@ TEST (KnobFitting, SharesTheGainAmongTheKnobs)
         EXPECT_NEAR (turned.master, c.expected.master, 0.001) << c.channel;
     }
 
-    EXPECT_TRUE (areAtLimit ({ 1.0, 0.5, 1.0 }, { 1.2, 1.0, 1.2 })) << "the second gain doesn't take part";
-    EXPECT_FALSE (areAtLimit ({ 1.0, 0.5, 1.0 }, { 1.2, 1.1, 1.2 }));
-    EXPECT_TRUE (areAtLimit ({ 0.005, 0.005, 0.005 }, { 0.5, 0.5, 0.5 }));
+    const auto between = findBetween ({ 0.2, 0.5, 0.5 }, { 0.8, 0.5, 0.125 }, 0.5);
+    EXPECT_NEAR (between.primary, 0.4, 0.001);
+    EXPECT_NEAR (between.secondary, 0.5, 0.001);
+    EXPECT_NEAR (between.master, 0.25, 0.001);
 }
 
-TEST (Liveliness, TellsHowHardAnAmplifierIsDriven)
+TEST (Dynamics, TellHowHardAnAmplifierIsDriven)
 {
-    // Notes that die away; an amplifier that clips holds them up.
-    const auto play = [] (float drive)
+    // Notes that die away, some harder than others
+    alignedbuffer<float> played (6 * 48000);
+    SmallRandom random;
+    for (int i = 0; i < played.length(); ++i)
     {
-        alignedbuffer<float> sound (6 * 48000);
-        SmallRandom random;
-        for (int i = 0; i < sound.length(); ++i)
-        {
-            const float decay = std::exp (-3.0f * (float) (i % 48000) / 48000.0f);
-            const float noise = (float) (random.next() * 2.0 / SmallRandom::largest - 1.0);
-            sound[i] = std::tanh (drive * decay * noise);
-        }
-        return sound;
+        const float force = i / 48000 % 2 == 0 ? 1.0f : 0.3f;
+        played[i] = force * std::exp (-3.0f * (float) (i % 48000) / 48000.0f) *
+                    (float) (random.next() * 2.0 / SmallRandom::largest - 1.0);
+    }
+    /** A recorder was started that much earlier, and the microphone may be dull or turned over. */
+    const auto record = [&] (float drive, int early, float dullness = 0.0f, float level = 1.0f)
+    {
+        alignedbuffer<float> sound (played.length() + 24000);
+        float last = 0.0f;
+        for (int i = 0; i < played.length(); ++i)
+            sound[early + i] = last += (1.0f - dullness) * (level * std::tanh (drive * played[i]) - last);
+        return sectionanalysis (played, sound, testtone::sampleRate);
     };
-    const auto findDips = [] (const alignedbuffer<float>& sound)
-    { return sectionanalysis (sound, testtone::sampleRate).getMeanDipRatio(); };
-    const auto soft = play (0.5f), hard = play (20.0f);
-    EXPECT_GT (findDips (soft), 1.05f * findDips (hard));
-    EXPECT_GT (findPeakiness (soft, testtone::sampleRate), 1.3 * findPeakiness (hard, testtone::sampleRate));
-    EXPECT_NEAR (findPeakiness (makeTone (200, 1, 0.1f), testtone::sampleRate), 1.5, 0.01);
+    const auto soft = record (0.5f, 0), hard = record (5.0f, 100);
+    EXPECT_GT (soft.compareDynamics (hard), 1.3);
+    EXPECT_LT (hard.compareDynamics (soft), 1 / 1.3);
+    for (const int early : { 1, 1500, 3553, 20000 })
+        EXPECT_NEAR (record (5.0f, early, 0.7f, -0.2f).compareDynamics (hard), 1.0, 0.03) << early;
 
-    const alignedbuffer<float> silence (48000);
-    EXPECT_EQ (findDips (silence), 0.0f);
-    EXPECT_EQ (findPeakiness (silence, testtone::sampleRate), 0.0);
+    EXPECT_TRUE (std::isnan (soft.compareDynamics (record (5.0f, 0, 0.0f, 0.0f))));
+    const alignedbuffer<float> nothing;
+    EXPECT_TRUE (std::isnan (soft.compareDynamics (sectionanalysis (played, nothing, testtone::sampleRate))));
 }
 
 TEST (Profiler, KeepsACloneButNoDamagedOne)

@@ -200,6 +200,40 @@ TEST_F (AudioFile, ReadsOpusInStepsOfAnySizeLikeInOne)
             ASSERT_EQ (inSteps.getSample (channel, i), i < 10000 ? whole.getSample (channel, i) : 0.0f) << i;
 }
 
+TEST_F (AudioFile, DamagedFramesOfAnMp3HarmOnlyThemselves)
+{
+    const auto read = [&] (const juce::File& file)
+    {
+        const std::unique_ptr<juce::AudioFormatReader> reader (
+            jAudioFormatManager::getInstance().createReaderFor (file));
+        juce::AudioBuffer<float> sound (2, 11025);
+        EXPECT_EQ (reader->lengthInSamples, 11025);
+        for (const int start : { 5000, 0 }) // also backwards
+            EXPECT_TRUE (reader->read (&sound, start, start == 0 ? 5000 : 6025, start, true, true));
+        return sound;
+    };
+    // A tone of 440 Hz on the left and, half as loud, of 1760 Hz on the right.
+    const auto recording = getSourceFolder().getChildFile ("tests/audio/files/joint.mp3");
+    const auto whole = read (recording);
+    for (int i = 2000; i < 10000; ++i)
+    {
+        ASSERT_NEAR (whole.getSample (0, i), 0.366 * std::sin (2 * std::numbers::pi * 440 * i / 44100), 0.02) << i;
+        ASSERT_NEAR (whole.getSample (1, i), 0.183 * std::sin (2 * std::numbers::pi * 1760 * i / 44100), 0.02) << i;
+    }
+
+    // The fifth frame says that it codes the right channel by its loudness alone, and has one wrong byte: some decoders
+    // write beyond their tables then.
+    juce::MemoryBlock data;
+    ASSERT_TRUE (recording.loadFileAsData (data));
+    data[1256] = 0x54;
+    data[1281] = 0x6b;
+    const auto damaged = folder.getChildFile ("damaged.mp3");
+    damaged.replaceWithData (data.getData(), data.getSize());
+    const auto rest = read (damaged);
+    for (int i = 0; i < 11025; ++i)
+        ASSERT_TRUE ((i > 2000 && i < 7000) || std::abs (rest.getSample (0, i) - whole.getSample (0, i)) < 1e-3) << i;
+}
+
 TEST (SimpleResample, KeepsLengthAndFirstValue)
 {
     const auto noise = makeNoise (100, 1);

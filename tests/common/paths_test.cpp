@@ -1,5 +1,6 @@
 #include "common/atomicfile.h"
 #include "common/safepaths.h"
+#include "common/startfolder.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -37,6 +38,13 @@ TEST_F (Paths, SafeNamesAreOneComponent)
     for (const auto* name : { "", ".", "..", "a/b", "a\\b", "c:x", "~", "line\nbreak" })
         EXPECT_EQ (safeName (name), "") << name;
     EXPECT_EQ (safeName (juce::String::repeatedString ("x", 256)), "");
+}
+
+TEST_F (Paths, FileChoosersBeginInAFolderThatIsThere)
+{
+    EXPECT_EQ (findExistingFolder (root), root);
+    EXPECT_EQ (findExistingFolder (root.getChildFile ("gone/Documents")), root);
+    EXPECT_TRUE (getDocumentsFolder().isDirectory());
 }
 
 TEST_F (Paths, AFailedWriteKeepsTheOldFile)

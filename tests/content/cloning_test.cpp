@@ -5,6 +5,7 @@
 #include "act/testtone.h"
 #include "circuit/circuitregistry.h"
 #include "clone/clonerig.h"
+#include "common/smallrandom.h"
 #include "content/signals.h"
 #include "dsp/fftreal.h"
 #include "dsp/genfilter.h"
@@ -103,6 +104,16 @@ alignedbuffer<float> record (const juce::String& amplifier, alignedbuffer<float>
     return sound;
 }
 
+/** Harmonics of a single note, in dB below it. */
+double measureDistortion (const alignedbuffer<float>& sound)
+{
+    const std::span note (sound.begin() + (int) (0.5 * rate), (size_t) (0.5 * rate));
+    double power = 0.0;
+    for (int harmonic = 2; harmonic <= 10; ++harmonic)
+        power += std::pow (::measureTone (note, 440.0 * harmonic, rate), 2.0);
+    return 10.0 * std::log10 (power) - 20.0 * std::log10 (::measureTone (note, 440.0, rate));
+}
+
 /** In dB, with the phrase that all presets are equally loud with. */
 double findLoudness (CloneRig& rig)
 {
@@ -125,12 +136,16 @@ protected:
 
     ~Cloning() override { folder.getFile().deleteRecursively(); }
 
-    juce::File recordTake (const juce::String& amplifier)
+    /** The recorder may be started late, and the amplifier hisses 60 dB below its peaks. */
+    juce::File recordTake (const juce::String& amplifier, double secondsLate = 0.0)
     {
         const auto file = folder.getFile().getChildFile (amplifier + ".wav");
-        EXPECT_TRUE (cliptools::writeWav (
-                         file, record (amplifier, atLevel (testtone::make (false), testtone::guitarPeak)), rate, 24)
-                         .wasOk());
+        auto take = record (amplifier, atLevel (testtone::make (false), testtone::guitarPeak));
+        SmallRandom random;
+        for (const float hiss = 0.001f * take.findPeak(); auto& x : take)
+            x += hiss * (float) (random.next() * 2.0 / SmallRandom::largest - 1.0);
+        take = cliptools::cut (take, (int) (secondsLate * rate), take.length());
+        EXPECT_TRUE (cliptools::writeWav (file, take, rate, 24).wasOk());
         return file;
     }
 
@@ -155,23 +170,37 @@ enum Character
 TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
 {
     const auto playing = cliptools::loadTemplate ("test.opus", rate);
-    for (const auto& [amplifier, nearest] :
-         { std::pair ("Halcyon II", clean), { "Lumen 20", crunch }, { "Dadov", crunch } })
+    struct Case
+    {
+        const char* amplifier;
+        Character nearest;
+        double secondsLate;
+    };
+    for (const auto& [amplifier, nearest, secondsLate] : { Case{ "Halcyon II", clean, 0.031 },
+                                                           { "Lumen 20", crunch, 0.0 },
+                                                           { "Lumen 20", crunch, 0.057 },
+                                                           { "Dadov", crunch, 0.074 } })
     {
         CloneRig rig (rate);
-        rig.clone (recordTake (amplifier), nearest);
+        rig.clone (recordTake (amplifier, secondsLate), nearest);
         EXPECT_LE (rig.cloner->getPasses().size(), 15u);
         EXPECT_NEAR (findLoudness (rig), usualLoudness, 3.0) << amplifier;
 
         // As loud as the recording that it was cloned with, 12 dB softer, and 10 dB harder
-        for (const auto& [peak, tolerance] :
-             { std::pair (testtone::guitarPeak, 1.5), { 0.031f, 3.5 }, { 0.395f, 3.5 } })
+        struct Playing
+        {
+            float peak;
+            double toneTolerance, touchTolerance;
+        };
+        for (const auto& [peak, toneTolerance, touchTolerance] :
+             { Playing{ testtone::guitarPeak, 1.0, 1.0 }, { 0.031f, 2.5, 1.0 }, { 0.395f, 3.5, 1.5 } })
         {
             const auto original = record (amplifier, atLevel (playing, peak));
             auto clone = atLevel (playing, peak);
             rig.play (clone);
-            EXPECT_LT (compare (measureTone (original), measureTone (clone)), tolerance) << amplifier << " at " << peak;
-            EXPECT_LT (compare (measureTouch (original), measureTouch (clone)), tolerance)
+            EXPECT_LT (compare (measureTone (original), measureTone (clone)), toneTolerance)
+                << amplifier << " at " << peak;
+            EXPECT_LT (compare (measureTouch (original), measureTouch (clone)), touchTolerance)
                 << amplifier << " at " << peak;
         }
     }
@@ -203,13 +232,17 @@ TEST_F (Cloning, ACloneCostsHardlyMoreThanTheAmplifierItIsBuiltOn)
 TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
 {
     const auto file = folder.getFile().getChildFile ("Song.wav");
-    ASSERT_TRUE (cliptools::writeWav (
-                     file, record ("tq47", atLevel (testtone::loadDemo (false, rate), testtone::guitarPeak)), rate, 24)
-                     .wasOk());
     const auto playing = atLevel (cliptools::loadTemplate ("test.opus", rate), testtone::guitarPeak);
-    const auto original = record ("tq47", playing);
-    for (const auto* module : { "Rig Mirror", "Amp Profiler" })
+    alignedbuffer<float> note ((int) rate);
+    const auto sine = playSine (440.0, 1.0, rate, 0.05);
+    std::copy (sine.begin(), sine.end(), note.begin());
+    for (const auto& [module, amplifier] : { std::pair ("Rig Mirror", "Dadov"), { "Amp Profiler", "tq47" } })
     {
+        const auto original = record (amplifier, playing);
+        ASSERT_TRUE (
+            cliptools::writeWav (
+                file, record (amplifier, atLevel (testtone::loadDemo (false, rate), testtone::guitarPeak)), rate, 24)
+                .wasOk());
         CloneRig rig (rate, module);
         EXPECT_NEAR (findLoudness (rig), usualLoudness, 3.0) << module << ", new";
         rig.clone (file, crunch);
@@ -220,6 +253,9 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
         rig.play (clone);
         EXPECT_LT (compare (measureTone (original), measureTone (clone)), 1.5) << module;
         EXPECT_LT (compare (measureTouch (original), measureTouch (clone)), 1.5) << module;
+        auto driven = note;
+        rig.play (driven);
+        EXPECT_NEAR (measureDistortion (driven), measureDistortion (record (amplifier, note)), 10.0) << module;
         EXPECT_TRUE (rig.module->getMetaSubscriptions().isEmpty()) << "the loudspeaker is part of the clone";
 
         // A preset keeps the clone.
@@ -259,8 +295,8 @@ TEST_F (Cloning, ARecordingOfTheTestTonesIsUnderstoodByTheFirstProfilerToo)
     EXPECT_EQ (rig.module->getParameter ("MODULE_FRIENDLY_NAME").toString(), "tq47+");
     auto clone = playing;
     rig.play (clone);
-    EXPECT_LT (compare (measureTone (original), measureTone (clone)), 2.0);
-    EXPECT_LT (compare (measureTouch (original), measureTouch (clone)), 1.5);
+    EXPECT_LT (compare (measureTone (original), measureTone (clone)), 0.7);
+    EXPECT_LT (compare (measureTouch (original), measureTouch (clone)), 0.5);
 
     const auto song = folder.getFile().getChildFile ("Song.wav");
     ASSERT_TRUE (cliptools::writeWav (song, playing, rate, 24).wasOk());

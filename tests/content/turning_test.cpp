@@ -1,6 +1,8 @@
 // A knob that was turned sounds like the same knob in a preset.
 
 #include "content/listener.h"
+#include "engine/core/audioprocessor.h"
+#include "engine/core/engine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/offlinehost.h"
 #include "engine/modules/stereobuffer.h"
@@ -114,10 +116,47 @@ TEST (StarterModules, ATurnedKnobSoundsLikeALoadedOne)
                 module.load();
                 const auto loaded = module.listen();
                 for (size_t i = 0; i < turned.size(); ++i)
-                    EXPECT_NEAR (turned[i], loaded[i], 0.5)
-                        << name << ": " << knob << " from " << from << " to " << to << (i == 0 ? ", softly" : ", a chord");
+                    EXPECT_NEAR (turned[i], loaded[i], 0.5) << name << ": " << knob << " from " << from << " to " << to
+                                                            << (i == 0 ? ", softly" : ", a chord");
                 ++turns;
             }
     }
     EXPECT_GT (turns, 300);
+}
+
+TEST (StarterPedals, AWahFollowsThePedalWithoutSteps)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    scanModuleCatalogue();
+    jAudioProcessor processor;
+    processor.setNonRealtime (true);
+    auto* const wah =
+        processor.getEngine().insertModule (moduleCatalogue::getInstance().getUuidByName ("Tarvik Wah"), 0, 0);
+    ASSERT_NE (wah, nullptr);
+    processor.prepareToPlay (rate, 96);
+
+    // Once a second from heel to toe and back, while a tone sounds.
+    juce::MidiBuffer midi;
+    std::vector<double> levels;
+    const auto tone = playSine (1000, 3, rate, 0.05);
+    std::vector<float> heard;
+    for (size_t start = 0; start < tone.size(); start += 96)
+    {
+        wah->setParameter ("WAH", 0.5 - 0.5 * std::cos (juce::MathConstants<double>::twoPi * (double) start / rate));
+        juce::AudioBuffer<float> block (2, 96);
+        for (const int channel : { 0, 1 })
+            block.copyFrom (channel, 0, tone.data() + start, 96);
+        processor.processBlock (block, midi);
+        heard.insert (heard.end(), block.getReadPointer (0), block.getReadPointer (0) + 96);
+        if (heard.size() == 480)
+            levels.push_back (toDb (measureTone (std::exchange (heard, {}), 1000, rate)));
+    }
+    for (size_t i = 1; i + 1 < levels.size(); ++i)
+    {
+        const double before = levels[i] - levels[i - 1], after = levels[i + 1] - levels[i];
+        EXPECT_LT (std::abs (after - before), 5)
+            << "around the peak, " << i << " hundredths of a second from the start";
+    }
+    EXPECT_GT (*std::max_element (levels.begin(), levels.begin() + 50), levels[0] + 20) << "it passes the tone";
 }

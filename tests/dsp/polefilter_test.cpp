@@ -224,6 +224,51 @@ TEST (PoleFilter, FadesWhereARampWouldSwell)
     }
 }
 
+TEST (PoleFilter, FollowsRootsThatMeetOrCancelWithoutAFade)
+{
+    const auto resonance = std::complex<double> (-900.0, 6000.0);
+    const struct
+    {
+        const char* what;
+        ComplexList poles, zeros;
+    } steps[] = {
+        { "from here", { resonance, -1400.0, -1500.0 }, { -300.0, -9000.0 } },
+        { "two poles meet and become a pair", { resonance, { -1450.0, 10.0 } }, { -300.0, -9000.0 } },
+        { "which moves on", { resonance, { -1450.0, 90.0 } }, { -300.0, -9000.0 } },
+        { "a pole comes out from behind a zero",
+          { resonance, { -1450.0, 90.0 }, -5000.0 },
+          { -300.0, -9000.0, -5003.0 } },
+        { "and goes back", { resonance, { -1450.0, 90.0 } }, { -300.0, -9000.0 } },
+        { "and comes again", { resonance, { -1450.0, 90.0 }, -5000.0 }, { -300.0, -9000.0, -5010.0 } },
+    };
+
+    polefilter_base fit;
+    refit (fit, steps[0].poles, steps[0].zeros);
+    auto filter = playing (fit);
+    double phase = 0.0, last = 0.0, largest = 0.0;
+    for (const auto& [what, poles, zeros] : steps)
+    {
+        refit (fit, poles, zeros);
+        EXPECT_FALSE (filter.beginCoefficientChange (fit, 1024)) << what;
+        for (int i = 0; i < 2000; ++i)
+        {
+            const double y = filter.processSample (std::sin (phase += 0.05), 0);
+            if (phase > 200.0)
+                largest = std::max (largest, std::abs (y - last));
+            last = y;
+        }
+    }
+    auto fresh = playing (fitted (steps[5].poles, steps[5].zeros));
+    double expected = 0.0;
+    for (phase = 0.0; phase < 600.0;)
+        expected = std::max (expected, std::abs (fresh.processSample (std::sin (phase += 0.05), 0)));
+    EXPECT_LT (largest, 0.06 * expected) << "a sine of this pace moves by a twentieth";
+
+    ASSERT_TRUE (fit.forgetPast());
+    EXPECT_EQ (fit.stagingBlock.sections, fitted (steps[5].poles, steps[5].zeros).stagingBlock.sections);
+    EXPECT_FALSE (fit.forgetPast());
+}
+
 TEST (PoleFilter, BlendsWithAnotherOfItsShape)
 {
     auto a = playing (fitted ({ -2000.0 * pi }, {}, 2.0));

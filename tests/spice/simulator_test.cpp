@@ -126,3 +126,17 @@ TEST (Simulator, BadDecksDoNoHarm)
     }
     EXPECT_FALSE (trace.exists());
 }
+
+/** The transient that the simulator tries at last creeps on for ever. */
+TEST (Simulator, LeavesADeckThatHasNoEnd)
+{
+    std::vector<spiceNamedValue> results;
+    const auto ask = [&] (const juce::String& ohms)
+    {
+        return spiceRunOperatingPoint (
+            { "* endless", "VA InA 0 0 AC 1", "R1 InA a 10k", "C1 a OutA 2n", "R2 a OutA " + ohms, "R3 OutA 0 100k" },
+            results, {});
+    };
+    EXPECT_EQ (ask ("1e-15"), spiceTookTooLong);
+    EXPECT_EQ (ask ("1k"), 0) << "the next one runs";
+}

@@ -37,7 +37,8 @@ void setRange (juce::XmlElement& element, const Control& control)
             control.texts.isEmpty() && control.to == 1 ? juce::StringArray{ "Off", "On" } : control.texts;
         juce::StringArray texts;
         for (int i = 0; i <= (int) control.to; ++i)
-            texts.add (title + ": " + (i < names.size() ? names[i] : juce::String (i)));
+            texts.add (title + ": " + (i < names.size() ? names[i] : juce::String (i)) +
+                       (control.name.startsWith ("NOTE") ? "^Counts while Sync is on." : ""));
         if (isPush (control)) // says what it does, whether it is pressed or not
             texts = title + "^" + names[names.size() - 1];
         element.setAttribute ("tipformat_integer", texts.joinIntoString ("\n"));

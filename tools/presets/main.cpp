@@ -3,8 +3,11 @@
 
 #include "common/atomicfile.h"
 #include "engine/core/audioprocessor.h"
+#include "engine/modules/modulecatalogue.h"
 #include "presets/leveling.h"
 #include "presets/presetbuilder.h"
+#include "spice/simulator/simulatoranswers.h"
+#include "storage/jpresetmanager.h"
 #include "storage/sharedfolder.h"
 #include "storage/valuetreefile.h"
 
@@ -15,6 +18,8 @@ namespace
 {
 constexpr auto usage = R"(presets BANK.xml DATA_FOLDER BANK_FOLDER   builds a bank
 presets --level BANK.xml DATA_FOLDER       plays every preset for a minute and makes them equally loud, in BANK.xml
+presets --analyse DATA_FOLDER              works out what the simulator says of all its modules and presets, so that
+                                           players needn't wait for it
 
 <bank name="My Bank">
   <preset name="Crunch" id="32 HEX DIGITS" description="What it is for" outputadjustdb="-2">
@@ -63,11 +68,41 @@ void buildBank (const juce::File& source, const juce::File& folder)
     const auto lines = order.joinIntoString ("\r\n") + "\r\n";
     write (folder.getChildFile ("sort.txt"), { lines.toRawUTF8(), lines.getNumBytesAsUTF8() });
 }
+
+/** With another rate, a filter may need other attempts. */
+void prepareAtUsualRates (jAudioProcessor& processor)
+{
+    for (const double rate : { 44100.0, 48000.0, 96000.0 })
+        processor.prepareToPlay (rate, 512);
+}
+
+void analyseEverything()
+{
+    jAudioProcessor processor;
+    auto& engine = processor.getEngine();
+    const auto& catalogue = moduleCatalogue::getInstance();
+    for (int i = 0; i < catalogue.size(); ++i)
+    {
+        engine.clearChains();
+        engine.insertModule (catalogue.getEntry (i)->uuid, 0, 0);
+        prepareAtUsualRates (processor);
+    }
+    for (const auto& bank : jPresetManager::getInstance().getBanks())
+        for (const auto& preset : bank.presets)
+        {
+            engine.loadPreset (bank.getId(), preset.id);
+            prepareAtUsualRates (processor);
+        }
+    if (const auto written = SimulatorAnswers::getInstance().write(); written.failed())
+        throw Failure (written.getErrorMessage());
+}
 } // namespace
 
 int main (int argc, char** argv)
 {
-    if (argc != 4)
+    const bool levels = argc == 4 && juce::String (argv[1]) == "--level",
+               analyses = argc == 3 && juce::String (argv[1]) == "--analyse";
+    if (argc != 4 && !analyses)
     {
         std::cerr << usage;
         return 1;
@@ -78,14 +113,15 @@ int main (int argc, char** argv)
     setUserDoor (std::make_unique<StrictDoor>());
     const auto getFile = [&] (int i)
     { return juce::File::getCurrentWorkingDirectory().getChildFile (juce::String::fromUTF8 (argv[i])); };
-    const bool levels = juce::String (argv[1]) == "--level";
     try
     {
         const auto data = getFile (levels ? 3 : 2);
         if (!data.isDirectory())
             throw Failure ("There is no folder " + data.getFullPathName());
         setSharedFolder (data);
-        if (levels)
+        if (analyses)
+            analyseEverything();
+        else if (levels)
             levelBank (getFile (2));
         else
             buildBank (getFile (1), getFile (3));

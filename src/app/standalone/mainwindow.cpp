@@ -82,16 +82,21 @@ void theWindow::handleCommandMessage (int commandId)
 
 juce::Result theWindow::saveLivePreset()
 {
-    if (!getSharedFolder().isDirectory())
+    const auto folder = getSharedFolder();
+    const bool isGone = !folder.isDirectory();
+    if (isGone && editor == nullptr)
         return juce::Result::ok(); // nothing was loaded from there, and the player has been told
+
+    const juce::String complaint ("What you play could not be saved for the next start. ");
+    if (isGone)
+        return juce::Result::fail (complaint + "The folder " + folder.getFullPathName() + " isn't there any more.");
 
     juce::MemoryBlock state;
     processor.getStateInformation (state);
     const auto written = writeFileAtomically (getLivePresetFile(), state);
-    return written.wasOk() ? written
-                           : juce::Result::fail ("What you play could not be saved for the next start. The last saved "
-                                                 "state is still there.\n" +
-                                                 written.getErrorMessage());
+    return written.wasOk()
+               ? written
+               : juce::Result::fail (complaint + "The last saved state is still there.\n" + written.getErrorMessage());
 }
 
 // The menu

@@ -33,12 +33,6 @@ jAudioProcessor::jAudioProcessor()
     juce::ignoreUnused (locateSharedFolder());
     isDataMissing = !getSharedFolder().isDirectory();
 
-    // All processors of a process share one window for tooltips.
-    static std::weak_ptr<juce::TooltipWindow> sharedTooltips;
-    tooltips = sharedTooltips.lock();
-    if (tooltips == nullptr && juce::MessageManager::existsAndIsCurrentThread())
-        sharedTooltips = tooltips = std::make_shared<juce::TooltipWindow> (nullptr, 250);
-
     spiceInitialise();
     mainHolder.engine.reset (createEngine (this));
 

@@ -111,5 +111,4 @@ private:
     StageSwitch bypass;
     stereobuffer bypassed; ///< room for a block
     bool isAsleep = false; ///< after the bypass, when everything has rung out
-    std::shared_ptr<juce::TooltipWindow> tooltips;
 };

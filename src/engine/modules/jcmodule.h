@@ -89,7 +89,8 @@ public:
     std::vector<II_circuit*> getCircuits() const; ///< in the order of their creation
     void refreshProcessRoutine (II_circuit& circuit) override;
     void requestRewire (II_circuit& changedSwitch) override;
-    /** Tells the circuits behind changed switches of their new source. The engine calls it on the parameter thread. */
+    /** Tells the circuits behind changed switches of their new source, and starts what is lost again. The engine calls
+        it on the parameter thread. */
     void deliverSwitchNews();
 
     // Parameters, by the names that the module's controls use
@@ -283,6 +284,7 @@ private:
 
     std::atomic<bool> needsRebuild{ true };
     std::atomic<bool> wakeFlag{ false };
+    std::atomic<bool> isLost{ false };     ///< what it plays is no number any more: silent until it has started again
     std::atomic<bool> brokenFlag{ false }; ///< for good: the circuits don't lead from an input to an output
     std::atomic<bool> enabledFlag{ true };
     std::atomic<bool> foldedUp{ false };

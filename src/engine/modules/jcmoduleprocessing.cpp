@@ -79,8 +79,11 @@ void jcModule::prepare (bool rebuildAtRate, bool initialise)
     }
 
     if (initialise)
+    {
         for (auto& circuit : circuits)
             initialiseCircuit (*circuit);
+        startSilent();
+    }
 
     order.fetchRoutines();
     needsRebuild = true;
@@ -103,7 +106,6 @@ void jcModule::reprepare()
     const Preparation quiet (*this);
     prepare (true, true);
 
-    startSilent();
     envelopeDecay = (float) std::pow (0.5, 10.0 / std::max (getSampleRate(), 1.0f));
     refresher.isDue = true;
 }
@@ -154,6 +156,9 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
             block.right.fill (0.0f, 0, sampleCount);
     };
 
+    if (isLost)
+        return silence();
+
     const bool wasWoken = wakeFlag.exchange (false);
     trackEnvelope (block, sampleCount, channelCount, inputEnvelope);
     if (!isQuiet())
@@ -173,6 +178,13 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
     resampler.resampleBlockOut (internal, host, internalCount, sampleCount, channelCount);
 
     trackEnvelope (block, sampleCount, channelCount, outputEnvelope);
+    if (!std::isfinite (outputEnvelope + block.left[sampleCount - 1] + (mono ? 0.0f : block.right[sampleCount - 1])))
+    {
+        // "Not a number" stays in every filter, and goes around in the loop of a power stage for good.
+        isLost = true;
+        engine.requestSwitchNews();
+        return silence();
+    }
     if (wasWoken && side1 == nullptr && isSilent())
         silence();
 
@@ -198,6 +210,11 @@ void jcModule::requestRewire (II_circuit& changedSwitch)
 
 void jcModule::deliverSwitchNews()
 {
+    if (isLost)
+    {
+        restart();
+        isLost = false;
+    }
     for (auto& circuit : circuits)
         if (circuit->sourceChanged.exchange (false))
             circuit->sendMetaDownstream ("outz");

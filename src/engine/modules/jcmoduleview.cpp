@@ -1,3 +1,4 @@
+#include "common/startfolder.h"
 #include "engine/modules/jcmodule.h"
 #include "engine/modules/userimpulses.h"
 #include "storage/sharedfolder.h"
@@ -97,7 +98,7 @@ void jcModule::chooseUserImpulses()
         {
             impulseChooser.reset (
                 new juce::FileChooser ("Select IRs to Import (*.wav, *.ogg, *.opus)",
-                                       juce::File::getSpecialLocation (juce::File::userDocumentsDirectory),
+                                       getDocumentsFolder(),
                                        "*.wav;*.ogg;*.opus", true, false, &editor.getComponent()));
             impulseChooser->launchAsync (
                 juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles |

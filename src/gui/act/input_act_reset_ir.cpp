@@ -1,7 +1,9 @@
 #include "gui/act/input_act_reset_ir.h"
 
+#include "common/openexternally.h"
 #include "common/userdoor.h"
 #include "gui/act/instrumentprofiles.h"
+#include "storage/sharedfolder.h"
 
 namespace
 {
@@ -15,9 +17,16 @@ input_act_reset_ir::input_act_reset_ir (juce::Component* parent, genericlistener
     message.setJustificationType (juce::Justification::centredTop);
     for (auto* const label : { &message, &listLabel, &recordLabel })
         label->setFont (15.0f);
-    for (juce::Component* const child :
-         std::initializer_list<juce::Component*>{ &message, &record, &profiles, &listLabel, &recordLabel, &askAgain })
+    for (juce::Component* const child : std::initializer_list<juce::Component*>{
+             &message, &tutorial, &record, &profiles, &listLabel, &recordLabel, &askAgain })
         addAndMakeVisible (child);
+
+    const auto guide = getSharedFile ("K5_userguide_cloning.pdf").getFullPathName();
+    tutorial.setButtonText ("Tutorial...");
+    tutorial.setTooltip (guide);
+    tutorial.setColour (juce::HyperlinkButton::textColourId, juce::Colour (0xcc9292ee));
+    tutorial.onClick = [guide]
+    { openExternally (guide, "Could not open user guide. Please make sure you have a PDF viewer installed."); };
 
     profiles.setMapName (listName);
     profiles.setListener (this);
@@ -29,6 +38,7 @@ input_act_reset_ir::input_act_reset_ir (juce::Component* parent, genericlistener
     record.onClick = [this] { closeWithResult ("pickupprofilenow"); };
 
     message.setBounds (24, 24, 544, 48);
+    tutorial.setBounds (146, 87, 304, 20);
     listLabel.setBounds (96, 121, 150, 24);
     recordLabel.setBounds (328, 121, 150, 24);
     profiles.setBounds (64, 143, 216, 24);

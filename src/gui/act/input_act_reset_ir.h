@@ -23,6 +23,7 @@ private:
                          "This preset utilizes Input ACT modeling which requires you to profile the guitar you are "
                          "currently using. Please pick any of your own pre-recorded profiles to continue, or "
                          "record a new profile of your instrument." };
+    juce::HyperlinkButton tutorial;
     juce::TextButton record{ "Record..." };
     jControlComboBoxText profiles;
     juce::Label listLabel{ {}, "Pre-recorded profiles:" }, recordLabel{ {}, "Profile instrument now:" };

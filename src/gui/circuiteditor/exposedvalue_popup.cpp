@@ -1,7 +1,9 @@
 #include "gui/circuiteditor/exposedvalue_popup.h"
 
+#include "circuit/componentlimits.h"
 #include "gui/circuiteditor/dialogchildren.h"
 #include "gui/circuiteditor/parametertransformation_popup.h"
+#include "gui/framework/dialogs/notificationmessage.h"
 
 namespace
 {
@@ -54,6 +56,22 @@ exposedvalue_popup_expanded::exposedvalue_popup_expanded (const ComponentPlace& 
     addChild<juce::ImageComponent> (*this, { 303, 150, 48, 48 })
         .setImage (loadDialogPicture (place.circuit, row.picture));
     fitToContent (true, true);
+}
+
+void exposedvalue_popup_expanded::closeDone()
+{
+    auto& circuit = component.circuit;
+    const auto limits = ComponentLimits::of (circuit, component.name);
+    const bool isNumber = kind == ExposedKind::integer || kind == ExposedKind::decimal;
+    if (!isNumber || limits.contain (value->getText().getDoubleValue()))
+        return ComponentDialog::closeDone();
+
+    const auto old = circuit.getParameterRaw (component.name).toString();
+    value->setText (old);
+    value->selectAll();
+    showNotificationMessage (component.host,
+                             component.name + " must be " + limits.describe() + ". It is still " + old + ".",
+                             circuit.getUserData());
 }
 
 void exposedvalue_popup_expanded::store()

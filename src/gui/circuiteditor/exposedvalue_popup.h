@@ -17,6 +17,9 @@ class exposedvalue_popup_expanded : public ComponentDialog
 public:
     exposedvalue_popup_expanded (const ComponentPlace& place, ExposedKind kindOfValue);
 
+    /** Stays open when the number makes no sense, and says why. */
+    void closeDone() override;
+
 private:
     void store() override;
 

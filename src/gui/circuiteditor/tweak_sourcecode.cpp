@@ -1,5 +1,6 @@
 #include "gui/circuiteditor/tweak_sourcecode.h"
 
+#include "common/userdoor.h"
 #include "gui/circuiteditor/dialogchildren.h"
 #include "gui/circuiteditor/exposedvalue_popup.h"
 #include "gui/circuiteditor/tcc_circuit.h"
@@ -21,10 +22,16 @@ tweak_sourcecode::tweak_sourcecode (const ComponentPlace& place) : ComponentDial
 void tweak_sourcecode::testCompileSource()
 {
     const auto* archive = component.circuit.getUserData();
-    tcc_circuit program;
-    program.compileCProgram (archive != nullptr ? archive->loadFileAsString (getProgramName()) : juce::String(),
-                             archive);
-    showNotificationMessage (component.host, program.formatCompileMessages(), archive);
+    const auto program = std::make_shared<tcc_circuit> (
+        archive != nullptr ? archive->loadFileAsString (getProgramName()) : juce::String(), archive);
+    workForUser (
+        "Trying out the program", [program] { program->compileCProgram(); },
+        [program, self = SafePointer (this)]
+        {
+            if (self != nullptr) // else the module has gone
+                showNotificationMessage (self->component.host, program->formatCompileMessages(),
+                                         self->component.circuit.getUserData());
+        });
 }
 
 tweak_sourcecode_all_parameters::tweak_sourcecode_all_parameters (const ComponentPlace& place) : ComponentDialog (place)

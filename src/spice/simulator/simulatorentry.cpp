@@ -1,9 +1,9 @@
 #include "spice/simulator/simulatorentry.h"
 
-#include "common/answermemory.h"
 #include "common/numbers.h"
 #include "spice/simulator/dcsweep.h"
 #include "spice/simulator/polezero.h"
+#include "spice/simulator/simulatoranswers.h"
 #include "spice/simulator/smallsignal.h"
 
 #include <cmath>
@@ -12,9 +12,10 @@ namespace
 {
 /** Whatever an answer depends on, as one text. The title of a deck isn't among it. */
 template <typename... Number>
-juce::String describe (const juce::StringArray& deck, const std::vector<spiceNodeAlias>& aliases, Number... details)
+juce::String describe (const char* task, const juce::StringArray& deck, const std::vector<spiceNodeAlias>& aliases,
+                       Number... details)
 {
-    auto question = deck.joinIntoString ("\n", 1);
+    auto question = task + ("\n" + deck.joinIntoString ("\n", 1));
     for (const auto& [node, port] : aliases)
         question << "\n" << node << "=" << port;
     ((question << "\n" << numberText (double (details))), ...);
@@ -27,12 +28,9 @@ template <class Record, typename Work>
 int answer (const juce::String& question, const juce::StringArray& deck, const std::vector<spiceNodeAlias>& aliases,
             Record& record, const Work& work)
 {
-    static AnswerMemory<Record> memory (1000);
-    if (auto known = memory.find (question))
-    {
-        record = std::move (*known);
+    auto& answers = SimulatorAnswers::getInstance();
+    if (answers.find (question, record))
         return 0;
-    }
 
     auto found = record;
     {
@@ -43,7 +41,7 @@ int answer (const juce::String& question, const juce::StringArray& deck, const s
         if (error != 0)
             return error;
     }
-    memory.keep (question, found);
+    answers.keep (question, found);
     record = std::move (found);
     return 0;
 }
@@ -80,7 +78,8 @@ int getSpiceRunCount() { return SimulatorRun::getRunCount(); }
 int spiceRunTransferFunctions (const juce::StringArray& deck, const juce::String& inputName, spiceAcResult& responses,
                                spicePoleZeroResult& roots, const std::vector<spiceNodeAlias>& aliases)
 {
-    auto question = describe (deck, aliases) + "\n" + inputName + " " + roots.options.joinIntoString (" ");
+    auto question =
+        describe ("transfer functions", deck, aliases) + "\n" + inputName + " " + roots.options.joinIntoString (" ");
     for (size_t i = 0; i < numTransferPaths; ++i)
         question << (responses.paths[i].wanted ? " a" : " ") << (roots.paths[i].wanted ? "z" : "");
 
@@ -100,7 +99,7 @@ int spiceRunTransferFunctions (const juce::StringArray& deck, const juce::String
 int spiceRunPoleZero (const juce::StringArray& deck, spicePhaserSweep& sweep,
                       const std::vector<spiceNodeAlias>& aliases)
 {
-    return answer (describe (deck, aliases, sweep.steps, sweep.taper), deck, aliases, sweep,
+    return answer (describe ("phaser", deck, aliases, sweep.steps, sweep.taper), deck, aliases, sweep,
                    [] (SimulatorRun& run, spicePhaserSweep& found)
                    {
                        measureNodes (run, 1000); // brings the transistors to their operating point
@@ -111,8 +110,8 @@ int spiceRunPoleZero (const juce::StringArray& deck, spicePhaserSweep& sweep,
 
 int spiceRunDcSweep (const juce::StringArray& deck, spiceDcSweep& sweep, const std::vector<spiceNodeAlias>& aliases)
 {
-    return answer (describe (deck, aliases, int (sweep.mode), sweep.bias, sweep.start, sweep.end, sweep.stepFactor,
-                             sweep.stepsPerRange, sweep.pointLimit, sweep.fixedStep),
+    return answer (describe ("sweep", deck, aliases, int (sweep.mode), sweep.bias, sweep.start, sweep.end,
+                             sweep.stepFactor, sweep.stepsPerRange, sweep.pointLimit, sweep.fixedStep),
                    deck, aliases, sweep, runDcSweep);
 }
 
@@ -120,13 +119,13 @@ int spiceRunOperatingPoint (const juce::StringArray& deck, std::vector<spiceName
                             const std::vector<spiceNodeAlias>& aliases)
 {
     results.clear();
-    return answer (describe (deck, aliases), deck, aliases, results, runOperatingPoint);
+    return answer (describe ("operating point", deck, aliases), deck, aliases, results, runOperatingPoint);
 }
 
 int spiceRunOutputImpedance (const juce::StringArray& deck, spiceOutputImpedanceRequest& request,
                              const std::vector<spiceNodeAlias>& aliases)
 {
-    return answer (describe (deck, aliases, request.testFrequency), deck, aliases, request,
+    return answer (describe ("output impedance", deck, aliases, request.testFrequency), deck, aliases, request,
                    [] (SimulatorRun& run, spiceOutputImpedanceRequest& found)
                    {
                        runOutputImpedance (run, found);

@@ -69,3 +69,16 @@ TEST_F (Program, BringsBackWhatPlayedLast)
     EXPECT_TRUE (door->heard.joinIntoString ("\n").contains ("It was kept as " + kept.getFullPathName()));
     kept.deleteFile();
 }
+
+TEST_F (Program, AsksBeforeItEndsWithoutItsDataFolder)
+{
+    const auto folder = getSharedFolder(), away = folder.getSiblingFile ("pulled out");
+    run (
+        [&] (jcEngine&)
+        {
+            ASSERT_TRUE (folder.moveFileTo (away));
+            juce::JUCEApplication::getInstance()->systemRequestedQuit();
+        });
+    EXPECT_TRUE (away.moveFileTo (folder));
+    EXPECT_TRUE (door->heard[door->heard.size() - 1].endsWith ("isn't there any more."));
+}

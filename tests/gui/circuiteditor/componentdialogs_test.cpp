@@ -319,6 +319,18 @@ TEST_F (ComponentDialogsTest, ExposedValuesKeepTheirKind)
     EXPECT_EQ (panel->heard[0], "tweak_exposed_value value");
 }
 
+TEST_F (ComponentDialogsTest, NumbersWithoutSenseAreRefused)
+{
+    auto& dialog = openFor (schematicElementKind::exposedFloat, "fCircuitGainAdjustDB", 6.0);
+    auto* const editor = getAll<juce::TextEditor> (dialog)[1];
+    editor->setText ("1000");
+    EXPECT_EQ (double (close (dialog, "fCircuitGainAdjustDB")), 6.0);
+    EXPECT_TRUE (panel->heard.isEmpty()) << "it is still open";
+    EXPECT_EQ (editor->getText().getDoubleValue(), 6.0);
+    editor->setText ("-12");
+    EXPECT_EQ (double (close (dialog, "fCircuitGainAdjustDB")), -12.0);
+}
+
 TEST_F (ComponentDialogsTest, NamesAndEquationsChangeWhileTheEngineIsHeld)
 {
     const ComponentPlace place{ circuit, "x", &window, panel.get() };

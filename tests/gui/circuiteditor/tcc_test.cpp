@@ -54,46 +54,49 @@ protected:
                     << more;
     }
 
-    juce::String compile (const juce::String& text, const jSimpleArchive* files = nullptr)
+    juce::String compile (const juce::String& text)
     {
-        program.compileCProgram (text, files);
-        wait (20); // notices come when the compiler is done
-        return program.formatCompileMessages();
+        program.emplace (text, nullptr);
+        program->compileCProgram();
+        return program->formatCompileMessages();
     }
 
     inline static juce::File data;
     juce::StringArray heard;
     std::shared_ptr<UserDoor> otherDoor = setUserDoor (std::make_shared<Listener> (heard));
-    tcc_circuit program;
+    std::optional<tcc_circuit> program;
 };
 
 constexpr auto success = "Compilation successful!", failure = "Compilation failed!";
 } // namespace
 
-TEST_F (UserCircuitTest, RunsItsFirstAndLastRoutineOnceEach)
+TEST_F (UserCircuitTest, RunsItsFirstAndLastRoutine)
 {
-    // The program writes into our memory, to which only the test gives it the address.
-    double counts[2]{};
-    const auto address = juce::String (juce::int64 (reinterpret_cast<std::intptr_t> (counts)));
-    const auto count = [&address] (const char* routine, int index, const char* amount)
-    {
-        return "void " + juce::String (routine) + "() { double a[40] = { 1 }; unsigned long long whole = a[0];\n" +
-               "double* counts = (double*) " + address + "L; counts[" + juce::String (index) + "] += whole * " +
-               amount + " + a[39]; }\n";
-    };
-    EXPECT_EQ (compile (write ({}, "#include <stddef.h>\ndouble cos (double);\n" + count ("initProgram", 0, "1") +
-                                       count ("wrapupProgram", 1, "cos (0)"))),
+    // The last one would fail without the first one.
+    EXPECT_EQ (compile (write ({}, "#include <stddef.h>\ndouble cos (double);\nint ready;\n"
+                                   "void initProgram() { double a[40] = { 1 }; unsigned long long whole = a[0];\n"
+                                   "ready += whole * cos (a[39]); }\n"
+                                   "void wrapupProgram() { ready = 1 / ready; }\n")),
                success);
-    EXPECT_EQ (program.getParameterNames().joinIntoString (","), "gain,tone,level,mode");
-    EXPECT_EQ (counts[0], 1);
-    EXPECT_EQ (counts[1], 0);
-
-    EXPECT_EQ (compile (write()), success);
-    EXPECT_EQ (counts[1], 1) << "the program before ends first";
-    program.releaseTccProgram();
-    EXPECT_EQ (counts[0], 1);
-    EXPECT_EQ (counts[1], 1);
+    EXPECT_EQ (program->getParameterNames().joinIntoString (","), "gain,tone,level,mode");
     EXPECT_TRUE (heard.isEmpty());
+}
+
+TEST_F (UserCircuitTest, SlipsEndOnlyTheProgramAndAreTold)
+{
+    const struct
+    {
+        const char *code, *end;
+    } cases[]{
+        { "int* p; void initProgram() { *p = 1; }", "initProgram failed in line 14: invalid memory access." },
+        { "int f (int x) { return f (x + 1) + 1; } void wrapupProgram() { f (0); }",
+          "wrapupProgram failed in line 14: invalid memory access." },
+        { "int zero; int f() { return 1 / zero; }\nvoid initProgram() { f(); }",
+          "initProgram failed in line 14: division by zero." },
+        { "void initProgram()\n{ for (;;) ; }", "initProgram doesn't end. It was stopped in line 15." },
+    };
+    for (const auto& [code, end] : cases)
+        EXPECT_EQ (compile (write ({}, code)), juce::String (success) + "\n\nBut " + end);
 }
 
 TEST_F (UserCircuitTest, TellsWhatIsMissingOrWrong)

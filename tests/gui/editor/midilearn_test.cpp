@@ -62,3 +62,21 @@ TEST_F (MidiLearnTest, MapsTheFirstSuitableMessage)
     play (Message::noteOn (1, 61, 1.0f));
     EXPECT_TRUE (waitUntil ([this] { return !pedal->isEnabled(); }));
 }
+
+TEST_F (MidiLearnTest, ATreadleFollowsTheFoot)
+{
+    pedal = &add ("Heron Wah", jEngineGUI::stomps);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+
+    using Message = juce::MidiMessage;
+    EXPECT_EQ (learn ("PEDAL", ControlType::continuous, { { Message::controllerEvent (1, 11, 40), "CC 11" } }),
+               "CC (11)");
+    auto& treadle = getControl (*pedal, "PEDAL");
+    for (const int foot : { 127, 0, 64 })
+    {
+        play (Message::controllerEvent (1, 11, foot));
+        EXPECT_TRUE (waitUntil ([&] { return std::abs (treadle.getNormalisedValue() - foot / 127.0) < 0.01; })) << foot;
+        EXPECT_NEAR ((double) pedal->getParameter ("PEDAL"), foot / 127.0, 0.01);
+    }
+}

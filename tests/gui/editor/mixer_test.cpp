@@ -198,6 +198,9 @@ TEST_F (Mixers, PresetsOfOthersAskForTheOwnInstrument)
     ASSERT_NE (dialog, nullptr);
     auto& names = findList (*dialog, "use_prerecorded_profile");
     EXPECT_EQ (list (names), "Blue");
+    auto* const tutorial = dynamic_cast<juce::HyperlinkButton*> (findButton ("Tutorial..."));
+    ASSERT_NE (tutorial, nullptr);
+    EXPECT_TRUE (juce::File (tutorial->getTooltip()).existsAsFile());
 
     mouse.click (*findButton ("Ask question next time"));
     EXPECT_EQ ((int) getEngine().getValue ("reset_input_act_on_reload"), 0);

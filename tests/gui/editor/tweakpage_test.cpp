@@ -31,6 +31,19 @@ protected:
         throw std::runtime_error ((part + " isn't on the page").toStdString());
     }
 
+    /** Opens the dialog of the first tube's load, perhaps chooses another decade, and closes everything. */
+    void visitLoad (jcModule& amp, const char* decade)
+    {
+        clickPart (openPage (amp), "tubecircuit_standard_01", "R4");
+        auto& dialog = *findDialog<tweak_resistor>();
+        auto* const decades =
+            findComponent<juce::ComboBox> ([] (auto& box) { return box.getText() == "100k"; }, &dialog);
+        ASSERT_NE (decades, nullptr);
+        decades->setText (decade, juce::sendNotificationSync);
+        dialog.closeDone();
+        findDialog<TweakUI>()->closeDone();
+    }
+
     /** How loud the rig answers to a tone. */
     double listen()
     {
@@ -78,6 +91,21 @@ TEST_F (TweakPage, ANewResistorIsHeardAndStaysInThePreset)
     EXPECT_NEAR (listen(), changed, 0.01 * changed);
 }
 
+TEST_F (TweakPage, WhoOnlyLooksChangesNothing)
+{
+    auto& amp = add ("Jackdaw 15", jEngineGUI::amps);
+    open();
+    editor->setShownView (0, jEngineGUI::amps);
+    getEngine().setPresetModified (false);
+    openMenu (amp);
+    juce::PopupMenu::dismissAllActiveMenus();
+    wait (100);
+    visitLoad (amp, "100k");
+    EXPECT_FALSE (getEngine().isPresetModified());
+    visitLoad (amp, "1k");
+    EXPECT_TRUE (getEngine().isPresetModified());
+}
+
 TEST_F (TweakPage, ClosesWithItsDialogsWhenAnotherPresetLoads)
 {
     add ("Jackdaw 15", jEngineGUI::amps);
@@ -91,4 +119,16 @@ TEST_F (TweakPage, ClosesWithItsDialogsWhenAnotherPresetLoads)
     ASSERT_TRUE (getEngine().setPresetToEngine (preset));
     wait (50);
     EXPECT_EQ (findDialog(), nullptr);
+}
+
+TEST_F (TweakPage, TipsAreAsLargeAsAnywhereElse)
+{
+    auto& amp = add ("Jackdaw 15", jEngineGUI::amps);
+    open();
+    auto& page = openPage (amp);
+    singleTooltipWindow tips;
+    tips.getTipFor (*editor);
+    const auto usual = tips.getDesktopScaleFactor();
+    tips.getTipFor (*page.getPanels()[0]);
+    EXPECT_EQ (tips.getDesktopScaleFactor(), usual);
 }

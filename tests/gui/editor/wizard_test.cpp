@@ -123,6 +123,21 @@ TEST_F (Wizard, LeadsFromTheKindOfAmplifierToTheName)
     EXPECT_TRUE (module.getParameter ("text_and_vector_colour").isVoid()) << "nobody asked for black letters";
 }
 
+TEST_F (Wizard, DressesTheCloneAtOnce)
+{
+    openWizard();
+    findDialog()->closeWithResult ("jControl", "finalize");
+    press ("KNOB BACK...");
+    wait (300);
+    using Key = juce::KeyPress;
+    for (const int code : { Key::downKey, Key::downKey, Key::returnKey }) // the first line stands for none
+        juce::Component::getCurrentlyModalComponent()->keyPressed (Key (code));
+    ASSERT_TRUE (waitUntil ([this] { return module.getParameter ("ck_back").toString().isNotEmpty(); }));
+    press ("DONE");
+    EXPECT_TRUE (waitUntil (
+        [this] { return getPanel (module).knobs.background == module.getParameter ("ck_back").toString(); }));
+}
+
 TEST_F (Wizard, PlaysOriginalAndCloneUntilThePlayerHasHeardEnough)
 {
     openWizard();

@@ -1,5 +1,6 @@
 // What the rows of the browser want done.
 
+#include "common/startfolder.h"
 #include "engine/core/engine.h"
 #include "gui/editor/browser/bankbackgroundpanel.h"
 #include "gui/editor/browser/bankwithpresetspanel.h"
@@ -178,8 +179,7 @@ juce::var bankbackgroundpanel::ask (const juce::String& name, const juce::var& v
 /** Names of presets may hold what names of files can't. */
 juce::File bankbackgroundpanel::getDocument (const juce::String& name) const
 {
-    return juce::File::getSpecialLocation (juce::File::userDocumentsDirectory)
-        .getChildFile (juce::File::createLegalFileName (name));
+    return getDocumentsFolder().getChildFile (juce::File::createLegalFileName (name));
 }
 
 void bankbackgroundpanel::exportTo (const juce::String& title, const juce::String& name, const juce::String& extension,

@@ -61,17 +61,20 @@ void jModuleGUI::closeWithPanel (jpseudomodaldialog& dialog)
 }
 
 // The skin
+jModuleGUI::Look jModuleGUI::readLook() const
+{
+    const auto get = [this] (const juce::String& name) { return module.getParameter (name).toString(); };
+    // What the player chose for this view counts, else for all views of the kind.
+    const auto getOfView = [&] (const juce::String& prefix)
+    { return get (prefix + (module.getParameter (prefix + viewFileName).isVoid() ? baseFileName : viewFileName)); };
+    return { get ("ck_from"), getOfView ("ck_"), get ("ck_back"), getOfView ("cb_"), get ("text_and_vector_colour") };
+}
+
 void jModuleGUI::loadSkin()
 {
-    // What the player chose for this view counts, else for all views of the kind.
-    const auto getLook = [this] (const juce::String& prefix)
-    {
-        const auto ofView = module.getParameter (prefix + viewFileName);
-        return (ofView.isVoid() ? module.getParameter (prefix + baseFileName) : ofView).toString();
-    };
-    knobs = { module.getParameter ("ck_from").toString(), getLook ("ck_"), module.getParameter ("ck_back").toString() };
-    loadFromXml (module.getArchive(), viewFileName, getLook ("cb_"),
-                 module.getParameter ("text_and_vector_colour").toString());
+    shownLook = readLook();
+    knobs = { shownLook.replacedKnobs, shownLook.knobs, shownLook.knobBackground };
+    loadFromXml (module.getArchive(), viewFileName, shownLook.background, shownLook.colour);
     for (auto* const control : getControls())
         control->setViewportIgnoreDragFlag (control->acceptsTouch()); // a finger turns the knob, not the view
 
@@ -136,8 +139,10 @@ void jModuleGUI::say (const juce::String& name, const juce::var& value1, const j
 {
     // Whatever is told may take the module away.
     const SafePointer self (this);
+    bool changesPreset = true;
     if (name == "jControl")
     {
+        changesPreset = !value1.toString().startsWithIgnoreCase ("MODULE_PRESET_"); // they open dialogs
         if (isNamed (value1, "MODULE_PRESET_LOAD"))
             postCommandMessage (loadPresetCommand);
         else if (isNamed (value1, "MODULE_PRESET_RESET"))
@@ -166,14 +171,15 @@ void jModuleGUI::say (const juce::String& name, const juce::var& value1, const j
         const auto* const control = findControlByMapName (*this, value1.toString(), true);
         closeWithPanel (*new midimapping (module, engine, &editor, this, value1.toString(),
                                           control != nullptr ? control->getShownName() : value1.toString(), value2));
+        changesPreset = false;
     }
     else if (name == "remove midi mapping")
         module.removeMidiMapping (value1.toString());
+    else // a dialog has closed
+        changesPreset = stateBeforeTweaks.isValid() &&
+                        !std::exchange (stateBeforeTweaks, {}).isEquivalentTo (module.getStateTree ({}));
 
-    // A dialog that opens changes nothing yet.
-    const bool opensDialog = name == "create midi mapping" ||
-                             (name == "jControl" && value1.toString().startsWithIgnoreCase ("MODULE_PRESET_"));
-    if (self != nullptr && !opensDialog)
+    if (self != nullptr && changesPreset)
         engine.setPresetModified (true);
 }
 

@@ -63,7 +63,8 @@ public:
     juce::Component* getOuterComponent() override;
     /** A panel that nobody sees waits with it until it is shown. */
     void refreshControls() override;
-    bool needsReload() override { return chooseViewFile() != viewFileName; }
+    /** Also when the player has dressed the module. */
+    bool needsReload() override { return chooseViewFile() != viewFileName || readLook() != shownLook; }
     std::optional<ControlRange> findControl (const juce::String& mapName) override;
     void customiseBackground (int refresh) override { customizeBackgroundImage (true, refresh != 0); }
     void customiseControls (int refresh) override { customizeKnobs (true, refresh != 0); }
@@ -106,7 +107,14 @@ protected:
 private:
     class modulecommands;
 
+    struct Look
+    {
+        juce::String replacedKnobs, knobs, knobBackground, background, colour;
+        bool operator== (const Look&) const = default;
+    };
+
     juce::String chooseViewFile() const;
+    Look readLook() const;
     juce::String makeViewFileName (const juce::var& channel, const juce::var& view) const;
     void loadSkin();
     void reloadWhenNeeded();
@@ -125,6 +133,8 @@ private:
     const int viewKind;              ///< 0 on the pedal board, 1 among the amplifiers, 2 in the rack
     const juce::String baseFileName; ///< "gui_pedal.xml" or "gui_rack.xml"
     juce::String viewFileName;       ///< the skin that is loaded; it may be that of a channel or of a special view
+    Look shownLook;
+    juce::ValueTree stateBeforeTweaks; ///< of the module, while the page with its parts is open
     int unfoldedHeight = 0;
     bool isSteppingAside = false; ///< silent while the output ACT plays
     bool isStale = false;

@@ -1,5 +1,6 @@
 // How players dress a module. What they choose are properties of the module's state, and the view is built anew.
 
+#include "common/startfolder.h"
 #include "common/userdoor.h"
 #include "engine/core/engine.h"
 #include "gui/editor/module/jmodulegui.h"
@@ -36,7 +37,7 @@ RememberedLook& getLastLook()
 /** Where the player looked for a picture last. */
 juce::File& getPictureFolder()
 {
-    static auto folder = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory);
+    static auto folder = getDocumentsFolder();
     return folder;
 }
 

@@ -57,7 +57,7 @@ public:
                      .isEnabled = isFree,
                      .changesPreset = false });
         if (entry != nullptr && entry->enableSchematicView)
-            add (menu, { "Tweak schematic...", [this] { panel.openTweakUI(); } });
+            addQuietly (menu, "Tweak schematic...", [this] { panel.openTweakUI(); });
         if (isFree)
             menu.addSubMenu ("Module presets...", createPresetMenu());
 
@@ -94,11 +94,11 @@ public:
     /** Takes the id of the chosen line, or 0. */
     void run (int id)
     {
+        if (id <= 0 || id > (int) lines.size())
+            return;
         auto& played = engine; // the module, its panel and this may go
-        const auto isChosen = id > 0 && id <= (int) lines.size();
-        const bool changesPreset = !isChosen || lines[(size_t) id - 1].changesPreset;
-        if (isChosen)
-            lines[(size_t) id - 1].act();
+        const bool changesPreset = lines[(size_t) id - 1].changesPreset;
+        lines[(size_t) id - 1].act();
         if (changesPreset)
             played.setPresetModified (true);
     }
@@ -120,16 +120,20 @@ private:
         lines.push_back (std::move (added));
     }
 
+    /** A line that opens something, or that tells by itself when it has changed the preset. */
+    void addQuietly (juce::PopupMenu& menu, const char* text, std::function<void()> act)
+    {
+        add (menu, { .text = text, .act = std::move (act), .changesPreset = false });
+    }
+
     juce::PopupMenu createPresetMenu()
     {
         juce::PopupMenu menu;
-        const auto addQuietly = [&] (const char* text, std::function<void()> act)
-        { add (menu, { .text = text, .act = std::move (act), .changesPreset = false }); };
-        addQuietly ("Load...", [this] { panel.openModulePresetBrowser (false); });
-        addQuietly ("Save...", [this] { panel.openModulePresetBrowser (true); });
-        addQuietly ("Reset", [this] { engine.resetModule (&module); });
+        addQuietly (menu, "Load...", [this] { panel.openModulePresetBrowser (false); });
+        addQuietly (menu, "Save...", [this] { panel.openModulePresetBrowser (true); });
+        addQuietly (menu, "Reset", [this] { engine.resetModule (&module); });
         menu.addSeparator();
-        addQuietly ("Explore preset folder...",
+        addQuietly (menu, "Explore preset folder...",
                     [this]
                     {
                         const auto folder = module.getPresetFolder();
@@ -181,13 +185,13 @@ private:
     juce::PopupMenu createLookMenu()
     {
         juce::PopupMenu menu;
-        add (menu, { "Background image...", [this] { panel.customizeBackgroundImage (true, true); } });
-        add (menu, { "Knobs...", [this] { panel.customizeKnobs (true, true); } });
-        add (menu, { "Scales around the knobs...", [this] { panel.customizeBackgroundPanel (true); } });
-        add (menu, { "Colour of texts and drawings...", [this] { panel.customizeColour(); } });
+        addQuietly (menu, "Background image...", [this] { panel.customizeBackgroundImage (true, true); });
+        addQuietly (menu, "Knobs...", [this] { panel.customizeKnobs (true, true); });
+        addQuietly (menu, "Scales around the knobs...", [this] { panel.customizeBackgroundPanel (true); });
+        addQuietly (menu, "Colour of texts and drawings...", [this] { panel.customizeColour(); });
         menu.addSeparator();
-        add (menu, { "Use the look that was chosen last", [this] { panel.pasteLook(); } });
-        add (menu, { "Forget the look that was chosen last", [] { forgetLook(); } });
+        addQuietly (menu, "Use the look that was chosen last", [this] { panel.pasteLook(); });
+        addQuietly (menu, "Forget the look that was chosen last", [] { forgetLook(); });
         menu.addSeparator();
         add (menu, { "Back to the original look", [this] { panel.resetLook(); } });
         return menu;
@@ -233,6 +237,7 @@ void jModuleGUI::showModuleMenu (const juce::MouseEvent& event)
 
 void jModuleGUI::openTweakUI()
 {
+    stateBeforeTweaks = module.getStateTree ({});
     closeWithPanel (*new TweakUI (&editor, this, module.getArchive(), module.getCircuits()));
 }
 

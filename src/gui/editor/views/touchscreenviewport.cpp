@@ -14,6 +14,8 @@ touchScreenViewport::touchScreenViewport (const juce::String& name, bool scrolls
     : juce::Viewport (name)
 {
     setScrollBarsShown (scrollsDown, scrollsAcross, scrollsDown, scrollsAcross);
+    constexpr int wheelStep = 40; // a notch of the wheel passes by one module, or some rows of a list
+    setSingleStepSizes (wheelStep, wheelStep);
     getProperties().set ("touchScreenViewport", true);
     addMouseListener (&touches, true);
 }

@@ -37,6 +37,13 @@ void installEngineEditor()
                          { return new presetmanagerACT (r.host, r.engine, r.listener, r.folder, r.routing); });
 }
 
+juce::String singleTooltipWindow::getTipFor (juce::Component& component)
+{
+    const juce::Component* const editor = component.findParentComponentOfClass<juce::AudioProcessorEditor>();
+    scale = getApproximateScaleFactorForComponent (editor != nullptr ? editor : component.getTopLevelComponent());
+    return juce::TooltipWindow::getTipFor (component);
+}
+
 jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
     : juce::AudioProcessorEditor (owner), engine (engineToEdit)
 {

@@ -22,9 +22,16 @@ class ViewportStack;
 struct moduleCatalogueEntry;
 
 /** Shows the tips of everything that isn't a control of a skin; those bring their own bubble. */
-struct singleTooltipWindow : juce::TooltipWindow
+class singleTooltipWindow : public juce::TooltipWindow
 {
+public:
     singleTooltipWindow() : juce::TooltipWindow (nullptr, 250) {}
+
+    juce::String getTipFor (juce::Component& component) override;
+    float getDesktopScaleFactor() const override { return scale; }
+
+private:
+    float scale = 1.0f; ///< of the editor: what is zoomed out in there, as a schematic, has tips that can be read
 };
 
 /** The window in which rigs are built: the title bar, and below it one part of one chain as a pedal board, a stack of

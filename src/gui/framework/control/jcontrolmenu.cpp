@@ -41,10 +41,12 @@ void jControl::showContextMenu()
                                 control->menuClosed (result, *typedValue);
                         });
     if (const auto* const window = juce::Component::getCurrentlyModalComponent())
-        showHelpBeside ("To enable host automation of a GUI control, please associate it with any of the predefined "
-                        "\"names\", and use the same automation name inside the host.\n\nTo enable midi automation, "
-                        "select \"Create...\" and follow the instructions.",
-                        *window);
+    {
+        const juce::String ofHost = "To enable host automation of a GUI control, please associate it with any of the "
+                                    "predefined \"names\", and use the same automation name inside the host.\n\n",
+                           ofMidi = "To enable midi automation, select \"Create...\" and follow the instructions.";
+        showHelpBeside (automation->isAutomationAvailable() ? ofHost + ofMidi : ofMidi, *window);
+    }
 }
 
 void jControl::addValueEntry (juce::PopupMenu& menu, const std::shared_ptr<double>& typedValue)

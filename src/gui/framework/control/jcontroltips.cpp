@@ -126,16 +126,18 @@ void jControl::showHelpBubble (const juce::String& message, juce::Point<int> mou
     isHelpShown = true;
 }
 
+/** To the left of the menu, since its own menus open to the right; where there is no room for that, below them. */
 void jControl::showHelpBeside (const juce::String& message, const juce::Component& window)
 {
     constexpr int gap = 10;
+    const auto scale = getGuiScaling (this);
     auto& shown = ensureBubble();
-    const auto* const owner = shown.getParentComponent();
-    const auto area = owner->getLocalArea (nullptr, window.getScreenBounds());
-    if (area.getX() > owner->getWidth() - area.getRight())
+    const auto area = shown.getParentComponent()->getLocalArea (nullptr, window.getScreenBounds());
+    if (area.getX() > 280 * scale)
         shown.setContent (area.getTopLeft().translated (-gap, 0), writeHelp (message), getTipDisplayMs(), Side::left);
     else
-        shown.setContent (area.getTopRight().translated (gap, 0), writeHelp (message), getTipDisplayMs(), Side::right);
+        shown.setContent (area.getBottomLeft().translated (0, (int) (40 * scale)), writeHelp (message),
+                          getTipDisplayMs(), Side::right);
     isHelpShown = true;
 }
 

@@ -1,0 +1,105 @@
+// What no part can be, and what is no number: the amplifier plays on.
+
+#include "common/userdoor.h"
+#include "content/listener.h"
+#include "engine/modules/modulecatalogue.h"
+#include "engine/modules/offlinehost.h"
+#include "engine/modules/stereobuffer.h"
+
+#include <limits>
+
+namespace
+{
+class ComponentValues : public testing::Test
+{
+protected:
+    struct Listener : UserDoor
+    {
+        explicit Listener (juce::StringArray& list) : heard (list) {}
+        void notify (const juce::String&, const juce::String& text) override { heard.add (text); }
+        void ask (const UserQuestion&, Answer) override {}
+        juce::StringArray& heard;
+    };
+
+    ComponentValues()
+    {
+        setSharedFolder (dataFolder);
+        registerEveryCircuitType();
+        scanModuleCatalogue();
+        host.sampleRate = (float) rate;
+        const auto* entry = moduleCatalogue::getInstance().findByName ("Jackdaw 15");
+        module = std::make_unique<jcModule> (
+            host, moduleCatalogue::getInstance().openModuleArchive (entry->uuid, nullptr), juce::ValueTree(),
+            juce::MemoryBlock(), entry->uuid, entry->resamplePreference, 0, false);
+        module->reprepare();
+    }
+    ~ComponentValues() override { setUserDoor (otherDoor); }
+
+    II_circuit& find (const juce::String& type)
+    {
+        for (auto* circuit : module->getCircuits())
+            if (circuit->getTypeName() == type)
+                return *circuit;
+        throw std::runtime_error ("no such circuit");
+    }
+
+    /** In decibels, when the supply has settled. */
+    double listen()
+    {
+        auto samples = playSine (220, 1, rate, 0.1);
+        for (size_t i = 0; i < samples.size(); i += 64)
+        {
+            stereobuffer block;
+            block.left.referTo (samples.data() + i, 64);
+            block.channelsInUse = 1;
+            module->processBlock (block, nullptr, nullptr, nullptr, nullptr, 64, 1, true);
+        }
+        return toDb (measureTone (std::span (samples).last (samples.size() / 2), 220, rate) + 1e-6);
+    }
+
+    OfflineHost host;
+    std::unique_ptr<jcModule> module;
+    juce::StringArray heard;
+    const std::shared_ptr<UserDoor> otherDoor = setUserDoor (std::make_shared<Listener> (heard));
+};
+} // namespace
+
+TEST_F (ComponentValues, APresetWithImpossiblePartsPlaysAtOnce)
+{
+    const auto before = listen();
+    const struct
+    {
+        const char *circuit, *parameter;
+        double value;
+    } cases[]{
+        { "tubecircuit_standard_15", "R1", 1e-12 }, // for which the simulator would never end
+        { "tubecircuit_standard_15", "R6", 0 },
+        { "tubecircuit_standard_09", "R3", 1e15 },
+        { "standard_powerstage_02b", "TRANNY_IMPEDANCE_OHM", 0 },
+        { "standard_powerstage_02b", "fFeedbackGain", 1e300 },
+        { "moduleinput", "fCircuitGainAdjustDB", 1000 },
+    };
+    for (const auto& [circuit, parameter, value] : cases)
+    {
+        auto stored = find (circuit).getParameterTree();
+        const auto old = stored[parameter];
+        ASSERT_FALSE (old.isVoid()) << parameter;
+        stored.setProperty (parameter, value, nullptr);
+        module->prepare (true, true);
+        EXPECT_TRUE (std::isfinite (listen())) << parameter;
+        stored.setProperty (parameter, old, nullptr);
+        module->prepare (true, true);
+        EXPECT_NEAR (listen(), before, 0.1) << parameter;
+    }
+    for (const auto& notice : heard)
+        EXPECT_FALSE (notice.contains ("could not be analysed")) << notice;
+}
+
+TEST_F (ComponentValues, ALoopThatWentWrongStartsAfresh)
+{
+    const auto before = listen();
+    find ("standard_powerstage_02b").getOutputPin (1).sample.set (std::numeric_limits<double>::quiet_NaN());
+    EXPECT_LT (listen(), -100) << "until the parameter thread gets to it";
+    module->deliverSwitchNews();
+    EXPECT_NEAR (listen(), before, 0.1);
+}
