@@ -139,7 +139,7 @@ void alut<T, N>::buildGrid()
         starts[i] = (T) breakpoints[i];
 
     for (int i = 1; i < segmentCount; ++i)
-        areas[(size_t) i] = getAreas (i - 1, starts[(size_t) i]);
+        areas[(size_t) i] = getAreas (starts[(size_t) i], i - 1);
     static std::atomic<unsigned> lastNumber{ 0 };
     curveNumber = ++lastNumber;
 

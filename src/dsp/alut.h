@@ -74,19 +74,10 @@ public:
        keep their shape: fitted to a few points where the other curve bends, the second one would run off. */
     void takeValuesFrom (const alut& source);
 
-    T evaluate (T x) const
-    {
-        const auto i = (size_t) findSegment (x);
-        return segments[i].valueAt (0, x - starts[i]);
-    }
+    T evaluate (T x) const { return valueAt (x, findSegment (x)); }
 
     /** weight x first bank + (1 - weight) x second bank. */
-    T evaluateBlend (T x, T weight) const
-    {
-        const auto i = (size_t) findSegment (x);
-        const T t = x - starts[i];
-        return weight * segments[i].valueAt (0, t) + (T (1) - weight) * segments[i].valueAt (1, t);
-    }
+    T evaluateBlend (T x, T weight) const { return blendAt (x, weight, findSegment (x)); }
 
     /** The segment that holds x; the first and last segments go on beyond the ends.
 
@@ -102,8 +93,33 @@ public:
         return i;
     }
 
-    /** The areas under the curves of both banks, from the first breakpoint to x. */
-    Two getAreas (T x) const { return getAreas (findSegment (x), x); }
+    /** The same, first looking where the signal was last: mostly it is still there, and a processor that expects this
+        needn't wait for the search. */
+    [[gnu::always_inline]] int findSegment (T x, int last) const
+    {
+        return x >= starts[(size_t) last] && x < starts[(size_t) last + 1] ? last : findSegment (x);
+    }
+
+    /** What evaluate() and evaluateBlend() give, for an x of this segment. */
+    T valueAt (T x, int segment) const
+    {
+        const auto i = (size_t) segment;
+        return segments[i].valueAt (0, x - starts[i]);
+    }
+
+    T blendAt (T x, T weight, int segment) const
+    {
+        const auto i = (size_t) segment;
+        const T t = x - starts[i];
+        return weight * segments[i].valueAt (0, t) + (T (1) - weight) * segments[i].valueAt (1, t);
+    }
+
+    /** The areas under the curves of both banks, from the first breakpoint to an x of the segment. */
+    Two getAreas (T x, int segment) const
+    {
+        const auto i = (size_t) segment;
+        return areas[i] + segments[i].getAreas ((double) x - (double) starts[i]);
+    }
 
     /** No other curve has the same number, except for copies. */
     unsigned getCurveNumber() const { return curveNumber; }
@@ -161,12 +177,6 @@ private:
                    t * square * (Two (1.0 / 3) * Two::load (a2) + Two (1.0 / 4) * t * Two::load (a3));
         }
     };
-
-    Two getAreas (int segment, T x) const
-    {
-        const auto i = (size_t) segment;
-        return areas[i] + segments[i].getAreas ((double) x - (double) starts[i]);
-    }
 
     void buildGrid();
     void makeMonotonic();

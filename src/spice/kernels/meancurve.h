@@ -29,6 +29,7 @@ struct CurvePlace
     T x = 0;
     Two areas{};              ///< under both curves of the table, up to there
     unsigned curveNumber = 0; ///< of the table that they belong to
+    int segment = 0;          ///< of that table
 };
 
 /** A curve as its mean on the way from one sample to the next. Between two samples it makes overtones that no sample
@@ -38,30 +39,33 @@ class MeanCurve
 {
 public:
     /** Goes on from the place where the signal was last, whatever its curve was. */
-    MeanCurve (const alut<T, 256>& curve, const CurvePlace<T>& start) : table (curve), place (start)
+    [[gnu::always_inline]] MeanCurve (const alut<T, 256>& curve, const CurvePlace<T>& start)
+        : table (curve), place (start)
     {
         if (place.curveNumber != table.getCurveNumber())
         {
-            place.areas = table.getAreas (place.x);
+            place.segment = table.findSegment (place.x);
+            place.areas = table.getAreas (place.x, place.segment);
             place.curveNumber = table.getCurveNumber();
         }
     }
 
-    T next (T x, T weight)
+    [[gnu::always_inline]] T next (T x, T weight)
     {
         const auto before = place;
+        const double way = (double) x - (double) before.x, perWay = 1 / way; // ready before the areas are
         place.x = x;
-        place.areas = table.getAreas (x);
+        place.segment = table.findSegment (x, before.segment);
+        place.areas = table.getAreas (x, place.segment);
 
-        const double way = (double) x - (double) before.x;
         if (!(std::abs (way) > 1e-4)) // too short for a difference
         {
             const T middle = (before.x + x) / 2;
             return blends ? table.evaluateBlend (middle, weight) : table.evaluate (middle);
         }
         const auto passed = place.areas - before.areas;
-        const double w = (double) weight;
-        return T ((blends ? w * passed.first() + (1 - w) * passed.second() : passed.first()) / way);
+        const double nominal = (double) weight * perWay;
+        return T (blends ? sum (Two (nominal, perWay - nominal) * passed) : perWay * passed.first());
     }
 
     const CurvePlace<T>& getPlace() const { return place; }

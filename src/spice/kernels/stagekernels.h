@@ -249,8 +249,13 @@ private:
         const auto weight = [&] (size_t i) { return blends ? T (supply.at (i, 1)) : T (1); };
         if (stage.isInFeedback)
         {
-            forEach ([&] (size_t i)
-                     { row[i] = blends ? table.evaluateBlend (row[i], weight (i)) : table.evaluate (row[i]); });
+            auto& segment = place.segment;
+            forEach (
+                [&] (size_t i)
+                {
+                    segment = table.findSegment (row[i], segment);
+                    row[i] = blends ? table.blendAt (row[i], weight (i), segment) : table.valueAt (row[i], segment);
+                });
             return;
         }
         MeanCurve<T, blends> curve (table, place);
