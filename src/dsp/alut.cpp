@@ -2,6 +2,7 @@
 
 #include "dsp/plotimage.h"
 
+#include <atomic>
 #include <bit>
 #include <limits>
 #include <numeric>
@@ -119,15 +120,14 @@ void alut<T, N>::fitSegments (SegmentKind newKind, double scale, double yOffset)
         y.push_back (point.second);
     }
 
-    const auto segments = fitSplineSegments (newKind, x, y);
-    auto& bank = banks[0];
-    for (size_t k = 0; k < segments.size(); ++k)
-        bank[k] = { (T) segments[k].a0, (T) segments[k].a1, (T) segments[k].a2, (T) segments[k].a3 };
+    const auto fitted = fitSplineSegments (newKind, x, y);
+    for (size_t k = 0; k < fitted.size(); ++k)
+        segments[k].set (0, { (T) fitted[k].a0, (T) fitted[k].a1, (T) fitted[k].a2, (T) fitted[k].a3 });
 
     std::copy (x.begin(), x.end(), breakpoints.begin());
-    segmentCount = (int) segments.size();
-    if (segments.empty())
-        bank[0] = { x.empty() ? T (0) : (T) y[0] };
+    segmentCount = (int) fitted.size();
+    if (fitted.empty())
+        segments[0].set (0, { x.empty() ? T (0) : (T) y[0] });
     buildGrid();
 }
 
@@ -138,9 +138,10 @@ void alut<T, N>::buildGrid()
     for (size_t i = 0; i < (size_t) std::max (1, segmentCount); ++i)
         starts[i] = (T) breakpoints[i];
 
-    for (size_t bank = 0; bank < banks.size(); ++bank)
-        for (int i = 1; i < segmentCount; ++i)
-            areas[bank][(size_t) i] = areaUnder (bank, i - 1, starts[(size_t) i]);
+    for (int i = 1; i < segmentCount; ++i)
+        areas[(size_t) i] = getAreas (starts[(size_t) i], i - 1);
+    static std::atomic<unsigned> lastNumber{ 0 };
+    curveNumber = ++lastNumber;
 
     const T width = (T) breakpoints[(size_t) segmentCount] - starts[0];
     cellsPerUnit = width > 0 ? T (gridSize) / width : T (0);
@@ -177,15 +178,15 @@ void alut<T, N>::takeValuesFrom (const alut& source)
     const auto segmentFrom = [] (const alut& table, T x)
     {
         const auto i = (size_t) table.findSegment (x);
-        return table.banks[0][i].measuredFrom (x - table.starts[i]);
+        return table.segments[i].get (0).measuredFrom (x - table.starts[i]);
     };
     const auto first = *this;
     size_t i = 0;
     for (const T edge : edges)
     {
         breakpoints[i] = edge;
-        banks[0][i] = segmentFrom (first, edge);
-        banks[1][i] = segmentFrom (source, edge);
+        segments[i].set (0, segmentFrom (first, edge));
+        segments[i].set (1, segmentFrom (source, edge));
         ++i;
     }
     segmentCount = (int) edges.size() - 1;

@@ -2,6 +2,7 @@
 
 #include "dsp/mathkernel.h"
 #include "dsp/splinesegments.h"
+#include "dsp/twolanes.h"
 
 #include <algorithm>
 #include <array>
@@ -73,19 +74,10 @@ public:
        keep their shape: fitted to a few points where the other curve bends, the second one would run off. */
     void takeValuesFrom (const alut& source);
 
-    T evaluate (T x) const
-    {
-        const auto i = (size_t) findSegment (x);
-        return banks[0][i].valueAt (x - starts[i]);
-    }
+    T evaluate (T x) const { return valueAt (x, findSegment (x)); }
 
     /** weight x first bank + (1 - weight) x second bank. */
-    T evaluateBlend (T x, T weight) const
-    {
-        const auto i = (size_t) findSegment (x);
-        const T t = x - starts[i];
-        return weight * banks[0][i].valueAt (t) + (T (1) - weight) * banks[1][i].valueAt (t);
-    }
+    T evaluateBlend (T x, T weight) const { return blendAt (x, weight, findSegment (x)); }
 
     /** The segment that holds x; the first and last segments go on beyond the ends.
 
@@ -101,12 +93,36 @@ public:
         return i;
     }
 
-    /** The area under the curve of a bank, from its first breakpoint to an x of the segment. */
-    double areaUnder (size_t bank, int segment, T x) const
+    /** The same, first looking where the signal was last: mostly it is still there, and a processor that expects this
+        needn't wait for the search. */
+    [[gnu::always_inline]] int findSegment (T x, int last) const
+    {
+        return x >= starts[(size_t) last] && x < starts[(size_t) last + 1] ? last : findSegment (x);
+    }
+
+    /** What evaluate() and evaluateBlend() give, for an x of this segment. */
+    T valueAt (T x, int segment) const
     {
         const auto i = (size_t) segment;
-        return areas[bank][i] + banks[bank][i].areaTo ((double) x - (double) starts[i]);
+        return segments[i].valueAt (0, x - starts[i]);
     }
+
+    T blendAt (T x, T weight, int segment) const
+    {
+        const auto i = (size_t) segment;
+        const T t = x - starts[i];
+        return weight * segments[i].valueAt (0, t) + (T (1) - weight) * segments[i].valueAt (1, t);
+    }
+
+    /** The areas under the curves of both banks, from the first breakpoint to an x of the segment. */
+    Two getAreas (T x, int segment) const
+    {
+        const auto i = (size_t) segment;
+        return areas[i] + segments[i].getAreas ((double) x - (double) starts[i]);
+    }
+
+    /** No other curve has the same number, except for copies. */
+    unsigned getCurveNumber() const { return curveNumber; }
 
     T slopeAt (T x) const { return (evaluate (x + T (0.001)) - evaluate (x - T (0.001))) * T (500); }
 
@@ -137,6 +153,31 @@ private:
         return (int) std::min (T (gridSize - 1), std::max (T (0), (x - starts[0]) * cellsPerUnit));
     }
 
+    /** The curves of both banks from one breakpoint to the next: a0 + a1 t + a2 t^2 + a3 t^3. */
+    struct Segment
+    {
+        T a0[2] = {}, a1[2] = {}, a2[2] = {}, a3[2] = {};
+
+        T valueAt (size_t bank, T t) const { return ((a3[bank] * t + a2[bank]) * t + a1[bank]) * t + a0[bank]; }
+
+        SplineSegment<T> get (size_t bank) const { return { a0[bank], a1[bank], a2[bank], a3[bank] }; }
+
+        void set (size_t bank, const SplineSegment<T>& s)
+        {
+            a0[bank] = s.a0;
+            a1[bank] = s.a1;
+            a2[bank] = s.a2;
+            a3[bank] = s.a3;
+        }
+
+        Two getAreas (double length) const
+        {
+            const Two t (length), square = t * t;
+            return t * (Two::load (a0) + Two (1.0 / 2) * t * Two::load (a1)) +
+                   t * square * (Two (1.0 / 3) * Two::load (a2) + Two (1.0 / 4) * t * Two::load (a3));
+        }
+    };
+
     void buildGrid();
     void makeMonotonic();
     void extendLinear();
@@ -147,8 +188,9 @@ private:
     T cellsPerUnit = 0;
     std::array<T, 2 * N> starts{}; ///< left ends of the segments, then nothing that an x could reach
     std::array<GridCell, gridSize> grid{};
-    std::array<std::array<SplineSegment<T>, N>, 2> banks{};
-    std::array<std::array<double, N>, 2> areas{}; ///< up to the left end of each segment
+    std::array<Segment, N> segments{};
+    std::array<Two, N> areas{}; ///< up to the left end of each segment
+    unsigned curveNumber = 0;
 
     int pointCount = 0;
     std::array<double, N> pointX{}, pointY{};

@@ -57,6 +57,8 @@ public:
             return runInRegisters<2> (n, samples, state);
         if (n >= 8 && stageCount == 3)
             return runInRegisters<3> (n, samples, state);
+        if (n >= 8 && stageCount == 4)
+            return runInRegisters<4> (n, samples, state);
         run (n, samples, state.memory.data(), (size_t) stageCount, state.offset);
     }
 
@@ -83,9 +85,9 @@ private:
             {
                 const auto& c = stages[s];
                 auto& m = memory[s];
-                // The newest value comes last: the next sample waits for nothing else.
-                const double w = x + (s == 0 ? offset : 0.0) - c.a2 * m.w2 - c.a1 * m.w1;
-                x = c.b0 * w + c.b1 * m.w1 + c.b2 * m.w2;
+                // What comes from the past is added up first: the next section waits for little behind x.
+                const double w = x + ((s == 0 ? offset : 0.0) - (c.a1 * m.w1 + c.a2 * m.w2));
+                x = c.b0 * w + (c.b1 * m.w1 + c.b2 * m.w2);
                 m.w2 = m.w1;
                 m.w1 = w;
             }

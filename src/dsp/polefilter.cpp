@@ -27,7 +27,7 @@ T firstOrder (const Section& c, Tap* taps, T x)
 
 /** Runs N poles: second-order sections, and a first-order one last when N is odd. */
 template <int N, typename T, typename Section, typename Tap>
-T polefilterKernel (const Section* sections, Tap* taps, T x)
+[[gnu::always_inline]] inline T polefilterKernel (const Section* sections, Tap* taps, T x)
 {
     [&]<size_t... s> (std::index_sequence<s...>) { ((x = secondOrder (sections[s], taps + s, x)), ...); }
     (std::make_index_sequence<N / 2>());

@@ -17,9 +17,6 @@ struct SplineSegment
 
     T valueAt (T t) const { return ((a3 * t + a2) * t + a1) * t + a0; }
 
-    /** The area under the curve from 0 to t. */
-    double areaTo (double t) const { return (((a3 * t / 4 + a2 / 3.0) * t + a1 / 2) * t + a0) * t; }
-
     /** The same curve, measured from a breakpoint at t. */
     SplineSegment measuredFrom (T t) const
     {

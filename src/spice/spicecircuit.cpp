@@ -128,8 +128,7 @@ static bool standsInFeedback (II_circuit& circuit, bool looksBefore = true)
 template <typename T>
 processRoutine spicecircuit<T>::getProcessRoutine (bool mono)
 {
-    this->isInFeedback =
-        nominalModel.kind == powerStage ? !this->getOutputPin (1).consumers.empty() : standsInFeedback (*this);
+    this->isInFeedback = nominalModel.kind != powerStage && standsInFeedback (*this);
     KernelSettings settings;
     settings.acOnly = this->acOnly;
     settings.sag = this->sagActive && this->saggy;

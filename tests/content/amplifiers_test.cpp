@@ -216,3 +216,35 @@ TEST (StarterAmplifiers, FeedbackNeverHowlsBehindASpeaker)
             }
     }
 }
+
+/** Overtones above half the rate at which an amplifier runs fold back to where they are no overtones. */
+TEST (StarterAmplifiers, BringNoFalseTones)
+{
+    struct Partial
+    {
+        double hz, peak;
+    };
+    for (const auto* module : amplifiersWithFeedback)
+    {
+        Player player (RenderOptions::Source::module, module, rate);
+        for (const int channel : { 1, 0 })
+        {
+            if (findStageControls (dataFolder.getChildFile ("modules/" + juce::String (module) + ".sa"))
+                    .count ("CHANNEL") > 0)
+                player.set ({ { "CHANNEL", channel } });
+            for (const auto [hz, peak] : { Partial{ 1013, 0.1 }, { 2503, 0.05 }, { 5003, 0.025 } }) // as in a guitar
+            {
+                const auto out = player.play (playSine (hz, 1, rate, peak));
+                const std::span heard (out.data() + out.size() / 2, out.size() / 2);
+                double tone = 0, wrong = 0;
+                for (int i = 1; i <= 110; ++i)
+                    if (const double heardAt = std::abs (std::remainder (i * hz, 2 * rate)); heardAt < 20000)
+                    {
+                        auto& loudest = i * hz < rate ? tone : wrong;
+                        loudest = std::max (loudest, measureTone (heard, heardAt, rate));
+                    }
+                EXPECT_LT (toDb (wrong / tone), -50) << module << ", channel " << channel << ", at " << hz << " Hz";
+            }
+        }
+    }
+}

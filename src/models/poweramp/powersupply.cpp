@@ -165,8 +165,11 @@ void standard_powersupply<T>::offer (size_t output)
 template <typename T>
 void standard_powersupply<T>::processSample()
 {
-    // The rectifier charges the reservoir only while the mains stands above it.
-    const T mains = T (std::abs (std::sin (ripplePhase)));
+    // The rectifier charges the reservoir only while the mains stands above it: near the top of its sine, where a few
+    // terms of the series tell it to the last digit of a float.
+    const double fromTop = ripplePhase - juce::MathConstants<double>::halfPi, q = fromTop * fromTop;
+    const T mains =
+        T (1 + q * (-1.0 / 2 + q * (1.0 / 24 + q * (-1.0 / 720 + q * (1.0 / 40320 - q * (1.0 / 3628800))))));
     ripplePhase += ripplePhaseIncrement;
     if (ripplePhase > juce::MathConstants<double>::pi)
         ripplePhase -= juce::MathConstants<double>::pi;

@@ -5,8 +5,10 @@
 #include <array>
 
 /** Where a power stage takes its negative feedback. That reaches the phase splitter one sample late, which makes it
-    positive at half the sample rate: with a speaker, whose impedance rises to the top, the amplifier would howl there.
-    So the tap passes half the rate at 0.4 of its size, and all below a tenth of the rate nearly as it is. */
+    positive near half the sample rate: with a speaker, whose impedance rises to the top, the amplifier would howl
+   there. The curves of the power tubes, heard as their mean, pass nothing of half the rate itself. The tap holds back
+   what lies below, as far down as a quarter of the rate, and makes up for their delay; all below a tenth passes nearly
+   as it is. The feedback of every starter amplifier could be half as strong again before one howls. */
 template <typename T>
 class FeedbackTap
 {
@@ -31,14 +33,16 @@ public:
                 v = filter.processSample (v, channel);
 
         auto& h = history[size_t (channel)];
-        const T w = v + T (0.084) * h.w1 - T (0.279) * h.w2;
-        const T result = w + T (0.420) * h.w1 + T (0.163) * h.w2;
-        h.w2 = h.w1;
-        h.w1 = w;
-        return result * T ((1 - 0.084 + 0.279) / (1 + 0.420 + 0.163)); // a constant passes unchanged
+        const T w1 = h.w1, w2 = h.w2;
+        h.w1 = v - (pole1 * w1 + pole2 * w2);
+        h.w2 = w1;
+        return (v + ((zero1 - pole1) * w1 + (zero2 - pole2) * w2)) * level;
     }
 
 private:
+    static constexpr T pole1 = T (1.012), pole2 = T (0.06), zero1 = T (1.17), zero2 = T (0.447);
+    static constexpr T level = (1 + pole1 + pole2) / (1 + zero1 + zero2); // a constant passes unchanged
+
     struct History
     {
         T w1 = 0, w2 = 0;

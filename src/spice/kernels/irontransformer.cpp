@@ -6,7 +6,7 @@
 template <typename T>
 void irontransformer<T>::prepare (double saturation, double leakage, double sampleRate)
 {
-    flux = last = {};
+    cores = {};
     leak = T (std::pow (0.5, 19.0 * std::max (0.0, leakage) / sampleRate)); // never above 1, where the flux would grow
 
     // Steep around 5, where the iron magnetises most willingly, flattening out towards saturation.

@@ -3,6 +3,8 @@
 #include "dsp/alut.h"
 
 #include <array>
+#include <cmath>
+#include <utility>
 
 /** The output transformer of a power stage: its core saturates at low frequencies and passes no constant level. */
 template <typename T>
@@ -15,12 +17,11 @@ public:
 
     T processSample (T v, int channel)
     {
-        auto& f = flux[size_t (channel)];
-        f = leak * (f + inputGain * v);
-        const T b = f >= 0 ? curve.evaluate (f) : -curve.evaluate (-f);
-        const T change = b - last[size_t (channel)];
-        last[size_t (channel)] = b;
-        return change * outputGain;
+        auto& core = cores[size_t (channel)];
+        core.flux = leak * (core.flux + inputGain * v);
+        core.segment = curve.findSegment (std::abs (core.flux), core.segment);
+        const T size = curve.valueAt (std::abs (core.flux), core.segment), b = core.flux >= 0 ? size : -size;
+        return outputGain * (b - std::exchange (core.last, b));
     }
 
     void getPlotSamples (double& from, double& to, std::vector<double>& values) override
@@ -29,7 +30,13 @@ public:
     }
 
 private:
-    std::array<T, 2> flux{}, last{};
+    struct Core
+    {
+        T flux = 0, last = 0;
+        int segment = 0; ///< of the curve
+    };
+
+    std::array<Core, 2> cores; ///< for two channels
     T inputGain = 1, outputGain = 1, leak = 1;
     alut<T, 512> curve; // for flux in one direction; the other mirrors it
 };

@@ -53,6 +53,15 @@ struct FadingCurves
     bool isHeld = true; // until the new curves are there
 };
 
+/** What one channel of a curve remembers. */
+template <typename T>
+struct BentSignal
+{
+    CurvePlace<T> place;
+    T dry = 0;                 // what joined it behind the curve
+    T input = 0, dryInput = 0; // both in front of the treble's lift
+};
+
 /** Everything that a kernel reads and writes for one sample of one stage. The circuit that owns the stage derives from
     it, fills it while preparing and hands out a kernel that runs on it. */
 template <typename T>
@@ -69,8 +78,8 @@ struct KernelStage
     OutputPin* const outputs;
     StageSignalPath<T>&nominalPath, &sagPath;
     std::array<std::array<BentSignal<T>, 2>, 2> bent; // by branch, or phase of a power stage, and by channel
-    bool isInFeedback = false; // in the loop of a power stage, which bears no more delay: curves are played as they are
-    bool sagActive = false; // the tables hold the curves of a sagged supply
+    bool isInFeedback = false; // a phase splitter in the loop of a power stage: its curves are played as they are
+    bool sagActive = false;    // the tables hold the curves of a sagged supply
     std::unique_ptr<FadingCurves<T>> fadingCurves; // none at rest
 
     // Power stages.

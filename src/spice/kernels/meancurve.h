@@ -13,48 +13,64 @@ T liftTreble (T& last, T x)
     return lifted;
 }
 
-/** A curve as its mean on the way from one sample to the next. Between two samples it makes overtones that no sample can
-    hold; in the mean they are weak before they fold back into what is heard. */
+/** The same for a feedback loop, where the half sample by which the mean comes late makes amplifiers howl: this also
+   gives two thirds of that back. `before` is what it gave last. */
+template <typename T>
+T liftAhead (T before, T x)
+{
+    const T lifted = T (1.5) * x - T (0.5) * before;
+    return std::isfinite (lifted) ? lifted : x; // what is no number is gone with the next sample
+}
+
+/** Where a signal stands on its way along a curve. */
+template <typename T>
+struct CurvePlace
+{
+    T x = 0;
+    Two areas{};              ///< under both curves of the table, up to there
+    unsigned curveNumber = 0; ///< of the table that they belong to
+    int segment = 0;          ///< of that table
+};
+
+/** A curve as its mean on the way from one sample to the next. Between two samples it makes overtones that no sample
+   can hold; in the mean they are weak before they fold back into what is heard. */
 template <typename T, bool blends>
 class MeanCurve
 {
 public:
-    MeanCurve (const alut<T, 256>& curve, T start) : table (curve), x (start), area (areaAt (start)) {}
-
-    T next (T to, T weight)
+    /** Goes on from the place where the signal was last, whatever its curve was. */
+    [[gnu::always_inline]] MeanCurve (const alut<T, 256>& curve, const CurvePlace<T>& start)
+        : table (curve), place (start)
     {
-        const auto before = area;
-        const double way = double (to) - double (x);
-        const T middle = (x + to) / 2;
-        x = to;
-        area = areaAt (to);
-        if (std::abs (way) < 1e-4) // too short for a difference
-            return blends ? table.evaluateBlend (middle, weight) : table.evaluate (middle);
-        const T mean = T ((area.nominal - before.nominal) / way);
-        return blends ? weight * mean + (1 - weight) * T ((area.sagged - before.sagged) / way) : mean;
+        if (place.curveNumber != table.getCurveNumber())
+        {
+            place.segment = table.findSegment (place.x);
+            place.areas = table.getAreas (place.x, place.segment);
+            place.curveNumber = table.getCurveNumber();
+        }
     }
+
+    [[gnu::always_inline]] T next (T x, T weight)
+    {
+        const auto before = place;
+        const double way = (double) x - (double) before.x, perWay = 1 / way; // ready before the areas are
+        place.x = x;
+        place.segment = table.findSegment (x, before.segment);
+        place.areas = table.getAreas (x, place.segment);
+
+        if (!(std::abs (way) > 1e-4)) // too short for a difference
+        {
+            const T middle = (before.x + x) / 2;
+            return blends ? table.evaluateBlend (middle, weight) : table.evaluate (middle);
+        }
+        const auto passed = place.areas - before.areas;
+        const double nominal = (double) weight * perWay;
+        return T (blends ? sum (Two (nominal, perWay - nominal) * passed) : perWay * passed.first());
+    }
+
+    const CurvePlace<T>& getPlace() const { return place; }
 
 private:
-    struct Area
-    {
-        double nominal = 0, sagged = 0;
-    };
-
-    Area areaAt (T to) const
-    {
-        const int segment = table.findSegment (to);
-        return { table.areaUnder (0, segment, to), blends ? table.areaUnder (1, segment, to) : 0 };
-    }
-
     const alut<T, 256>& table;
-    T x;
-    Area area;
-};
-
-/** What a curve remembers of one channel. */
-template <typename T>
-struct BentSignal
-{
-    T input = 0, dryInput = 0; ///< in front of the treble's lift
-    T x = 0, dry = 0;          ///< behind it
+    CurvePlace<T> place;
 };

@@ -66,15 +66,14 @@ void runPushPull (void* object)
                 v = throughSpeaker<four, SpeakerPart::allButLast> (speaker, v, phase);
             if constexpr (placement == LoadPlacement::loadIron)
                 v = throughSpeaker<four, SpeakerPart::whole> (speaker, v, phase);
+            auto& place = stage.bent[size_t (phase)][size_t (c)].place;
+            v = liftAhead (place.x, v);
             if constexpr (design.curve == stageCurve::none)
-                return v;
-            constexpr bool blends = design.curve == stageCurve::table2D;
-            const auto& table = path.transferTableA;
-            if (stage.isInFeedback)
-                return blends ? table.evaluateBlend (v, supply) : table.evaluate (v);
-            auto& past = stage.bent[size_t (phase)][size_t (c)];
-            v = liftTreble (past.input, v);
-            return MeanCurve<T, blends> (table, std::exchange (past.x, v)).next (v, supply);
+                return (std::exchange (place, { v }).x + v) / 2;
+            MeanCurve<T, design.curve == stageCurve::table2D> curve (path.transferTableA, place);
+            v = curve.next (v, supply);
+            place = curve.getPlace();
+            return v;
         };
         const T positive = tube (0, 0);
         const T negative = tube (3, 1);

@@ -212,25 +212,24 @@ private:
                 past.input = input;
             }
 
-            const T start = past.x;
-            past.x = row[longest == 1 ? 0 : count - 1];
             if constexpr (design.curve == stageCurve::clamp)
             {
-                T last = start;
+                T last = past.place.x;
                 forEach (
                     [&] (size_t i)
                     {
                         const T from = std::exchange (last, row[i]);
                         row[i] = clampBetween (limit, stage.isInFeedback ? row[i] : from, row[i]);
                     });
+                past.place = { last };
             }
             else
             {
                 if (auto* fading = stage.fadingCurves.get();
                     fading != nullptr && fading->branches[branch].samplesLeft[size_t (channel)] > 0)
-                    fadeCurves (row, start, table, *fading, fading->branches[branch]);
+                    fadeCurves (row, past.place, table, *fading, fading->branches[branch]);
                 else
-                    throughCurve (row, start, table);
+                    throughCurve (row, past.place, table);
             }
 
             if constexpr (design.curve == stageCurve::tableDryClamp)
@@ -243,29 +242,36 @@ private:
         }
     }
 
-    void throughCurve (Row& row, T start, const alut<T, 256>& table) const
+    void throughCurve (Row& row, CurvePlace<T>& place, const alut<T, 256>& table) const
     {
         constexpr bool blends = design.curve == stageCurve::table2D;
         const auto supply = readerOf (design.dual ? 2 : 1);
         const auto weight = [&] (size_t i) { return blends ? T (supply.at (i, 1)) : T (1); };
         if (stage.isInFeedback)
         {
-            forEach ([&] (size_t i)
-                     { row[i] = blends ? table.evaluateBlend (row[i], weight (i)) : table.evaluate (row[i]); });
+            auto& segment = place.segment;
+            forEach (
+                [&] (size_t i)
+                {
+                    segment = table.findSegment (row[i], segment);
+                    row[i] = blends ? table.blendAt (row[i], weight (i), segment) : table.valueAt (row[i], segment);
+                });
             return;
         }
-        MeanCurve<T, blends> curve (table, start);
+        MeanCurve<T, blends> curve (table, place);
         forEach ([&] (size_t i) { row[i] = curve.next (row[i], weight (i)); });
+        place = curve.getPlace();
     }
 
     /** From the curve that a knob has moved to the new one. */
     template <class Fading>
-    void fadeCurves (Row& row, T start, const alut<T, 256>& table, const Fading& fading,
+    void fadeCurves (Row& row, CurvePlace<T>& place, const alut<T, 256>& table, const Fading& fading,
                      typename Fading::Curve& old) const
     {
         Row before = row;
-        throughCurve (before, start, old.table);
-        throughCurve (row, start, table);
+        auto placeBefore = place;
+        throughCurve (before, placeBefore, old.table);
+        throughCurve (row, place, table);
         auto& left = old.samplesLeft[size_t (channel)];
         forEach (
             [&] (size_t i)

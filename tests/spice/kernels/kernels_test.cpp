@@ -59,7 +59,7 @@ struct TestStage
     /** Until a curve, which is heard as its mean between two samples, has settled. */
     void settle (const KernelDesign& design, bool mono)
     {
-        for (int i = 0; i < 3; ++i)
+        for (int i = 0; i < 30; ++i)
             run (design, mono);
     }
 };
