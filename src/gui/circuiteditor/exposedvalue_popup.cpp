@@ -62,11 +62,11 @@ void exposedvalue_popup_expanded::closeDone()
 {
     auto& circuit = component.circuit;
     const auto limits = ComponentLimits::of (circuit, component.name);
+    const auto old = circuit.getParameterRaw (component.name).toString();
     const bool isNumber = kind == ExposedKind::integer || kind == ExposedKind::decimal;
-    if (!isNumber || limits.contain (value->getText().getDoubleValue()))
+    if (!isNumber || value->getText() == old || limits.contain (value->getText().getDoubleValue()))
         return ComponentDialog::closeDone();
 
-    const auto old = circuit.getParameterRaw (component.name).toString();
     value->setText (old);
     value->selectAll();
     showNotificationMessage (component.host,

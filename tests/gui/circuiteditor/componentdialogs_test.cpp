@@ -329,6 +329,10 @@ TEST_F (ComponentDialogsTest, NumbersWithoutSenseAreRefused)
     EXPECT_EQ (editor->getText().getDoubleValue(), 6.0);
     editor->setText ("-12");
     EXPECT_EQ (double (close (dialog, "fCircuitGainAdjustDB")), -12.0);
+
+    auto& other = openFor (schematicElementKind::exposedFloat, "fCircuitGainAdjustDB", 1000.0);
+    close (other, "fCircuitGainAdjustDB");
+    EXPECT_EQ (panel->heard.size(), 2) << "who only looks at what a preset brought is left alone";
 }
 
 TEST_F (ComponentDialogsTest, NamesAndEquationsChangeWhileTheEngineIsHeld)
