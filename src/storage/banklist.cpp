@@ -78,18 +78,6 @@ void orderPresets (std::vector<presetinfo>& presets, const juce::StringArray& or
 /** New banks come last. */
 void orderBanks (std::vector<bankinfo>& banks, const juce::StringArray& order) { sortByOrder (banks, order); }
 
-/** The names of the folders in a folder, sorted. A bank may hold tens of thousands. */
-std::vector<juce::String> findFolders (const juce::File& folder)
-{
-    std::vector<std::string> names;
-    std::error_code ignored;
-    for (const auto& entry : std::filesystem::directory_iterator (folder.getFullPathName().toStdString(), ignored))
-        if (entry.is_directory (ignored))
-            names.push_back (entry.path().filename().string());
-    std::sort (names.begin(), names.end());
-    return { names.begin(), names.end() };
-}
-
 std::vector<presetinfo> readFolderPresets (const juce::File& folder, const std::vector<bankinfo>& knownBanks)
 {
     std::unordered_map<juce::String, const presetinfo*> known;
@@ -193,6 +181,17 @@ juce::StringArray readLines (const juce::File& file)
 juce::Result writeLines (const juce::File& file, const juce::StringArray& lines)
 {
     return writeFileAtomically (file, lines.isEmpty() ? juce::String() : lines.joinIntoString ("\r\n") + "\r\n");
+}
+
+std::vector<juce::String> findFolders (const juce::File& folder)
+{
+    std::vector<std::string> names;
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator (folder.getFullPathName().toStdString(), ignored))
+        if (entry.is_directory (ignored))
+            names.push_back (entry.path().filename().string());
+    std::sort (names.begin(), names.end());
+    return { names.begin(), names.end() };
 }
 
 juce::StringArray readOrder (const juce::File& folder) { return readLines (findOrderFile (folder)); }

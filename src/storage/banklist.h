@@ -16,6 +16,9 @@ bool isCustomizationFolder (const juce::String& name);
     that a line of an order file can hold. */
 bool isUsableId (const juce::String& id);
 
+/** The names of the folders in a folder, sorted. A bank may hold tens of thousands. */
+std::vector<juce::String> findFolders (const juce::File& folder);
+
 /** The lines of a text file, without empty ones and repetitions. */
 juce::StringArray readLines (const juce::File& file);
 

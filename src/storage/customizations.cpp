@@ -52,15 +52,11 @@ juce::Result jPresetManager::rebuildBankCustomizationLists (const juce::File& ba
 {
     for (const auto* name : { modulesName, imagesName })
     {
-        const auto ownList = bankFolder.getChildFile (name);
         juce::StringArray lines;
-        auto lists = bankFolder.findChildFiles (juce::File::findFiles, true, name);
-        lists.sort();
-        for (const auto& list : lists)
-            if (list != ownList)
-                lines.addArray (banklist::readLines (list));
-        lines.removeDuplicates (true);
-        if (const auto written = banklist::writeLines (ownList, lines); written.failed())
+        for (const auto& preset : banklist::findFolders (bankFolder))
+            for (const auto& line : banklist::readLines (bankFolder.getChildFile (preset + "/" + name)))
+                lines.addIfNotAlreadyThere (line, true);
+        if (const auto written = banklist::writeLines (bankFolder.getChildFile (name), lines); written.failed())
             return written;
     }
     return juce::Result::ok();

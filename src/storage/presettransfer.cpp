@@ -58,8 +58,9 @@ bool isPlayable (const jSimpleArchive& archive, const juce::String& presetFolder
 }
 
 /** The names of the presets in an exported bank that can't be played any more. */
-juce::StringArray findDamagedPresets (const jSimpleArchive& archive, const juce::String& bankId)
+juce::StringArray findDamagedPresets (const juce::File& file, const juce::String& bankId)
 {
+    const jSimpleArchive archive (file.getFullPathName());
     juce::StringArray records, damaged;
     archive.findFiles (bankId + "/*/meta.vt", records);
     for (const auto& record : records)
@@ -184,26 +185,33 @@ void jPresetManager::importBank (const juce::File& file, std::function<void (boo
     if (id.isEmpty())
         return refuse (done, "Can't import bank. It has no unique ID.");
 
-    const auto existing = findBank (id);
-    const auto damaged = findDamagedPresets (archive, id);
-    if (!damaged.isEmpty())
-        notifyUser ("Some presets in this file are damaged and can't be played: " + damaged.joinIntoString (", ") +
+    // All of it is read, which takes a while in a large bank.
+    const auto damaged = std::make_shared<juce::StringArray>();
+    workForUser (
+        "Reading the bank...", [=] { *damaged = findDamagedPresets (file, id); },
+        [=, this]
+        {
+            const auto existing = findBank (id);
+            if (!damaged->isEmpty())
+                notifyUser (
+                    "Some presets in this file are damaged and can't be played: " + damaged->joinIntoString (", ") +
                     (existing.has_value() ? "\nYour own bank stays as it is. The imported one stands beside it." : ""));
-    if (!existing.has_value())
-        return install (id, Clash::merge);
+            if (!existing.has_value())
+                return install (id, Clash::merge);
 
-    if (!existing->writable)
-        notifyUser (
-            "A factory bank with the same ID already exist. The imported bank will be loaded with a unique ID.");
-    if (!existing->writable || !damaged.isEmpty())
-        return install (id, Clash::keepBoth);
+            if (!existing->writable)
+                notifyUser ("A factory bank with the same ID already exist. The imported bank will be loaded with a "
+                            "unique ID.");
+            if (!existing->writable || !damaged->isEmpty())
+                return install (id, Clash::keepBoth);
 
-    askUser ({ "Corvane",
-               "A bank with the same unique ID already exists. How do you wish to proceed?",
-               { "Merge", "Replace", "Keep both" } },
-             [=] (int button) {
-                 install (id, button == 0 ? Clash::merge : button == 1 ? Clash::replace : Clash::keepBoth);
-             });
+            askUser ({ "Corvane",
+                       "A bank with the same unique ID already exists. How do you wish to proceed?",
+                       { "Merge", "Replace", "Keep both" } },
+                     [=] (int button) {
+                         install (id, button == 0 ? Clash::merge : button == 1 ? Clash::replace : Clash::keepBoth);
+                     });
+        });
 }
 
 void jPresetManager::importPreset (const juce::String& bankId, const juce::File& file, std::function<void (bool)> done)
