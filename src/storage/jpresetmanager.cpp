@@ -61,6 +61,7 @@ void jPresetManager::rescanIfChanged()
     if (folder == juce::File())
     {
         banks.clear();
+        scannedTime.reset(); // the disk may come back as it was
         return;
     }
 

@@ -457,6 +457,13 @@ TEST_F (PresetManagerTest, WithoutSharedFolderNothingIsWritten)
     EXPECT_TRUE (waiting.getBanks().empty());
     EXPECT_EQ (waiting.createBank ("Bank"), "");
     EXPECT_FALSE (unplugged.exists());
+
+    makeBank ("one", "One", { "a" });
+    EXPECT_EQ (listBanks(), "One");
+    ASSERT_TRUE (folder.moveFileTo (juce::File (folder.getFullPathName() + " away")));
+    EXPECT_EQ (listBanks(), "");
+    ASSERT_TRUE (juce::File (folder.getFullPathName() + " away").moveFileTo (folder));
+    EXPECT_EQ (listBanks(), "One") << "the disk is back";
 }
 
 TEST_F (PresetManagerTest, DeletesOnlyBanks)

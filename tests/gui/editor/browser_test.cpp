@@ -329,6 +329,22 @@ TEST_F (Browser, ABankThatComesBackBringsTheNameOfWhatPlays)
     EXPECT_TRUE (waitUntil ([this] { return getEngine().getPresetNameWithModifiedMark().startsWith ("One"); }));
 }
 
+TEST_F (Browser, OpensAsBeforeOnceTheDataFolderIsBack)
+{
+    makeBank ("Mine", { "One" });
+    open();
+    const auto folder = getDataFolder(), away = folder.getSiblingFile (folder.getFileName() + " away");
+    ASSERT_TRUE (folder.moveFileTo (away));
+    mouse.click (getTitleControl ("presetmanager"));
+    wait (100);
+    ASSERT_TRUE (away.moveFileTo (folder));
+    EXPECT_EQ (findDialog(), nullptr) << "it would be empty";
+    EXPECT_EQ (door->heard.size(), 1);
+
+    openDialog<presetmanagerPRESETS> ("presetmanager");
+    getBank ("Mine");
+}
+
 TEST_F (Browser, FindsWhatItIsAskedFor)
 {
     const auto bank = makeBank ("Mine", { "One", "Two" });

@@ -195,8 +195,22 @@ void jTitleGUI::showView (const ChainButton& chosen)
 }
 
 // Dialogs
+namespace
+{
+/** These dialogs are built once, out of what lies in the data folder: without it they would stay empty. */
+bool isDataFolderThere()
+{
+    const auto folder = getSharedFolder();
+    if (!folder.isDirectory())
+        notifyUser ("The folder " + folder.getFullPathName() + " isn't there any more.");
+    return folder.isDirectory();
+}
+} // namespace
+
 void jTitleGUI::openPresetManager()
 {
+    if (!isDataFolderThere())
+        return;
     if (presetManager != nullptr)
         return presetManager->reshowAndRefresh();
     presetManager = std::make_unique<presetmanagerPRESETS> (&editor, &engine, nullptr);
@@ -205,12 +219,16 @@ void jTitleGUI::openPresetManager()
 
 void jTitleGUI::offerToSaveAsNew()
 {
+    if (!isDataFolderThere())
+        return;
     openPresetManager();
     presetManager->offerToSave();
 }
 
 void jTitleGUI::openModulePicker (int indexToReplace)
 {
+    if (!isDataFolderThere())
+        return;
     const int kind = editor.getShownViewKind();
     const bool insertsAtOnce = indexToReplace < 0 && editor.getShownModuleCount() == 0;
     auto& picker = modulePickers[kind];
