@@ -80,9 +80,12 @@ static void (*tellLine) (int, siginfo_t*, void*);
 
 static void answerFault (int fault, siginfo_t* information, void* context)
 {
+    greg_t* const registers = ((ucontext_t*) context)->uc_mcontext.gregs;
     if (fault == SIGPROF)
         puts ("late");
-    ((ucontext_t*) context)->uc_mcontext.gregs[REG_RBP] = 0; /* else it looks for the callers, also among ours */
+    if (registers[REG_RIP] == 0) /* there was no function to call: the line that called it counts */
+        registers[REG_RIP] = *(const greg_t*) registers[REG_RSP] - 1;
+    registers[REG_RBP] = 0; /* else it looks for the callers, also among ours */
     tellLine (fault, information, context);
 }
 

@@ -91,6 +91,7 @@ TEST_F (UserCircuitTest, SlipsEndOnlyTheProgramAndAreTold)
         { "int* p; void initProgram() { *p = 1; }", "initProgram failed in line 14: invalid memory access." },
         { "int f (int x) { return f (x + 1) + 1; } void wrapupProgram() { f (0); }",
           "wrapupProgram failed in line 14: invalid memory access." },
+        { "void (*f)();\nvoid initProgram() { f(); }", "initProgram failed in line 15: invalid memory access." },
         { "int zero; int f() { return 1 / zero; }\nvoid initProgram() { f(); }",
           "initProgram failed in line 14: division by zero." },
         { "void initProgram()\n{ for (;;) ; }", "initProgram doesn't end. It was stopped in line 15." },
