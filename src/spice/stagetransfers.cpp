@@ -164,8 +164,8 @@ int spicecircuit<T>::fitFilters (const juce::String& input, spiceStageModel<T>& 
     }
     if (found.frequencies.empty())
         return error;
-    if (missing.empty()) // else the next call tries again
-        (isB ? model.acDeckHashB : model.acDeckHashA) = model.lastDeckHash;
+    // The next call tries again what is missing, and doesn't take these filters for those that were there before.
+    (isB ? model.acDeckHashB : model.acDeckHashA) = missing.empty() ? model.lastDeckHash : 0;
 
     std::erase_if (paths,
                    [&] (const Path& path)

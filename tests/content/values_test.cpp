@@ -27,13 +27,18 @@ protected:
         registerEveryCircuitType();
         scanModuleCatalogue();
         host.sampleRate = (float) rate;
-        const auto* entry = moduleCatalogue::getInstance().findByName ("Jackdaw 15");
+        open ("Jackdaw 15");
+    }
+    ~ComponentValues() override { setUserDoor (otherDoor); }
+
+    void open (const juce::String& name)
+    {
+        const auto* entry = moduleCatalogue::getInstance().findByName (name);
         module = std::make_unique<jcModule> (
             host, moduleCatalogue::getInstance().openModuleArchive (entry->uuid, nullptr), juce::ValueTree(),
             juce::MemoryBlock(), entry->uuid, entry->resamplePreference, 0, false);
         module->reprepare();
     }
-    ~ComponentValues() override { setUserDoor (otherDoor); }
 
     II_circuit& find (const juce::String& type)
     {
@@ -93,6 +98,21 @@ TEST_F (ComponentValues, APresetWithImpossiblePartsPlaysAtOnce)
     }
     for (const auto& notice : heard)
         EXPECT_FALSE (notice.contains ("could not be analysed")) << notice;
+}
+
+TEST_F (ComponentValues, PartsThatNoFilterFitsLeaveNothingBehind)
+{
+    open ("Veloria");
+    const auto before = listen();
+    auto parts = find ("veloria_output").getParameterTree();
+    const auto old = parts.createCopy();
+    for (const auto* resistor : { "R4", "R6" })
+        parts.setProperty (resistor, 0.0, nullptr);
+    module->prepare (true, true);
+    listen();
+    parts.copyPropertiesFrom (old, nullptr);
+    module->prepare (true, true);
+    EXPECT_NEAR (listen(), before, 0.1);
 }
 
 TEST_F (ComponentValues, ALoopThatWentWrongStartsAfresh)
