@@ -65,7 +65,7 @@ juce::Result jPresetManager::rebuildBankCustomizationLists (const juce::File& ba
 bool jPresetManager::setCustomizationLists (const juce::String& bankId, const juce::String& presetId,
                                             const juce::StringArray& modules, const juce::StringArray& images)
 {
-    return change (
+    return workBesideList (
         [&]
         {
             const auto* bank = findWritableBank (bankId);

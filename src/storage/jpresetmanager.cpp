@@ -105,7 +105,7 @@ void jPresetManager::announceChange()
 }
 
 bool jPresetManager::change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle,
-                             bool isAlone)
+                             bool changesList)
 {
     auto result = juce::Result::fail ("The folder of the presets wasn't found.");
     if (getPresetsFolder() != juce::File())
@@ -113,7 +113,7 @@ bool jPresetManager::change (const std::function<juce::Result()>& operation, con
         const juce::ScopedLock hold (lock);
         ensureSyncFile();
         FileLock folder;
-        isAlone ? folder.own (getPresetsFolder()) : folder.share (getPresetsFolder());
+        changesList ? folder.own (getPresetsFolder()) : folder.share (getPresetsFolder());
         rescanIfChanged();
         {
             // So that no other program takes this for the work of one that ended in the middle.
@@ -122,9 +122,11 @@ bool jPresetManager::change (const std::function<juce::Result()>& operation, con
             result = operation();
         }
 
-        // After a failure too: a part may have been done.
-        announceChange();
-        scan();
+        if (changesList) // after a failure too: a part may have been done
+        {
+            announceChange();
+            scan();
+        }
     }
     if (result.failed())
         notifyUser (noticeTitle, result.getErrorMessage());

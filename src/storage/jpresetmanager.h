@@ -129,10 +129,12 @@ private:
     const bankinfo* findWritableBank (const juce::String& bankId) const;
     juce::Result placeInOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId);
 
-    /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. Other
-       programs wait, unless the operation takes long and leaves banks and presets as they are. */
+    /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. */
     bool change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle = "Corvane",
-                 bool isAlone = true);
+                 bool changesList = true);
+    /** For what leaves the banks and presets as they are listed: it goes on beside others of its kind, and nobody has to
+        look through the folders again. */
+    bool workBesideList (const std::function<juce::Result()>& operation) { return change (operation, "Corvane", false); }
 
     juce::Result gatherBankCustomizations (const juce::File& bankFolder, bool forced) const;
     juce::Result installBankCustomizations (const juce::File& bankFolder) const;

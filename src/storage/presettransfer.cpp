@@ -118,7 +118,7 @@ void refuse (const std::function<void (bool)>& done, const juce::String& reason)
 
 bool jPresetManager::exportBank (const juce::String& bankId, const juce::File& target)
 {
-    return change (
+    return workBesideList (
         [&]
         {
             const auto* bank = findWritableBank (bankId);
@@ -132,13 +132,12 @@ bool jPresetManager::exportBank (const juce::String& bankId, const juce::File& t
             if (result.wasOk())
                 result = packFolder (writer, bank->path, bankId);
             return result.wasOk() ? writer.write() : result;
-        },
-        "Corvane", false);
+        });
 }
 
 bool jPresetManager::exportPreset (const juce::String& bankId, const juce::String& presetId, const juce::File& target)
 {
-    return change (
+    return workBesideList (
         [&]
         {
             const auto* bank = findWritableBank (bankId);
@@ -163,8 +162,7 @@ bool jPresetManager::exportPreset (const juce::String& bankId, const juce::Strin
                 writer.addItem (id + "/meta.vt", writeValueTree (meta));
             }
             return packed.wasOk() ? writer.write() : packed;
-        },
-        "Corvane", false);
+        });
 }
 
 void jPresetManager::importBank (const juce::File& file, std::function<void (bool)> done)
