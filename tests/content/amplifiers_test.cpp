@@ -8,6 +8,21 @@
 #include <future>
 #include <map>
 
+/** Tries out all amplifiers, several at a time. */
+static void expectOfEachAmplifier (void (*expectation) (const juce::File& archive))
+{
+    std::vector<std::future<void>> modules;
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+    {
+        const jSimpleArchive archive (file.getFullPathName());
+        // A module that plays clones waits for one.
+        const auto isClone = archive.loadFileAsString ("circuitnetwork.xml").contains ("act_profiler");
+        if (archive.loadXml ("meta.xml")->getStringAttribute ("categories") == "Amps" && !isClone)
+            modules.push_back (std::async (std::launch::async, expectation, file));
+    }
+    EXPECT_GE (modules.size(), 12u);
+}
+
 /** Each knob and switch of an amplifier is heard in at least one of its channels. */
 static void expectLivingKnobs (const juce::File& archive)
 {
@@ -92,19 +107,7 @@ static void expectLivingKnobs (const juce::File& archive)
         ADD_FAILURE() << archive.getFileName() << ": nobody hears " << name;
 }
 
-TEST (StarterAmplifiers, EveryKnobDoesSomething)
-{
-    std::vector<std::future<void>> modules;
-    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
-    {
-        const jSimpleArchive archive (file.getFullPathName());
-        // The knobs of a module that plays clones wait for a clone.
-        const auto isClone = archive.loadFileAsString ("circuitnetwork.xml").contains ("act_profiler");
-        if (archive.loadXml ("meta.xml")->getStringAttribute ("categories") == "Amps" && !isClone)
-            modules.push_back (std::async (std::launch::async, expectLivingKnobs, file));
-    }
-    EXPECT_GE (modules.size(), 12u);
-}
+TEST (StarterAmplifiers, EveryKnobDoesSomething) { expectOfEachAmplifier (expectLivingKnobs); }
 
 /** A hard chord takes 1 to 3 dB from itself, and half a second later they are back. */
 static void expectSag (Player& player)
@@ -218,33 +221,31 @@ TEST (StarterAmplifiers, FeedbackNeverHowlsBehindASpeaker)
 }
 
 /** Overtones above half the rate at which an amplifier runs fold back to where they are no overtones. */
-TEST (StarterAmplifiers, BringNoFalseTones)
+static void expectNoFalseTones (const juce::File& archive)
 {
-    struct Partial
+    const auto name = archive.getFileNameWithoutExtension();
+    Player player (RenderOptions::Source::module, name, rate);
+    const auto face = jSimpleArchive (archive.getFullPathName()).loadXml ("gui_rack.xml");
+    const auto* choice = face->getChildByAttribute ("MapName", "CHANNEL");
+    for (int channel = choice != nullptr ? choice->getIntAttribute ("iMax") : 0; channel >= 0; --channel)
     {
-        double hz, peak;
-    };
-    for (const auto* module : amplifiersWithFeedback)
-    {
-        Player player (RenderOptions::Source::module, module, rate);
-        for (const int channel : { 1, 0 })
+        if (choice != nullptr)
+            player.set ({ { "CHANNEL", channel } });
+        for (const auto& [hz, peak] :
+             { std::pair{ 1014.0, 0.1 }, { 2502.0, 0.05 }, { 5002.0, 0.025 } }) // as in a guitar
         {
-            if (findStageControls (dataFolder.getChildFile ("modules/" + juce::String (module) + ".sa"))
-                    .count ("CHANNEL") > 0)
-                player.set ({ { "CHANNEL", channel } });
-            for (const auto [hz, peak] : { Partial{ 1013, 0.1 }, { 2503, 0.05 }, { 5003, 0.025 } }) // as in a guitar
-            {
-                const auto out = player.play (playSine (hz, 1, rate, peak));
-                const std::span heard (out.data() + out.size() / 2, out.size() / 2);
-                double tone = 0, wrong = 0;
-                for (int i = 1; i <= 110; ++i)
-                    if (const double heardAt = std::abs (std::remainder (i * hz, 2 * rate)); heardAt < 20000)
-                    {
-                        auto& loudest = i * hz < rate ? tone : wrong;
-                        loudest = std::max (loudest, measureTone (heard, heardAt, rate));
-                    }
-                EXPECT_LT (toDb (wrong / tone), -50) << module << ", channel " << channel << ", at " << hz << " Hz";
-            }
+            const auto out = player.play (playSine (hz, 1, rate, peak));
+            const std::span heard (out.data() + out.size() / 2, out.size() / 2);
+            double tone = 0, wrong = 0;
+            for (int i = 1; i <= 200; ++i)
+                if (const double heardAt = std::abs (std::remainder (i * hz, rate)); heardAt < 20000)
+                {
+                    auto& loudest = i * hz < rate / 2 ? tone : wrong;
+                    loudest = std::max (loudest, measureTone (heard, heardAt, rate));
+                }
+            EXPECT_LT (toDb (wrong / tone), -50) << name << ", channel " << channel << ", at " << hz << " Hz";
         }
     }
 }
+
+TEST (StarterAmplifiers, BringNoFalseTones) { expectOfEachAmplifier (expectNoFalseTones); }

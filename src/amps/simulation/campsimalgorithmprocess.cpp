@@ -73,6 +73,8 @@ void CAmpSimAlgorithmProcess::reset()
 {
     for (auto& section : lowPass)
         section.clear();
+    for (auto& curve : stageCurve)
+        curve.clear();
     for (auto& curve : feedbackCurve)
         curve.clear();
     for (auto* group : { &highPass, &lowShelf, &stageFilter })

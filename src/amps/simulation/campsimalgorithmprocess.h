@@ -118,7 +118,7 @@ protected:
 
     // The chain in front of the power stage. Which stage plays what is up to the topology.
     std::array<float, stages> stageGains{};
-    std::array<StageCurve, stages> stageCurve;
+    std::array<MeanStageCurve, stages> stageCurve;
     std::array<FeedbackCurve, stages> feedbackCurve;
     FirstOrderSection inputSection;
     std::array<OnePoleSection, stages> lowPass; // the first one in front of the first stage

@@ -145,8 +145,7 @@ void CAmpSimAlgorithmProcess::deriveRolloffs (TaperCurve ofInput, TaperCurve ofS
     if (!ofInput.empty())
         lowPass[0].designOnePoleCoefficients (OnePoleType::lowPass, interpolateBreakpoints (ofInput, position));
     if (!ofStage.empty())
-        feedbackCurve[1].loop.designOnePoleCoefficients (
-            OnePoleType::lowPass, interpolateBreakpoints (ofStage, position), stageGains[1], false);
+        feedbackCurve[1].design (interpolateBreakpoints (ofStage, position), stageGains[1]);
 }
 
 /** Some topologies have their gain pot in a network of its own. */

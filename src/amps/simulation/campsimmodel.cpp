@@ -65,7 +65,7 @@ void CAmpSimAlgorithmProcess::designStageSections()
     {
         const double lowPassHz = record->stageLowpassKhz[i] * 1000;
         lowPass[i].designOnePoleCoefficients (OnePoleType::lowPass, lowPassHz);
-        feedbackCurve[i].loop.designOnePoleCoefficients (OnePoleType::lowPass, lowPassHz, stageGains[i], false);
+        feedbackCurve[i].design (lowPassHz, stageGains[i]);
         highPass[i].designFirstOrderSection (FirstOrderType::highPass, record->stageHighpassHz[i]);
         lowShelf[i].designFirstOrderSection (FirstOrderType::lowShelf, record->stageShelfHz[i],
                                              decibelsToGain (record->stageShelfGainDb[i]), 1, false, true, 2);
@@ -112,10 +112,10 @@ void CAmpSimAlgorithmProcess::buildStageShapers()
     for (size_t i = 0; i < stages; ++i)
     {
         const auto memory = free.first ((size_t) record->shaper[i].size);
-        stageCurve[i] = buildShaperTable (record->shaper[i], record->shaperBias[i], free);
-        feedbackCurve[i].curve = stageCurve[i];
+        const auto curve = buildShaperTable (record->shaper[i], record->shaperBias[i], free);
+        stageCurve[i].curve = feedbackCurve[i].curve = curve;
         if (!memory.empty() && (getLoopedStages (record->topologyId) >> i & 1) != 0)
-            feedbackCurve[i].curve = bendForLoop (stageCurve[i], memory, -feedbackCurve[i].loop.getTargetA1());
+            feedbackCurve[i].curve = bendForLoop (curve, memory, -feedbackCurve[i].loop.getTargetA1());
     }
 }
 

@@ -178,7 +178,7 @@ float CAmpSimProcessASRTAS::processOne (Converters<K>& converter, float x, int p
     Block<1> single{ x * inputLevel[0] };
     pass (single, inputSection, lowShelf[0], lowPass[0], Gain{ inputSag[i] });
     if (record->startsAtSampleRate())
-        pass (single, stageCurve[0], feedbackNetworkModel43, lowShelf[1]);
+        pass (single, stageCurve[0].curve, feedbackNetworkModel43, lowShelf[1]);
 
     auto block = converter.up.upsample (single[0]);
     processOversampled (converter, block, tremoloGains[i]);
@@ -219,7 +219,7 @@ void CAmpSimProcessASRTAS::processFedBackStage (Block<K>& block)
     for (auto& x : block)
     {
         Block<1> single{ x + fedBackOutput };
-        pass (single, lowPass[5], stageCurve[5], highPass[5]);
+        pass (single, lowPass[5], stageCurve[5].curve, highPass[5]);
         x = fedBackOutput = single[0];
     }
 }

@@ -29,7 +29,8 @@ private:
     struct Converters
     {
         static constexpr size_t factor = K;
-        UpDownConverter<K> up, down;
+        UpDownConverter<K> up;
+        UpDownConverter<K, 16> down;
         UpDownConverter<2> half; // behind the power stage
     };
 

@@ -4,6 +4,7 @@
 
 #include <bit>
 #include <span>
+#include <utility>
 
 /** A curve that bends the signal, drawn in short lines. It stays level beyond its ends. */
 class StageCurve
@@ -13,6 +14,9 @@ public:
     struct Line
     {
         float start, slope;
+        double area; ///< under the curve between 0 and this line, less what the line would have there if it were longer
+
+        double getArea (double place) const { return area + place * (start + 0.5 * slope * place); }
     };
 
     StageCurve() = default;
@@ -30,13 +34,21 @@ public:
         for (size_t i = 0; i < memory.size(); ++i)
         {
             const double place = first + (double) i, right = function ((place + 0.5) * step), rise = right - left;
-            memory[i] = { (float) ((left + right) / 2 - place * rise), (float) rise };
+            memory[i] = { (float) ((left + right) / 2 - place * rise), (float) rise, 0 };
             left = right;
         }
-        memory.front() = { (float) atMin, 0 };
-        memory.back() = { (float) function (max), 0 };
+        memory.front() = { (float) atMin, 0, 0 };
+        memory.back() = { (float) function (max), 0, 0 };
+        for (size_t i = 1; i < memory.size(); ++i)
+        {
+            const double border = first + (double) i - 0.5;
+            memory[i].area = memory[i - 1].getArea (border) - memory[i].getArea (border);
+        }
         last = (int) memory.size() - 1;
         origin = std::bit_cast<int> (rounder) + first;
+        const double areaAtZero = getArea (0);
+        for (auto& line : memory)
+            line.area -= areaAtZero;
     }
 
     /** Lines to one unit of the input. */
@@ -50,10 +62,12 @@ public:
         before the line is found. */
     float readAt (float place, float gain = 1) const
     {
-        const int i = std::bit_cast<int> (place + rounder) - origin;
-        const auto& line = lines[(unsigned) std::clamp (i, 0, last)];
+        const auto& line = getLine (place);
         return gain * line.start + line.slope * (gain * place);
     }
+
+    /** Under the curve, from 0 on. */
+    double getArea (float place) const { return getLine (place).getArea (place); }
 
     template <size_t K>
     void process (std::array<float, K>& block) const
@@ -63,14 +77,70 @@ public:
     }
 
 private:
+    const Line& getLine (float place) const
+    {
+        const int i = std::bit_cast<int> (place + rounder) - origin;
+        return lines[(unsigned) std::clamp (i, 0, last)];
+    }
+
     // A sum with this number ends in the nearest whole one. That is faster than a conversion, for which the feedback of
     // a stage would have to wait.
     static constexpr float rounder = 12582912;
-    static constexpr std::array<Line, 1> silence{ { { 0, 0 } } };
+    static constexpr std::array<Line, 1> silence{ { { 0, 0, 0 } } };
 
     const Line* lines = silence.data();
     float scale = 1;
     int first = 0, last = 0, origin = std::bit_cast<int> (rounder); ///< where the first line lies, as a sum's bits
+};
+
+/** Reads a curve as its mean on the way from one sample to the next. Overtones that no sample can hold are weak there,
+    before they fold back into what is heard. */
+class MeanReader
+{
+public:
+    /** `place` is counted in lines. */
+    float next (const StageCurve& curve, float place)
+    {
+        const float before = std::exchange (lastPlace, place), way = place - before, perWay = 1 / way;
+        const double area = curve.getArea (place), passed = area - std::exchange (lastArea, area);
+        return std::abs (way) > 1 ? (float) passed * perWay : curve.readAt ((before + place) / 2);
+    }
+
+private:
+    float lastPlace = 0;
+    double lastArea = 0;
+};
+
+/** The curve of a stage that nothing leads back into. The treble that the mean takes is given in front. */
+class MeanStageCurve
+{
+public:
+    StageCurve curve;
+
+    void clear()
+    {
+        reader = {};
+        last = 0;
+    }
+
+    template <size_t K>
+    void process (std::array<float, K>& block)
+    {
+        const auto f = curve;
+        auto r = reader;
+        float before = last;
+        for (auto& x : block)
+        {
+            const float place = x * f.getScale(), lift = 0.20710678f * (place - std::exchange (before, place));
+            x = r.next (f, place + lift);
+        }
+        reader = r;
+        last = before;
+    }
+
+private:
+    MeanReader reader;
+    float last = 0;
 };
 
 /** A stage whose plate acts back on its grid: the last output joins the input. The loop is a low-pass that bends the
@@ -81,23 +151,35 @@ public:
     OnePoleSection loop;
     StageCurve curve;
 
-    void clear() { last = 0; }
+    void clear()
+    {
+        reader = {};
+        last = 0;
+    }
+
+    /** Where the loop loses its treble. The mean takes some of it already, on every round. */
+    void design (double lowPassHz, double gain)
+    {
+        loop.designOnePoleCoefficients (OnePoleType::lowPass, lowPassHz, gain, false);
+        const double pole = -loop.getTargetA1(), rest = 1 - pole;
+        const double ownPole = std::max (0.0, 1 - 4.5 / (2 + std::sqrt (4 + 9 * pole / (rest * rest))));
+        loop.setOnePoleCoefficients (-ownPole, loop.getTargetB0() * (1 - ownPole) / rest);
+    }
 
     template <size_t K>
     void process (std::array<float, K>& block)
     {
         const auto f = curve;
         const float inputGain = loop.getB0() * f.getScale(), feedbackGain = -loop.getA1() * f.getScale();
-        float fedBack = feedbackGain * last;
+        auto r = reader;
+        float y = last;
         for (auto& x : block)
-        {
-            const float place = inputGain * x + fedBack;
-            x = f.readAt (place);
-            fedBack = f.readAt (place, feedbackGain);
-        }
-        last = block.back();
+            x = y = r.next (f, inputGain * x + feedbackGain * y);
+        reader = r;
+        last = y;
     }
 
 private:
+    MeanReader reader;
     float last = 0;
 };

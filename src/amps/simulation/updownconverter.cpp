@@ -13,8 +13,8 @@ double window (double x)
 }
 } // namespace
 
-template <size_t K>
-UpDownConverter<K>::UpDownConverter()
+template <size_t K, size_t taps>
+UpDownConverter<K, taps>::UpDownConverter()
 {
     constexpr double centre = (taps * K - 1) / 2.0;
     for (size_t phase = 0; phase < K; ++phase)
@@ -35,3 +35,6 @@ UpDownConverter<K>::UpDownConverter()
 template class UpDownConverter<1>;
 template class UpDownConverter<2>;
 template class UpDownConverter<4>;
+template class UpDownConverter<1, 16>;
+template class UpDownConverter<2, 16>;
+template class UpDownConverter<4, 16>;

@@ -6,7 +6,7 @@
 #include <numeric>
 
 /** Brings samples to K times their rate, or back. A windowed sinc passes what the lower rate can hold. */
-template <size_t K>
+template <size_t K, size_t taps = 6>
 class UpDownConverter
 {
 public:
@@ -54,8 +54,6 @@ public:
     }
 
 private:
-    static constexpr size_t taps = 6; // of each phase
-
     std::array<std::array<float, K>, taps> filter; // each phase adds up to 1
     std::array<float, taps * K> history{};         // the oldest first; going up only the first taps of them
 };
@@ -63,3 +61,6 @@ private:
 extern template class UpDownConverter<1>;
 extern template class UpDownConverter<2>;
 extern template class UpDownConverter<4>;
+extern template class UpDownConverter<1, 16>;
+extern template class UpDownConverter<2, 16>;
+extern template class UpDownConverter<4, 16>;
