@@ -21,9 +21,10 @@ public:
         auto* const reader = Format::createReaderFor (stream, deleteStreamIfOpeningFails);
         if (reader != nullptr && bytes >= 0)
         {
-            // No format packs silence more densely than FLAC: 65535 samples into a frame of ten bytes.
-            const double samplesPerByte =
-                this->isCompressed() ? 6553.5 : 8.0 / std::max (1u, reader->bitsPerSample * reader->numChannels);
+            // No format packs silence more densely than FLAC: 65535 samples into a frame of ten bytes. JUCE divides by
+            // the bytes that a sample takes, even when there are none.
+            const auto bits = reader->bitsPerSample * reader->numChannels;
+            const double samplesPerByte = this->isCompressed() ? 6553.5 : bits < 8 ? 0.0 : 8.0 / bits;
             reader->lengthInSamples =
                 std::min (reader->lengthInSamples, (juce::int64) std::ceil (bytes * samplesPerByte));
         }

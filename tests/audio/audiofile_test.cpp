@@ -152,6 +152,12 @@ TEST_F (AudioFile, RefusesHeadersThatPromiseTooMuch)
     EXPECT_EQ (loadAudioFileToBuffers (writeHeader (9000, 4), left, right, 44100, true, 0, nullptr, true, true), 0);
     EXPECT_LT (loadAudioFileToBuffers (writeHeader (1, 4, 1 << 28), left, right, 44100, true, 0, nullptr, true, true),
                51000);
+
+    const char noBits[] = "FORM\0\0\0\x1e"
+                          "AIFFCOMM\0\0\0\x12\0\1\0\0\xff\0\0\0\x40\x0e\xbb\x80\0\0\0\0\0";
+    const auto file = folder.getChildFile ("nothing.aiff");
+    file.replaceWithData (noBits, sizeof (noBits));
+    EXPECT_EQ (loadAudioFileToBuffers (file.getFullPathName(), left, right, 44100, true, 0, nullptr, true, true), 0);
 }
 
 TEST_F (AudioFile, KeepsTheToneWhenTheRateChanges)
