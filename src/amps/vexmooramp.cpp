@@ -153,7 +153,7 @@ T VexmoorAmp<T>::process (T x)
     float sample = (float) level * withinLimits ((float) x, -loudest, loudest);
     engine.processBlock (&sample, &sample);
     x = sample * level * T (0.95 * model.levels[(size_t) channel]);
-    if (hasShelf())
+    if (model.resonatesBehindEngine)
     {
         if (resonance.isMoving())
         {
@@ -214,7 +214,10 @@ void VexmoorAmp<T>::setChannelValue (AmpKnob knob, int changedChannel, double va
         return;
 
     list[(size_t) changedChannel] = value;
-    std::fill_n (list.begin() + 1, countSharingChannels (engine.modelNumber, knob, changedChannel), value);
+    if (changedChannel == 0 || !model.hasOwn (knob, changedChannel))
+        for (int other = 1; other < ampChannelCount; ++other)
+            if (!model.hasOwn (knob, other))
+                list[(size_t) other] = value;
 
     const double current = list[(size_t) channel];
     if (knob == AmpKnob::master)

@@ -40,8 +40,6 @@ private:
     bool store (const AmpEngineKnob&, double value);
     void setTremoloRate();
 
-    /** The resonance of one amplifier stands behind its engine. */
-    bool hasShelf() const { return model.modelNumber == 18; }
     void designShelf();
 
     const VexmoorModel& model;

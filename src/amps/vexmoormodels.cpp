@@ -84,7 +84,9 @@ const std::vector<VexmoorModel>& getModels()
             bright,
             channel,
             resonance,
-            level } },
+            level },
+          0,
+          true },
         { 26,
           { 12.86, 1, 1, 1 },
           { gain1, presence, master, treble, mid, bass, bright, tremoloOn, tremoloSpeed, tremoloDepth, tremoloSync,
@@ -178,17 +180,6 @@ const std::vector<VexmoorModel>& getModels()
     };
     return models;
 }
-
-/** Whether a model is in the group that begins with one of these. */
-bool isOf (int modelNumber, std::initializer_list<int> firstModels)
-{
-    return std::any_of (channelGroups.begin(), channelGroups.end(),
-                        [&] (const auto& group)
-                        {
-                            return std::find (firstModels.begin(), firstModels.end(), group[0]) != firstModels.end() &&
-                                   std::find (group.begin(), group.end(), modelNumber) != group.end();
-                        });
-}
 } // namespace
 
 const std::vector<AmpParameter>& getAmpParameters()
@@ -207,6 +198,13 @@ const std::vector<AmpParameter>& getAmpParameters()
 bool VexmoorModel::has (AmpKnob knob) const
 {
     return std::any_of (knobs.begin(), knobs.end(), [=] (const auto& k) { return k.knob == knob; });
+}
+
+bool VexmoorModel::hasOwn (AmpKnob knob, int channel) const
+{
+    return channel <= separateChannels ||
+           std::any_of (knobs.begin(), knobs.end(),
+                        [=] (const auto& k) { return k.knob == knob && k.channel == channel; });
 }
 
 std::vector<AmpParameter> VexmoorModel::getParameters() const
@@ -248,30 +246,4 @@ double getVexmoorLevel (int modelNumber)
         if (findModelOfChannel (modelNumber, channel) == modelNumber)
             return amplifier.levels[(size_t) channel];
     return 1;
-}
-
-int countSharingChannels (int modelNumber, AmpKnob knob, int channel)
-{
-    switch (knob)
-    {
-        case gain1:
-        case master:
-            if (isOf (modelNumber, { 18 }))
-                return channel == 0 ? 1 : 0;
-            return isOf (modelNumber, { 15, 25, 44 }) ? 1 : isOf (modelNumber, { 11, 39, 19, 22 }) ? 2 : 0;
-        case gain2:
-            return isOf (modelNumber, { 15 }) ? 1 : isOf (modelNumber, { 11, 22 }) ? 2 : 0;
-        case presence:
-            return isOf (modelNumber, { 15, 25 }) ? 1 : isOf (modelNumber, { 11, 39, 18, 19, 22 }) ? 2 : 0;
-        case treble:
-        case mid:
-        case bass:
-            return isOf (modelNumber, { 15, 25, 44 }) ? 1 : isOf (modelNumber, { 11, 39, 19, 22, 18 }) ? 2 : 0;
-        case bright:
-            return isOf (modelNumber, { 15, 25 }) ? 1 : isOf (modelNumber, { 22, 39, 18 }) ? 2 : 0;
-        case midBoost:
-            return isOf (modelNumber, { 22 }) ? 2 : 0;
-        default:
-            return 0;
-    }
 }

@@ -65,9 +65,11 @@ struct VexmoorModel
     int modelNumber;                            ///< of the engine
     std::array<double, ampChannelCount> levels; ///< gain behind the engine, for each channel
     std::vector<ChannelKnob> knobs;
-    int separateChannels = 0; ///< so many further channels have all of the knobs once more
+    int separateChannels = 0;           ///< so many further channels have all of the knobs once more
+    bool resonatesBehindEngine = false; ///< the resonance knob is a shelf there
 
     bool has (AmpKnob) const;
+    bool hasOwn (AmpKnob, int channel) const; ///< otherwise the channel shares the knob of the first
     std::vector<AmpParameter> getParameters() const;
 };
 
@@ -79,6 +81,3 @@ int findModelOfChannel (int modelNumber, int channel);
 
 /** The gain that a model gets as a channel of its amplifier. */
 double getVexmoorLevel (int modelNumber);
-
-/** How many of the channels behind the first take a value that is set for one of them: they share the knob. */
-int countSharingChannels (int modelNumber, AmpKnob, int channel);

@@ -58,7 +58,7 @@ void EnginePlayer::play (std::span<float> samples)
 std::vector<float> EnginePlayer::playThrough (std::vector<float> guitar, double masterPosition)
 {
     play (guitar);
-    if (findModelOfChannel (engine.modelNumber, 0) == 18) // has its resonance knob behind the engine
+    if (findVexmoorModel (findModelOfChannel (engine.modelNumber, 0))->resonatesBehindEngine)
     {
         crvRD::AudioFilter shelf;
         shelf.design (comparisonRate, { crvRD::FilterKind::lowShelf1, 180, 0.707, 5 });
