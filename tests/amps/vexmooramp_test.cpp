@@ -64,9 +64,9 @@ double measureLevel (FxPlayer& amp, double hz = 440)
 }
 
 /** The louder of two moments of a tone that a switch is thrown between, and what is loudest in between. */
-std::pair<double, double> measureSwell (FxPlayer& amp, const juce::String& name, int position)
+std::pair<double, double> measureSwell (FxPlayer& amp, const juce::String& name, double position, double peak = 0.002)
 {
-    const auto play = [&] { return measurePeak (amp.playSine (500, 0.01, 0.002)); };
+    const auto play = [&] { return measurePeak (amp.playSine (500, 0.01, peak)); };
     const double before = play();
     amp.set (name, position);
     double loudest = 0;
@@ -164,6 +164,19 @@ TEST (VexmoorAmp, SwitchesDontSwell)
                 EXPECT_LT (loudest, 1.1 * expected) << getType (number) << " " << name << " to " << position;
             }
         }
+}
+
+TEST (VexmoorAmp, AMasterBehindTheSplitterDoesntSwell)
+{
+    constexpr double loud = 0.1;
+    auto amp = makeAmp (36);
+    amp.playSine (500, 1, loud);
+    for (const double position : { 1.0, 0.3, 1.0, 0.0 })
+    {
+        const auto [expected, loudest] = measureSwell (amp, "fMaster", position, loud);
+        EXPECT_LT (loudest, 1.5 * expected) << "to " << position;
+        amp.playSine (500, 1, loud);
+    }
 }
 
 TEST (VexmoorAmp, SpringsThatRestedEnterANoteWithoutAClick)

@@ -62,8 +62,8 @@ void CAmpSimAlgorithmProcess::prepare (int newSampleRate, int newBlockLength)
         level->setGlide (smoothCoeff80);
     for (auto* network : { &presenceNetwork, &feedbackNetworkModel43, &driveFilterModels46To49 })
         network->setGlide (smoothCoeff150);
-    for (auto* network : { &masterNetwork, &inputNetworkModels44And45 })
-        network->setGlide (smoothCoeff150);
+    inputNetworkModels44And45.setGlide (smoothCoeff150);
+    masterPosition.setGlide (smoothCoeff150);
     driveSection.setGlide (smoothCoeff150);
     inputNetworkModel41.setGlide (0.2 * smoothCoeff150);
     toneStack.setGlide (smoothCoeff80 / 2);
@@ -101,4 +101,6 @@ void CAmpSimAlgorithmProcess::reset()
 void CAmpSimAlgorithmProcess::updateControls()
 {
     forEachGliding ([] (auto& element) { element.jump(); });
+    if (record->hasPotsBehindSplitter())
+        turnSplitterPots();
 }

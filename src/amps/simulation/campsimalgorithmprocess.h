@@ -72,7 +72,8 @@ protected:
     void deriveBright();
     void deriveMaster();
     void derivePresence();
-    double getMasterLevel() const;
+    void turnSplitterPots();
+    double getMasterLevel (double position) const;
     void derivePairInput (double gain);
     void deriveOutputLevel();
     void deriveRolloffs (TaperCurve ofInput, TaperCurve ofStage, double position);
@@ -95,7 +96,7 @@ protected:
         for (auto* biquad : { &lowPeak, &midPeak, &model42Peak })
             action (*biquad);
         action (presenceNetwork);
-        action (masterNetwork);
+        action (masterPosition);
         action (feedbackNetworkModel43);
         action (inputNetworkModel41);
         action (inputNetworkModels44And45);
@@ -143,6 +144,7 @@ protected:
     StageCurve driverCurve, powerCurve;
     GlidingIirFilter<4> presenceNetwork; // the way of the negative feedback
     GlidingIirFilter<2> masterNetwork;   // between splitter and pair
+    Level masterPosition;                // of the pots there
     double powerOutputGain = 1, feedbackGain = 0;
     double powerShelfFrequency = 1, powerShelfGain = 1;
     float gridLimit = 1, gridSlope = 1, swingLimit = 1;

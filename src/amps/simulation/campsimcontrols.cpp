@@ -267,29 +267,38 @@ void CAmpSimAlgorithmProcess::deriveMaster()
     const double gain = interpolateBreakpoints (record->masterTaper, master) * decibelsToGain (record->masterScaleDb);
     if (record->masterBehindSplitter)
         derivePairInput (gain);
-    if (record->hasPotsBehindSplitter())
-    {
-        const double o = interpolateBreakpoints (splitterPot, master);
-        masterNetwork.setNetwork ({ { 0, 0, 0.1 * o }, { 100, 10 * o + 11, o - o * o + 0.1 } }, 2 * getStageRate());
-    }
     const bool isBehind = record->masterBehindSplitter || record->hasPotsBehindSplitter();
     powerInputLowPass.designOnePoleCoefficients (OnePoleType::lowPass, record->masterOnePoleKhz * 1000,
                                                  getSignedGain (record->masterExtra) * (isBehind ? 1 : gain), true, 4);
 
-    masterScale = (float) getMasterLevel();
+    masterPosition.setTargets ({ master });
+    if (record->hasPotsBehindSplitter())
+        return turnSplitterPots();
+    masterScale = (float) getMasterLevel (master);
     deriveOutputLevel();
 }
 
-double CAmpSimAlgorithmProcess::getMasterLevel() const
+/** These pots and the level that makes up for them move together: if each had its own way to its end, a master that
+    jumps would swell. */
+void CAmpSimAlgorithmProcess::turnSplitterPots()
 {
-    if (master < record->masterSilentBelow)
+    const double position = masterPosition[0], o = interpolateBreakpoints (splitterPot, position);
+    masterNetwork.setNetwork ({ { 0, 0, 0.1 * o }, { 100, 10 * o + 11, o - o * o + 0.1 } }, 2 * getStageRate());
+    masterScale = (float) getMasterLevel (position);
+    deriveOutputLevel();
+    glidingOutputLevel.jump();
+}
+
+double CAmpSimAlgorithmProcess::getMasterLevel (double position) const
+{
+    if (position < record->masterSilentBelow)
         return 0;
-    if (master < record->masterEvenedBelow)
+    if (position < record->masterEvenedBelow)
     {
-        const double down = 1 - master / record->masterEvenedBelow;
+        const double down = 1 - position / record->masterEvenedBelow;
         return std::pow (10.0, 0.45 * down * (record->masterEvenedSoftly ? down : 1));
     }
-    return record->masterLevel.empty() ? 1 : interpolateBreakpoints (record->masterLevel, master);
+    return record->masterLevel.empty() ? 1 : interpolateBreakpoints (record->masterLevel, position);
 }
 
 void CAmpSimAlgorithmProcess::derivePairInput (double gain)

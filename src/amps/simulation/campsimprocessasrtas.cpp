@@ -131,8 +131,11 @@ void CAmpSimProcessASRTAS::glideControls()
         element.glide();
         moving = moving || element.isMoving();
     };
+    const bool turnsPots = record->hasPotsBehindSplitter() && masterPosition.isMoving();
     forEachGliding (glide);
     glide (powerValues);
+    if (turnsPots)
+        turnSplitterPots();
 }
 
 void CAmpSimProcessASRTAS::processBlock (const float* input, float* output)
