@@ -82,7 +82,10 @@ void RecordBuilder::build()
     if (hasShelfOnlyWhenBright())
     {
         record.gain1CurveA = tables.addTaper ({ { 0, 1500 }, { 1, 1500 } });
-        record.gain1CurveB = tables.addTaper ({ { 0, 0.25 }, { 0.5, 0.5 }, { 1, 1 } });
+        const double depth = record.shelfWhileDark; // while it is dark the shelf has to be level
+        record.gain1CurveB =
+            tables.addTaper (depth > 0 ? std::vector<Breakpoint>{ { 0, 1 / depth }, { 1, 1 / depth } }
+                                       : std::vector<Breakpoint>{ { 0, 0.25 }, { 0.5, 0.5 }, { 1, 1 } });
     }
 
     if (sheet.topology == 10)

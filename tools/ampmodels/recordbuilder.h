@@ -45,7 +45,7 @@ private:
 
     Parts getParts (const char* words);
     void addSection (Parts&, const juce::String& word, bool isSet);
-    bool hasShelfOnlyWhenBright() const { return record.shelfWhileDark == 0; }
+    bool hasShelfOnlyWhenBright() const { return record.shelfWhileDark != 1; }
     double getSecondGainDb() const;
 
     Decibels measureWay (const EngineWay&, double& sign);
