@@ -33,7 +33,8 @@ void jControl::showContextMenu()
     isMenuShown = true;
     auto token = std::make_shared<int>();
     openMenu = token;
-    menu.showMenuAsync (juce::PopupMenu::Options(),
+    // With the window as its target, the click that dismisses the menu turns nothing beneath it.
+    menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (getTopLevelComponent()).withMousePosition(),
                         [control = SafePointer<jControl> (this), typedValue, token] (int result) mutable
                         {
                             token.reset();

@@ -81,7 +81,8 @@ void ComboBoxWithPopups::showPopup()
 
     menu.setLookAndFeel (&getLookAndFeel());
     menu.showMenuAsync (juce::PopupMenu::Options()
-                            .withTargetComponent (this)
+                            .withTargetComponent (getTopLevelComponent())
+                            .withTargetScreenArea (getScreenBounds())
                             .withItemThatMustBeVisible (getSelectedId())
                             .withInitiallySelectedItem (getSelectedId())
                             .withMinimumWidth (getWidth())
