@@ -20,6 +20,9 @@ TEST_F (ModuleMenu, DoesWhatItsLinesSay)
     EXPECT_LT (getPanel (effect).getHeight(), height / 2);
     choose (effect, { "Expand GUI" });
     EXPECT_EQ (getPanel (effect).getHeight(), height);
+    choose (effect, { "Fold up GUI" });
+    mouse.click (getPanel (effect));
+    EXPECT_EQ (getPanel (effect).getHeight(), height) << "a click opens it";
 
     choose (effect, { "Bypass module" });
     EXPECT_FALSE (effect.isEnabled());
@@ -121,8 +124,11 @@ TEST_F (ModuleMenu, TheImpulseLoaderTakesThePlayersOwnRecordings)
     getEngine().setPresetModified (false);
     mouse.click (getControl (loader, "import_user_irs"));
     chooseFile (recording);
-    EXPECT_TRUE (waitUntil ([&own] { return own.getChildFile ("My cabinet.wav").existsAsFile(); }));
-    EXPECT_FALSE (getEngine().isPresetModified()) << "nothing sounds different yet";
+    EXPECT_TRUE (waitUntil (
+        [&loader] { return loader.getParameter ("FILE") == juce::var ("impulses/User Impulses/My cabinet.wav"); }))
+        << "it plays at once";
+    EXPECT_TRUE (own.getChildFile ("My cabinet.wav").existsAsFile());
+    EXPECT_TRUE (getEngine().isPresetModified());
     own.deleteRecursively();
     recording.deleteFile();
 }

@@ -111,10 +111,29 @@ void jModuleGUI::reloadWhenNeeded()
 
 void jModuleGUI::postViewRefresh() { editor.postCommandMessage (jEngineGUI::rebuildViewCommand + viewKind); }
 
+void jModuleGUI::fold (bool shouldBeFolded)
+{
+    module.setFoldedUp (shouldBeFolded);
+    applyFoldedHeight();
+    editor.layoutChainView();
+}
+
+bool jModuleGUI::isStrip() const { return viewKind != 0 && (isSteppingAside || module.isFoldedUp()); }
+
 void jModuleGUI::applyFoldedHeight()
 {
-    if (viewKind != 0)
-        setSize (getWidth(), isSteppingAside || module.isFoldedUp() ? foldedHeight : unfoldedHeight);
+    if (viewKind == 0)
+        return;
+    setSize (getWidth(), isStrip() ? foldedHeight : unfoldedHeight);
+    setInterceptsMouseClicks (true, !isStrip());
+}
+
+void jModuleGUI::mouseUp (const juce::MouseEvent& event)
+{
+    if (!isStrip() || isSteppingAside || event.mods.isRightButtonDown() || !event.mouseWasClicked())
+        return;
+    engine.setPresetModified (true);
+    fold (false);
 }
 
 // Values
@@ -269,14 +288,20 @@ void jModuleGUI::paintOverBackground (juce::Graphics& g)
 /** Folded up it is known by its name. */
 void jModuleGUI::paintOverChildren (juce::Graphics& g)
 {
-    if (viewKind == 0 || isSteppingAside || !module.isFoldedUp())
+    if (!isStrip() || isSteppingAside)
         return;
     const auto strip = getLocalBounds().withHeight (foldedHeight);
-    g.setColour (juce::Colour (0xd013131c));
-    g.fillRect (strip);
-    g.setColour (juce::Colour (0xfff1ede4));
+    g.fillAll (juce::Colour (0xff13131b));
+    g.setColour (juce::Colour (0xff393b40));
+    g.fillRoundedRectangle (strip.reduced (2, 1).toFloat(), 4);
+    g.setColour (juce::Colour (0xffd9d9dc));
+    juce::Path arrow;
+    arrow.startNewSubPath (12, 7);
+    arrow.lineTo (17, 12);
+    arrow.lineTo (12, 17);
+    g.strokePath (arrow, { 1.6f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
     g.setFont (juce::Font (0.6f * (float) foldedHeight, juce::Font::bold));
-    g.drawText (module.getDisplayText(), strip.reduced (foldedHeight, 0), juce::Justification::centredLeft);
+    g.drawText (module.getDisplayText(), strip.withTrimmedLeft (28), juce::Justification::centredLeft);
 }
 
 void jModuleGUI::timerCallback (int timerId)

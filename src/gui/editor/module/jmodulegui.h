@@ -29,7 +29,8 @@ public:
 
     /** Has the editor build the view anew, after the panel's look has changed. */
     void postViewRefresh();
-    /** Folded panels are a strip; those of pedals never are. */
+    /** Folded panels are a strip, which a click opens; those of pedals never are. */
+    void fold (bool shouldBeFolded);
     void applyFoldedHeight();
 
     /** The dialog closes without an answer when the panel goes. Menus take the panel as their deletion check. */
@@ -84,6 +85,7 @@ public:
     void paintOverChildren (juce::Graphics&) override;
     /** Also of clicks on labels and decoration. */
     void mouseDown (const juce::MouseEvent& event) override { showModuleMenu (event); }
+    void mouseUp (const juce::MouseEvent&) override;
 
 protected:
     enum Commands
@@ -117,6 +119,7 @@ private:
     Look readLook() const;
     juce::String makeViewFileName (const juce::var& channel, const juce::var& view) const;
     void loadSkin();
+    bool isStrip() const;
     void reloadWhenNeeded();
 
     void browse (const juce::String& title, const juce::String& extension, const juce::String& wildcard, bool save,

@@ -24,7 +24,7 @@ void jModuleGUI::openMenu (juce::PopupMenu menu, const juce::PopupMenu::Options&
         return;
     auto token = std::make_shared<int>();
     ownMenu = menuOnScreen = token;
-    menu.showMenuAsync (options,
+    menu.showMenuAsync (options.withTargetComponent (getTopLevelComponent()).withMousePosition(),
                         [panel = SafePointer (this), token, whenChosen = std::move (whenChosen)] (int id) mutable
                         {
                             token.reset(); // what is chosen may open the next menu
@@ -62,8 +62,8 @@ public:
             menu.addSubMenu ("Module presets...", createPresetMenu());
 
         menu.addSeparator();
-        add (menu, { "Expand GUI", [this] { fold (false); }, !module.isFoldedUp() });
-        add (menu, { "Fold up GUI", [this] { fold (true); }, module.isFoldedUp() });
+        add (menu, { "Expand GUI", [this] { panel.fold (false); }, !module.isFoldedUp() });
+        add (menu, { "Fold up GUI", [this] { panel.fold (true); }, module.isFoldedUp() });
         if (isFree)
         {
             menu.addSeparator();
@@ -206,13 +206,6 @@ private:
         auto* const overlay = new moduleselectoverlay (editor, &panel, &editor.getArchive());
         overlay->setupMove (*entry);
         panel.closeWithPanel (*overlay);
-    }
-
-    void fold (bool shouldBeFolded)
-    {
-        module.setFoldedUp (shouldBeFolded);
-        panel.applyFoldedHeight();
-        panel.getEditor().layoutChainView();
     }
 
     void enable (bool shouldPlay)
