@@ -104,8 +104,9 @@ void bankbackgroundpanel::openBank (const juce::String& bankId)
     auto& bank = found != banks.end() ? **found : *banks.front();
     bank.unfold();
     layoutBanks();
-    reveal (bank.getBounds());
-    reveal (bank.getAreaOf (playing.presetId) + bank.getPosition());
+    // The search above the banks stays in view as long as what plays does.
+    reveal (bank.getBankId() == playing.bankId ? bank.getAreaOf (playing.presetId) + bank.getPosition()
+                                               : bank.getBounds());
 }
 
 void bankbackgroundpanel::clearSearch() { searchField->clear(); }
@@ -123,7 +124,19 @@ void bankbackgroundpanel::layoutBanks()
     for (const auto& bank : banks)
         place (*bank, bank->getHeight());
     setSize (getWidth(), std::max (y + 5, visibleHeight + 1));
+    repaint();
     showRows();
+}
+
+void bankbackgroundpanel::paint (juce::Graphics& g)
+{
+    if (search.isEmpty() ||
+        std::any_of (banks.begin(), banks.end(), [] (const auto& bank) { return bank->getHeight() > 0; }))
+        return;
+    g.setColour (browsercolours::text);
+    g.setFont (14.0f * (float) setup.scale);
+    g.drawText ("Nothing found", 0, searchField->getBottom(), getWidth(), setup.scaled (80),
+                juce::Justification::centred);
 }
 
 void bankbackgroundpanel::refreshPresets()

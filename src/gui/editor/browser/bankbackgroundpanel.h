@@ -43,7 +43,8 @@ public:
     /** The name of a bank may be opened for writing. */
     void rebuildBanks (const juce::String& bankToEdit = {});
 
-    /** Unfolds a bank and brings it into view. Without a name it is that of what plays, or the first one. */
+    /** Unfolds a bank and brings it, or what plays in it, into view. Without a name it is the bank of what plays, or
+       the first one. */
     void openBank (const juce::String& bankId = {});
     void clearSearch();
     /** Scrolls as far as needed to see an area, or its upper part. */
@@ -60,6 +61,7 @@ public:
     juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
                    const juce::var& value3) override;
     void handleCommandMessage (int commandId) override;
+    void paint (juce::Graphics&) override;
 
     /** The view calls it when it has moved. */
     void showRows();

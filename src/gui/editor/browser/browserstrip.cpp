@@ -94,7 +94,8 @@ void BrowserStrip::startRename()
 
     nameLabel->setVisible (false);
     editor = std::make_unique<jTextEditor>();
-    editor->setBounds (nameLabel->getX(), nameLabel->getY() - 2, setup.scaled (350), nameLabel->getHeight() + 4);
+    const int height = nameLabel->getHeight() + 4;
+    editor->setBounds (nameLabel->getX(), (getHeight() - height) / 2, setup.scaled (350), height);
     editor->setFont (14.0f * (float) setup.scale);
     editor->setColour (juce::TextEditor::focusedOutlineColourId, browsercolours::accent.withAlpha ((juce::uint8) 0x11));
     editor->setColour (juce::TextEditor::textColourId, browsercolours::accent);

@@ -28,6 +28,7 @@ void preset_metainfo::makeReadOnly()
     editor.setCaretVisible (false);
     editor.setPopupMenuEnabled (false);
     editor.setAlpha (0.66f);
+    editor.setColour (juce::TextEditor::textColourId, juce::Colours::white); // as bright as other texts after that
     for (const int id : { (int) juce::TextEditor::highlightColourId, (int) juce::TextEditor::outlineColourId,
                           (int) juce::TextEditor::shadowColourId })
         editor.setColour (id, juce::Colours::transparentBlack);

@@ -148,7 +148,7 @@ void presetstrip::paintOverBackground (juce::Graphics& g)
         tick.lineTo (0.31f * size, size);
         tick.lineTo (size, 0.25f * size);
         tick.applyTransform (
-            juce::AffineTransform::translation (0.063f * (float) getWidth(), ((float) getHeight() - size) / 2));
+            juce::AffineTransform::translation (0.063f * (float) getWidth(), (float) getHeight() / 2 - 0.625f * size));
         g.setColour (findColour (juce::GroupComponent::outlineColourId));
         g.strokePath (tick,
                       { 2.0f * (float) setup.scale, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
