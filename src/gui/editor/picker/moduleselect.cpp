@@ -110,19 +110,28 @@ void moduleselect::buildList (const jSimpleArchive& archive, int width)
 void moduleselect::buildHeader (int width, int height, const juce::StringArray& names,
                                 const std::function<void (const juce::String&)>& choose)
 {
-    constexpr int mostInRow = 50;
-    const int columns = std::min (names.size(), mostInRow), rows = (names.size() + columns - 1) / columns;
-    for (int i = 0; i < names.size(); ++i)
-    {
-        auto& choice = *choices.emplace_back (std::make_unique<juce::TextButton> (names[i]));
-        choice.setBounds (juce::Rectangle (width / columns, height / rows)
-                              .withPosition (i % columns * (width / columns), i / columns * (height / rows))
-                              .reduced (2));
-        choice.onClick = [choose, name = names[i]] { choose (name); };
-        header.addAndMakeVisible (choice);
-    }
     header.setSize (width, height);
     addAndMakeVisible (header);
+
+    // As wide as the list below. What the texts leave free is shared out evenly.
+    constexpr int gap = 4;
+    int spare = width - 2 * scrollBarWidth + gap;
+    for (const auto& name : names)
+    {
+        auto& choice = *choices.emplace_back (std::make_unique<juce::TextButton> (name));
+        choice.onClick = [choose, name] { choose (name); };
+        header.addAndMakeVisible (choice);
+        choice.setSize (choice.getBestWidthForHeight (height - gap), height - gap);
+        spare -= choice.getWidth();
+    }
+    int x = scrollBarWidth / 2;
+    for (int left = names.size(); const auto& choice : choices)
+    {
+        const int share = spare / left--;
+        spare -= share;
+        choice->setBounds (x, gap / 2, choice->getWidth() + share - gap, choice->getHeight());
+        x = choice->getRight() + gap;
+    }
 }
 
 /** One below the other. Among the amplifiers, those that are nothing else come first. */
