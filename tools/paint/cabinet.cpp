@@ -188,7 +188,7 @@ void paintImpulseLoader (Gallery& gallery, const Device& device)
     import.label = "import";
     import.isInteger = true;
     import.look = "push";
-    import.texts = { "", "Puts recordings of your own cabinets into the list above, under User Impulses." };
+    import.texts = { "", "Plays a recording of your own cabinet. It stays in the list above, under User Impulses." };
     auto controls = allBut (device, { "FILE", "FILE_STEP" });
     controls.insert (controls.begin(), &import);
     placeControls (panel, device, controls, { 200, 60, 480, 82 }, ink);

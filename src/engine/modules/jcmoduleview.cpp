@@ -96,10 +96,9 @@ void jcModule::chooseUserImpulses()
     tellEditor (
         [this] (EngineEditor& editor)
         {
-            impulseChooser.reset (
-                new juce::FileChooser ("Select IRs to Import (*.wav, *.ogg, *.opus)",
-                                       getDocumentsFolder(),
-                                       "*.wav;*.ogg;*.opus", true, false, &editor.getComponent()));
+            impulseChooser.reset (new juce::FileChooser ("Select IRs to Import (*.wav, *.ogg, *.opus)",
+                                                         getDocumentsFolder(), "*.wav;*.ogg;*.opus", true, false,
+                                                         &editor.getComponent()));
             impulseChooser->launchAsync (
                 juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles |
                     juce::FileBrowserComponent::canSelectMultipleItems,
@@ -111,6 +110,11 @@ void jcModule::chooseUserImpulses()
                     const auto folder = getSharedFile ("impulses/User Impulses");
                     if (const auto problem = importUserImpulses (files, folder); problem.isNotEmpty())
                         showNotification (problem);
+                    else if (!getParameter ("FILE").isVoid())
+                    {
+                        handleParameter ("FILE", "impulses/User Impulses/" + files[0].getFileName(), true);
+                        engine.setPresetModified (true);
+                    }
                 });
         });
 }
