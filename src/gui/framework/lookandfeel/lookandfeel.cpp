@@ -100,6 +100,16 @@ lookAndFeelCorvane::lookAndFeelCorvane()
     };
     for (const auto& [id, colour] : palette)
         setColour (id, colour);
+
+    const auto drawIcon = [text] (juce::DrawablePath& icon, const char* outline)
+    {
+        icon.setPath (juce::Drawable::parseSVGPath (outline));
+        icon.setFill (juce::Colours::transparentBlack);
+        icon.setStrokeFill (text);
+        icon.setStrokeType ({ 1.5f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
+    };
+    drawIcon (folderIcon, "M1 1 H7 L9 4 H19 V16 H1 Z");
+    drawIcon (documentIcon, "M1 1 H9 L14 6 V19 H1 Z M9 1 V6 H14");
 }
 
 juce::Typeface::Ptr lookAndFeelCorvane::getTypefaceForFont (const juce::Font& font)

@@ -77,6 +77,8 @@ public:
     void drawFileBrowserRow (juce::Graphics&, int width, int height, const juce::File&, const juce::String& name,
                              juce::Image* icon, const juce::String& size, const juce::String& time, bool isFolder,
                              bool isSelected, int index, juce::DirectoryContentsDisplayComponent&) override;
+    const juce::Drawable* getDefaultFolderImage() override { return &folderIcon; }
+    const juce::Drawable* getDefaultDocumentFileImage() override { return &documentIcon; }
     void layoutFileBrowserComponent (juce::FileBrowserComponent&, juce::DirectoryContentsDisplayComponent*,
                                      juce::FilePreviewComponent*, juce::ComboBox* pathBox, juce::TextEditor* nameBox,
                                      juce::Button* upButton) override;
@@ -88,6 +90,7 @@ private:
 
     juce::Colour thumbColour, selectedTextColour, panelColour;
     InterTypefaces typefaces;
+    juce::DrawablePath folderIcon, documentIcon;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (lookAndFeelCorvane)
 };
