@@ -25,10 +25,12 @@ double taperFor (const Control& control)
 /** Says 1 each time it is pressed. */
 bool isPush (const Control& control) { return control.name == "TAP" || control.look == "push"; }
 
+juce::String capitalise (const juce::String& text) { return text.substring (0, 1).toUpperCase() + text.substring (1); }
+
 void setRange (juce::XmlElement& element, const Control& control)
 {
     element.setAttribute ("MapName", control.name);
-    const auto title = control.label.substring (0, 1).toUpperCase() + control.label.substring (1);
+    const auto title = capitalise (control.label);
     if (control.isInteger)
     {
         element.setAttribute ("iMin", (int) control.from);
@@ -37,7 +39,7 @@ void setRange (juce::XmlElement& element, const Control& control)
             control.texts.isEmpty() && control.to == 1 ? juce::StringArray{ "Off", "On" } : control.texts;
         juce::StringArray texts;
         for (int i = 0; i <= (int) control.to; ++i)
-            texts.add (title + ": " + (i < names.size() ? names[i] : juce::String (i)) +
+            texts.add (title + ": " + capitalise (i < names.size() ? names[i] : juce::String (i)) +
                        (control.name.startsWith ("NOTE") ? "^Counts while Sync is on." : ""));
         if (isPush (control)) // says what it does, whether it is pressed or not
             texts = title + "^" + names[names.size() - 1];
@@ -266,6 +268,6 @@ Control moduleSwitch()
     control.name = "MODULE_ENABLE";
     control.label = "module";
     control.isInteger = true;
-    control.texts = { "off", "on" };
+    control.texts = { "Off", "On" };
     return control;
 }
