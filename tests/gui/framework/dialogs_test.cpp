@@ -228,7 +228,9 @@ TEST_F (DialogTest, FileSelectorStaysInTheSharedFolder)
         EXPECT_EQ (tree->getNumRowsInTree() - (tree->isRootItemVisible() ? 1 : 0), rows) << root;
         if (rows > 0)
         {
-            tree->getRootItem()->getSubItem (0)->setOpen (true);
+            mouse.moveTo (*tree, tree->getRootItem()->getSubItem (0)->getItemPosition (true).getCentre()); // opens it
+            mouse.press();
+            mouse.release();
             wait (300);
             auto* file = tree->getRootItem()->getSubItem (0)->getSubItem (0);
             ASSERT_NE (file, nullptr);

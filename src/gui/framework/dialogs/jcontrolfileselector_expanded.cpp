@@ -27,6 +27,12 @@ jcontrolfileselector_expanded::jcontrolfileselector_expanded (const juce::String
 
 jcontrolfileselector_expanded::~jcontrolfileselector_expanded() { tree.removeListener (this); }
 
+void jcontrolfileselector_expanded::fileClicked (const juce::File& file, const juce::MouseEvent&)
+{
+    if (auto* const line = tree.getSelectedItem (0); line != nullptr && file.isDirectory())
+        line->setOpen (!line->isOpen());
+}
+
 void jcontrolfileselector_expanded::selectionChanged()
 {
     const auto file = tree.getSelectedFile (0);

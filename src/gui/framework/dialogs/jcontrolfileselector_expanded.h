@@ -15,7 +15,7 @@ public:
 
 private:
     void selectionChanged() override;
-    void fileClicked (const juce::File&, const juce::MouseEvent&) override {}
+    void fileClicked (const juce::File&, const juce::MouseEvent&) override;
     void fileDoubleClicked (const juce::File&) override {}
     void browserRootChanged (const juce::File&) override {}
 
