@@ -209,7 +209,7 @@ void theWindow::loadGig()
 
 void theWindow::saveGig()
 {
-    gigFiles.browse (editor, "Save gig-file", ".xml", "*.xml", true, getGigFolder(),
+    gigFiles.browse (editor, "Save gig-file", ".xml", "*.xml", true, getGigFolder().getChildFile ("My gig"),
                      [this] (const juce::String& path)
                      {
                          const auto text = processor.createGigXml()->toString();
