@@ -57,10 +57,10 @@ std::vector<AmpChannel> getAllChannels()
 }
 
 /** What is heard of a soft tone, once everything has settled. */
-double measureLevel (FxPlayer& amp, double hz = 440)
+double measureLevel (FxPlayer& amp, double hz = 440, double peak = 0.005)
 {
-    amp.playSine (hz, 0.3, 0.005);
-    return toDecibels (measureRms (amp.playSine (hz, 0.2, 0.005)));
+    amp.playSine (hz, 0.3, peak);
+    return toDecibels (measureRms (amp.playSine (hz, 0.2, peak)));
 }
 
 /** The louder of two moments of a tone that a switch is thrown between, and what is loudest in between. */
@@ -190,13 +190,16 @@ TEST (VexmoorAmp, SpringsThatRestedEnterANoteWithoutAClick)
 
 TEST (VexmoorAmp, BrightSwitchesRaiseTheHighsAlone)
 {
-    for (const int number : { 4, 15, 26, 31, 34, 35, 37, 40 })
+    constexpr double soft = 0.0005; // also for those that never are clean
+    for (int number = 1; number <= 40; ++number)
     {
         auto amp = makeAmp (number);
-        const double low = measureLevel (amp, 100), high = measureLevel (amp, 5000);
+        if (!amp.getCircuit().getParameterTree().hasProperty ("iBrightSwitch"))
+            continue;
+        const double low = measureLevel (amp, 100, soft), high = measureLevel (amp, 5000, soft);
         amp.set ("iBrightSwitch", 1);
-        EXPECT_NEAR (measureLevel (amp, 100), low, 1) << getType (number);
-        EXPECT_GT (measureLevel (amp, 5000), high + 4) << getType (number);
+        EXPECT_NEAR (measureLevel (amp, 100, soft), low, 1) << getType (number);
+        EXPECT_GT (measureLevel (amp, 5000, soft), high + 4) << getType (number);
     }
 }
 

@@ -87,7 +87,7 @@ void CAmpSimProcessASRTAS::reset()
     lastPowerInput = driverInput = splitterOutput = powerOutput = 0;
     splitterState1 = splitterState2 = outputState1 = outputState2 = 0;
     feedbackSource = feedbackState1 = feedbackState2 = 0;
-    fedBackOutput = fedBackState = 0;
+    fedBackOutput = 0;
     ripplePhaseA = 0;
     ripplePhaseB = 1;
 }

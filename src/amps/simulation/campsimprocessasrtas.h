@@ -92,7 +92,7 @@ private:
     bool moving = true; // something glides
 
     std::array<float, longestBlock> inputSag, outputSag, tremoloGains{};
-    float fedBackOutput = 0, fedBackState = 0;
+    float fedBackOutput = 0;
 
     GlidingCoefficients<float, numPowerValues> powerValues;
     float lastPowerInput = 0, driverInput = 0, splitterOutput = 0, powerOutput = 0;
