@@ -94,7 +94,9 @@ void run (const juce::StringArray& words)
 
 int main (int argc, char** argv)
 {
-    unsetenv ("DISPLAY"); // nothing is drawn here, and losing a display would end the program
+    // Nothing is drawn here, and losing a display would end the program. Without a name, the first screen would be
+    // taken.
+    setenv ("DISPLAY", "none", 1);
     const juce::ScopedJuceInitialiser_GUI juceIsUp;
     setUserDoor (std::make_unique<TerminalDoor>());
     try

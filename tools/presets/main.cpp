@@ -108,7 +108,9 @@ int main (int argc, char** argv)
         return 1;
     }
 
-    unsetenv ("DISPLAY"); // nothing is drawn here, and losing a display would end the program
+    // Nothing is drawn here, and losing a display would end the program. Without a name, the first screen would be
+    // taken.
+    setenv ("DISPLAY", "none", 1);
     const juce::ScopedJuceInitialiser_GUI juceIsUp;
     setUserDoor (std::make_unique<StrictDoor>());
     const auto getFile = [&] (int i)

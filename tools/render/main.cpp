@@ -151,7 +151,9 @@ void render (const RenderOptions& options)
 
 int main (int argc, char** argv)
 {
-    unsetenv ("DISPLAY"); // nothing is drawn here, and losing a display would end the program
+    // Nothing is drawn here, and losing a display would end the program. Without a name, the first screen would be
+    // taken.
+    setenv ("DISPLAY", "none", 1);
     const juce::ScopedJuceInitialiser_GUI juceIsUp;
     setUserDoor (std::make_unique<TerminalDoor>());
     const juce::ScopeGuard lastWords{ [] { juce::MessageManager::getInstance()->runDispatchLoopUntil (1); } };
