@@ -126,7 +126,7 @@ private:
     int clipBatchCount = 0;
     juce::String iterationClipPath, batchProfileName;
     bool refining = false, isLoadedAgain = false, clipHasMarkers = false;
-    alignedbuffer<float> loadedClip, recordedDynamics, recordedDemo;
+    alignedbuffer<float> loadedClip, recordedDemo;
 
     // The sequence
     bool running = false;

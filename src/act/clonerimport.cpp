@@ -5,6 +5,7 @@
 #include "act/testtone.h"
 #include "common/decibels.h"
 #include "common/userdoor.h"
+#include <limits>
 
 namespace
 {
@@ -47,14 +48,23 @@ frequencymatcher::Profile removeNoise (const frequencyprofile& heard, const freq
     auto levels = heard.getSpectrum();
     const auto hiss = noise.getSpectrum();
     // Where both sound all the time, their powers add up, and where one is heard between the other's notes, their
-    // levels do. Music is in the middle. What is buried in the hiss is only known to be softer.
-    constexpr double power = 1.5, buried = 0.1;
-    if (heard.isComplete() && noise.isComplete() && hiss.length() == levels.length())
-        for (int i = 0; i < levels.length(); ++i)
+    // levels do. Music is in the middle.
+    constexpr double power = 1.5, noticeable = 1.1;
+    // What is buried in the hiss is only known to be softer. Behind a loudspeaker, little is left of the treble above
+    // the last that was heard.
+    constexpr double buried = 0.1;
+    const double kilohertz = 2000.0 * levels.length() / heard.getSampleRate();
+    const auto getFall = [=] (int i) { return std::pow (std::max (1.0, i / kilohertz), 8.0); };
+    double treble = std::numeric_limits<double>::infinity();
+    const bool isKnown = heard.isComplete() && noise.isComplete() && hiss.length() == levels.length();
+    for (int i = 0; isKnown && i < levels.length(); ++i)
+        if (levels[i] > noticeable * hiss[i])
         {
-            const double rest = std::pow (levels[i], power) - std::pow (hiss[i], power);
-            levels[i] = std::max (buried * levels[i], std::pow (std::max (0.0, rest), 1.0 / power));
+            levels[i] = std::pow (std::pow (levels[i], power) - std::pow (hiss[i], power), 1.0 / power);
+            treble = levels[i] * getFall (i);
         }
+        else
+            levels[i] = std::min (buried * levels[i], treble / getFall (i));
     return std::make_shared<frequencyprofile> (heard.getSampleRate(), std::move (levels));
 }
 
@@ -160,10 +170,12 @@ juce::String AmplifierCloner::importTestRecording (const alignedbuffer<float>& c
 
     clipHasMarkers = true;
     recordedDemo = cut (sections.demo);
-    recordedDynamics = isThird() ? cut (sections.wobble) : recordedDemo;
+    const auto hiss = cut (sections.noise);
+    recordedAnalysis = std::make_unique<sectionanalysis> (player.dynamics.played,
+                                                          isThird() ? cut (sections.wobble) : recordedDemo, rate, hiss);
 
     const auto noise = player.matcher.getThirdProfile(), target = player.matcher.getLoadedProfile();
-    listen (*noise, cut (sections.noise));
+    listen (*noise, hiss);
     noise->loadFromFile (0.0, true);
     target->setThresholdDb (getMeanLevelDb (*noise) + 6.0);
     // The short part sounds twice, as in the simulation.

@@ -11,7 +11,7 @@
 namespace
 {
 constexpr int mostPasses = 15;
-constexpr double closeEnoughDb = 0.5, longestStepDb = 12.0; // of the gain
+constexpr double closeEnoughDb = 0.1, longestStepDb = 12.0; // of the gain
 constexpr double stepsPerDb = 6.0;                          // of the distance
 constexpr auto levelControl = "MASTER_COMPENSATOR";
 constexpr double chordDb = -17.5; // as loud as the presets that come with the system
@@ -117,8 +117,7 @@ void AmplifierCloner::endSequence()
     player.matcher.setThirdProfile (nullptr);
     player.response = nullptr;
     player.dynamics = player.demo = {};
-    for (auto* const unused :
-         { &player.responseSignal, &player.comparison, &loadedClip, &recordedDynamics, &recordedDemo })
+    for (auto* const unused : { &player.responseSignal, &player.comparison, &loadedClip, &recordedDemo })
         *unused = {};
 }
 
@@ -156,6 +155,7 @@ void AmplifierCloner::startRun (Phase run, const juce::String& text)
     circuit.showRealtimeDialog ({ .id = id, .text = text, .button1 = "Cancel" });
     circuit.setRealtimeProgress (id, "Progress", 0.0, 100.0, "%");
     setRouting (true, false, false);
+    circuit.getModule()->prepare (false, true); // from rest, whatever was played before
     player.start (run);
     circuit.startFreeRunning();
 }
@@ -294,11 +294,8 @@ bool AmplifierCloner::canFitGain() const { return !refining && clipHasMarkers; }
 /** How much livelier the simulation is than the amplifier, in dB: it has to be driven harder then. */
 double AmplifierCloner::compareDynamics()
 {
-    const auto analyse = [this] (const alignedbuffer<float>& answer)
-    { return std::make_unique<sectionanalysis> (player.dynamics.played, answer, circuit.sampleRate); };
-    if (recordedAnalysis == nullptr)
-        recordedAnalysis = analyse (recordedDynamics);
-    return decibels::fromGain (analyse (player.dynamics.answer)->compareDynamics (*recordedAnalysis));
+    const sectionanalysis simulated (player.dynamics.played, player.dynamics.answer, circuit.sampleRate);
+    return decibels::fromGain (simulated.compareDynamics (*recordedAnalysis));
 }
 
 bool AmplifierCloner::isCleanOrBass() const { return getChannel() == 0 || getChannel() == 3; }

@@ -16,7 +16,7 @@ double toDb (double power) { return 10.0 * std::log10 (power); }
 } // namespace
 
 sectionanalysis::sectionanalysis (const alignedbuffer<float>& played, const alignedbuffer<float>& answer,
-                                  double sampleRate)
+                                  double sampleRate, const alignedbuffer<float>& hiss)
     : answered (measure (answer, cliptools::findPlaying (played, answer), played.length(), sampleRate))
 {
     for (const auto& spectrum : measure (played, 0, played.length(), sampleRate))
@@ -24,6 +24,13 @@ sectionanalysis::sectionanalysis (const alignedbuffer<float>& played, const alig
     if (!playedDb.empty())
         for (const double loudest = *std::max_element (playedDb.begin(), playedDb.end()); auto& dB : playedDb)
             dB -= loudest;
+
+    // Soft playing would seem louder than it is.
+    const auto silence = measure (hiss, 0, hiss.length(), sampleRate);
+    for (const auto& quiet : silence)
+        for (auto& spectrum : answered)
+            for (size_t bin = 0; bin < spectrum.size(); ++bin)
+                spectrum[bin] -= quiet[bin] / (float) silence.size();
 }
 
 /** Frames that overlap, from a sample that may lie before the sound. What is missing is silent. */

@@ -7,7 +7,9 @@
 class sectionanalysis
 {
 public:
-    sectionanalysis (const alignedbuffer<float>& played, const alignedbuffer<float>& answer, double sampleRate);
+    /** The hiss is what is heard of the amplifier while nobody plays, if there is any. */
+    sectionanalysis (const alignedbuffer<float>& played, const alignedbuffer<float>& answer, double sampleRate,
+                     const alignedbuffer<float>& hiss = {});
 
     /** How much more of the way from soft to hard playing is heard here than from another amplifier that was played the
         same: 1 when both follow the hand alike. The harder an amplifier is driven, the less is left of it. Nothing that

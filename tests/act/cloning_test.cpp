@@ -121,20 +121,29 @@ TEST (Dynamics, TellHowHardAnAmplifierIsDriven)
         played[i] = force * std::exp (-3.0f * (float) (i % 48000) / 48000.0f) *
                     (float) (random.next() * 2.0 / SmallRandom::largest - 1.0);
     }
-    /** A recorder was started that much earlier, and the microphone may be dull or turned over. */
-    const auto record = [&] (float drive, int early, float dullness = 0.0f, float level = 1.0f)
+    const auto makeHiss = [&] (int length, float level)
     {
-        alignedbuffer<float> sound (played.length() + 24000);
+        alignedbuffer<float> hiss (length);
+        for (auto& x : hiss)
+            x = level * (float) (random.next() * 2.0 / SmallRandom::largest - 1.0);
+        return hiss;
+    };
+    /** A recorder was started that much earlier, the microphone may be dull or turned over, and the amplifier may hiss.
+     */
+    const auto record = [&] (float drive, int early, float dullness = 0.0f, float level = 1.0f, float hiss = 0.0f)
+    {
+        auto sound = makeHiss (played.length() + 24000, hiss);
         float last = 0.0f;
         for (int i = 0; i < played.length(); ++i)
-            sound[early + i] = last += (1.0f - dullness) * (level * std::tanh (drive * played[i]) - last);
-        return sectionanalysis (played, sound, testtone::sampleRate);
+            sound[early + i] += last += (1.0f - dullness) * (level * std::tanh (drive * played[i]) - last);
+        return sectionanalysis (played, sound, testtone::sampleRate, makeHiss (48000, hiss));
     };
     const auto soft = record (0.5f, 0), hard = record (5.0f, 100);
     EXPECT_GT (soft.compareDynamics (hard), 1.3);
     EXPECT_LT (hard.compareDynamics (soft), 1 / 1.3);
     for (const int early : { 1, 1500, 3553, 20000 })
         EXPECT_NEAR (record (5.0f, early, 0.7f, -0.2f).compareDynamics (hard), 1.0, 0.03) << early;
+    EXPECT_NEAR (record (0.5f, 0, 0.0f, 1.0f, 0.02f).compareDynamics (soft), 1.0, 0.01) << "with hiss";
 
     EXPECT_TRUE (std::isnan (soft.compareDynamics (record (5.0f, 0, 0.0f, 0.0f))));
     const alignedbuffer<float> nothing;

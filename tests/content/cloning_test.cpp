@@ -29,7 +29,7 @@ constexpr double rate = 48000.0;
 using Levels = std::vector<double>;
 
 /** Third octaves from 100 Hz to 6.3 kHz, in dB. */
-Levels measureTone (const alignedbuffer<float>& sound)
+Levels measureTone (const alignedbuffer<float>& sound, int first = -10, int last = 8)
 {
     constexpr int size = 1 << 19;
     alignedbuffer<double> signal (size), transform (size);
@@ -37,7 +37,7 @@ Levels measureTone (const alignedbuffer<float>& sound)
     ffft::FFTReal<double> (size).doFft (transform.data(), signal.data());
 
     Levels levels;
-    for (int band = -10; band <= 8; ++band)
+    for (int band = first; band <= last; ++band)
     {
         const double hz = 1000.0 * std::pow (2.0, band / 3.0), edge = std::pow (2.0, 1.0 / 6.0);
         double power = 1e-20;
@@ -137,13 +137,13 @@ protected:
 
     ~Cloning() override { folder.getFile().deleteRecursively(); }
 
-    /** The recorder may be started late, and the amplifier hisses 60 dB below its peaks. */
-    juce::File recordTake (const juce::String& amplifier, double secondsLate = 0.0)
+    /** The recorder may be started late, and the amplifier hisses: 60 dB below its peaks, or more. */
+    juce::File recordTake (const juce::String& amplifier, double secondsLate = 0.0, float loudestHiss = 0.001f)
     {
         const auto file = folder.getFile().getChildFile (amplifier + ".wav");
         auto take = record (amplifier, atLevel (testtone::make (false), testtone::guitarPeak));
         SmallRandom random;
-        for (const float hiss = 0.001f * take.findPeak(); auto& x : take)
+        for (const float hiss = loudestHiss * take.findPeak(); auto& x : take)
             x += hiss * (float) (random.next() * 2.0 / SmallRandom::largest - 1.0);
         take = cliptools::cut (take, (int) (secondsLate * rate), take.length());
         EXPECT_TRUE (cliptools::writeWav (file, take, rate, 24).wasOk());
@@ -210,6 +210,17 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
             EXPECT_LT (compare (measureTouch (first), measureTouch (clone)), 0.15) << "from another take";
         }
     }
+}
+
+TEST_F (Cloning, HissIsNoTreble)
+{
+    CloneRig rig (rate);
+    rig.clone (recordTake ("Halcyon II", 0.0, 0.01f), clean);
+    auto clone = atLevel (cliptools::loadTemplate ("test.opus", rate), testtone::guitarPeak);
+    rig.play (clone);
+    const auto tone = measureTone (clone);
+    for (const double treble : measureTone (clone, 9, 11)) // a loudspeaker has next to nothing from 8 kHz
+        EXPECT_LT (treble, *std::max_element (tone.begin(), tone.end()) - 45.0);
 }
 
 TEST_F (Cloning, ACloneCostsHardlyMoreThanTheAmplifierItIsBuiltOn)
