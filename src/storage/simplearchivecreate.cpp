@@ -52,11 +52,11 @@ juce::Result jSimpleArchiveCreate::addFile (const juce::File& file, const juce::
 
 void jSimpleArchiveCreate::addItem (const juce::String& name, juce::MemoryBlock data)
 {
-    const auto same = std::find_if (items.begin(), items.end(), [&] (const auto& i) { return i.name == name; });
-    if (same == items.end())
+    const auto [place, isNew] = places.emplace (name, items.size());
+    if (isNew)
         items.push_back ({ name, std::move (data) });
     else
-        same->data = std::move (data);
+        items[place->second].data = std::move (data);
 }
 
 void jSimpleArchiveCreate::setSigningKey (const RsaPrivateKey& key, int id)

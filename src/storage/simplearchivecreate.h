@@ -2,6 +2,7 @@
 
 #include "storage/rsa.h"
 #include <juce_core/juce_core.h>
+#include <unordered_map>
 #include <vector>
 
 /** Packs files into a content archive (".sa"). Files are collected in memory and written together at the end. */
@@ -34,6 +35,7 @@ private:
 
     juce::File target;
     std::vector<Item> items;
+    std::unordered_map<juce::String, size_t> places; ///< of the items, by their names
     RsaPrivateKey signingKey;
     int keyId = 0;
 };
