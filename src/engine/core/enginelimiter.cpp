@@ -29,7 +29,8 @@ void EngineLimiter::process (float* left, float* right, int count, float thresho
     {
         amount = 1.0f;
         reached = findSample (left, right, count, peak);
-        level = peak;
+        // A broken module knows no limit, and what plays after it would wait for the release for seconds.
+        level = std::min (peak, 1000 * threshold);
     }
     else
     {
