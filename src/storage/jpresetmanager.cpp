@@ -94,10 +94,17 @@ void jPresetManager::announceChange()
     const auto marker = ensureSyncFile();
     const auto before = getExactWriteTime (marker);
 
-    // The clock of files ticks coarsely: two changes within a tick would look like one.
-    const auto now = std::max (std::filesystem::file_time_type::clock::now(), before + std::chrono::microseconds (1));
-    std::error_code ignored;
-    std::filesystem::last_write_time (marker.getFullPathName().toStdString(), now, ignored);
+    // The clock of files ticks coarsely: two changes within a tick would look like one. USB sticks may know only every
+    // other second.
+    using std::chrono::microseconds;
+    const auto now = std::filesystem::file_time_type::clock::now();
+    for (const auto step : { microseconds (1), microseconds (2000000) })
+        if (getExactWriteTime (marker) == before)
+        {
+            std::error_code ignored;
+            std::filesystem::last_write_time (marker.getFullPathName().toStdString(), std::max (now, before + step),
+                                              ignored);
+        }
 
     // If somebody else was quicker, their change still has to be looked at.
     if (scannedTime == before)

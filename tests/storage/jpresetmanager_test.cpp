@@ -30,7 +30,7 @@ int flush (long systemCall, int handle)
     return (int) syscall (systemCall, handle);
 }
 
-bool diskHasRoom = true;
+bool diskHasRoom = true, hasExactTimes = true;
 } // namespace
 
 extern "C"
@@ -44,6 +44,16 @@ extern "C"
             return (int) syscall (SYS_mkdirat, AT_FDCWD, path, mode);
         errno = ENOSPC;
         return -1;
+    }
+
+    /** The C++ library calls it. */
+    [[gnu::visibility ("default")]] int utimensat (int folder, const char* path, const timespec* times, int flags)
+    {
+        timespec kept[2]{ times[0], times[1] };
+        for (auto& time : kept)
+            if (!hasExactTimes) // but every other second
+                time = { time.tv_sec & ~1, 0 };
+        return (int) syscall (SYS_utimensat, folder, path, kept, flags);
     }
 }
 
@@ -169,6 +179,7 @@ TEST_F (PresetManagerTest, OtherProgramsSeeEveryChangeAtOnce)
     makeBank ("one", "One", { "a" });
     for (int i = 0; i < 50; ++i)
     {
+        hasExactTimes = i < 40;
         const auto name = "Name " + juce::String (i);
         ASSERT_TRUE (store.renameBank (*store.findBank ("one"), name));
         ASSERT_EQ (otherProgram.getBankName ("one"), name);
@@ -178,6 +189,7 @@ TEST_F (PresetManagerTest, OtherProgramsSeeEveryChangeAtOnce)
         ASSERT_EQ (preset.getName(), name);
         ASSERT_EQ (store.getPresetName ("one", "a"), name);
     }
+    hasExactTimes = true;
 }
 
 TEST_F (PresetManagerTest, AnOldRecordChangesOnlyWhatItIsAskedTo)
