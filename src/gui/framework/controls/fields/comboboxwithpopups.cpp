@@ -71,6 +71,12 @@ void ComboBoxWithPopups::fillPopupMenu (juce::PopupMenu& menu) const
         menu.addItem (1, getTextWhenNoChoicesAvailable(), false, false);
 }
 
+ComboBoxWithPopups::~ComboBoxWithPopups()
+{
+    if (isPopupActive())
+        juce::PopupMenu::dismissAllActiveMenus();
+}
+
 void ComboBoxWithPopups::showPopup()
 {
     auto& menu = *getRootMenu();

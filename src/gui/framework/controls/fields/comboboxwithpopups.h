@@ -15,6 +15,8 @@ public:
 class ComboBoxWithPopups : public juce::ComboBox
 {
 public:
+    ~ComboBoxWithPopups() override;
+
     struct Item
     {
         juce::String text, group;
