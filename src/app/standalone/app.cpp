@@ -106,7 +106,7 @@ void theApp::loadLastState()
     juce::MemoryBlock state;
     const auto live = getLivePresetFile();
     if (live.loadFileAsData (state) && !state.isEmpty() && processor->getEngine().setPresetToEngine (state))
-        return;
+        return processor->getEngine().setPresetModified (readOptionFlag (livePresetModifiedOption, false));
 
     // The next save would replace it.
     if (const auto kept = live.getSiblingFile ("K5_livepreset.damaged").getNonexistentSibling();

@@ -91,9 +91,15 @@ juce::Result theWindow::saveLivePreset()
     if (isGone)
         return juce::Result::fail (complaint + "The folder " + folder.getFullPathName() + " isn't there any more.");
 
+    // The preset itself isn't saved by this: its star stays, also over the next start.
+    auto& engine = processor.getEngine();
+    const bool isModified = engine.isPresetModified();
     juce::MemoryBlock state;
     processor.getStateInformation (state);
+    engine.setPresetModified (isModified);
     const auto written = writeFileAtomically (getLivePresetFile(), state);
+    if (written.wasOk())
+        writeOptionFlag (livePresetModifiedOption, isModified);
     return written.wasOk()
                ? written
                : juce::Result::fail (complaint + "The last saved state is still there.\n" + written.getErrorMessage());

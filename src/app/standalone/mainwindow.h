@@ -58,3 +58,5 @@ private:
 
 /** Where the live preset lies. */
 juce::File getLivePresetFile();
+/** Says whether it holds changes that weren't saved in its own preset. */
+constexpr auto livePresetModifiedOption = "livepreset_modified";

@@ -60,7 +60,13 @@ TEST_F (Program, BringsBackWhatPlayedLast)
             engine.setValue ("outputadjustdb", -7.0, true, true);
             EXPECT_TRUE (door->heard.joinIntoString ("\n").startsWith ("No audio device could be opened"));
         });
-    run ([] (jcEngine& engine) { EXPECT_EQ ((double) engine.getValue ("outputadjustdb"), -7.0); });
+    for (const auto* const start : { "second", "third" })
+        run (
+            [start] (jcEngine& engine)
+            {
+                EXPECT_EQ ((double) engine.getValue ("outputadjustdb"), -7.0) << start;
+                EXPECT_TRUE (engine.isPresetModified()) << "the preset wasn't saved before the " << start << " start";
+            });
 
     getLivePresetFile().replaceWithText ("damaged");
     run ([] (jcEngine& engine) { EXPECT_GT (engine.getModuleCount (0, jEngineGUI::amps), 0); });
