@@ -213,7 +213,11 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             measureCurvesAnew();
         computeTransferFunctions (nominalModel, change, movesCurve ? juce::String() : pathsForParameter (name));
         if (!name.contains ("<meta>"))
+        {
             forgetOutputImpedance (true);
+            if (std::exchange (isShut, false))
+                this->getModule()->requestRewire (*this);
+        }
     }
     return false;
 }

@@ -60,6 +60,9 @@ public:
 
     processRoutine getProcessRoutine (bool mono) override;
 
+    /** What plays only for a volume that is shut may rest until somebody opens it. */
+    int getUpstreamInputFilter() override { return isShut ? II_circuit::numPins - 1 : -1; }
+
     bool isSpiceCircuit() const override { return true; }
 
     // The steps of an analysis, for supplies and stages that add some of their own.
@@ -129,6 +132,7 @@ private:
     FadeWait filterFade, curveFade;
     bool isHopeless = false; // the simulator took too long over these parts, so it isn't asked about them again
     bool hasPlayed = false;
+    bool isShut = false;           // since the module prepared; a knob that moves opens it for good
     juce::String speakerImpedance; // as the next module described it last
 };
 

@@ -229,6 +229,11 @@ void spicecircuit<T>::applyParameters()
         prepareAtRate();
     }
     hasPlayed = true;
+
+    constexpr double leak = 1e-5; // of a pot at its end
+    const auto& gains = nominalModel.pathFits[size_t (TransferPath::InA_OutA)].referenceMagnitudes;
+    isShut = nominalModel.kind == linearNetwork && !nominalModel.hasInB && !nominalModel.hasOutB && !gains.empty() &&
+             *std::max_element (gains.begin(), gains.end()) < leak;
 }
 
 template <typename T>

@@ -91,6 +91,26 @@ TEST (Stage, MovedPotTakesEffect)
     EXPECT_FALSE (pot.acceptsParameter ("R9"));
 }
 
+TEST (Stage, WhatOnlyAShutVolumeHearsRestsUntilItOpens)
+{
+    StageModule module;
+    auto &before = module.addStage (triodeSheet), &pot = module.addStage (volumeSheet);
+    module.connect (before, "OutA", pot, "InA");
+    pot.declareParameter ("POSITION_RPOT", 0.0, true);
+    module.prepareStages();
+    const auto findHeard = [&]
+    {
+        std::vector<II_circuit*> heard;
+        before.orderMark = false;
+        pot.collectUpstreamCircuits (heard);
+        return heard;
+    };
+    EXPECT_TRUE (findHeard().empty());
+    pot.declareParameter ("POSITION_RPOT", 0.1, true);
+    pot.parameterChanged ("POSITION_RPOT", 0.1);
+    EXPECT_EQ (findHeard(), std::vector<II_circuit*>{ &before });
+}
+
 TEST (Stage, FeedbackLoopHasAnImpedance)
 {
     StageModule module;
