@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-void ChainDelayLine::prepare (double sampleRate, double maximumMs, double delayMs)
+void ChainDelayLine::prepare (double sampleRate, double maximumMs)
 {
     rate = sampleRate;
     length = (int) ((maximumMs + 10.0) * 0.001 * rate);
@@ -16,8 +16,9 @@ void ChainDelayLine::prepare (double sampleRate, double maximumMs, double delayM
     setDelayMs (delayMs);
 }
 
-void ChainDelayLine::setDelayMs (double delayMs)
+void ChainDelayLine::setDelayMs (double newDelayMs)
 {
+    delayMs = newDelayMs;
     target = (int) std::clamp (delayMs * rate * 0.001, 1.0, std::max (length - 1.0, 1.0));
 }
 

@@ -9,8 +9,8 @@ class ChainDelayLine
 {
 public:
     /** Empty, and standing at no delay at all: it glides to the wanted one. */
-    void prepare (double sampleRate, double maximumMs, double delayMs);
-    void setDelayMs (double delayMs);
+    void prepare (double sampleRate, double maximumMs);
+    void setDelayMs (double newDelayMs);
     /** Empty, and where it shall be. */
     void restart();
     void process (float* samples, int count, int channel);
@@ -27,5 +27,5 @@ private:
     std::array<Channel, 2> channels;
     int length = 0;
     int target = 1; // samples; the smallest delay is 1, and reading behind the write position adds another
-    double rate = 44100.0;
+    double rate = 44100.0, delayMs = 0.0;
 };

@@ -17,7 +17,7 @@ void ChainMixer::prepare (double sampleRate)
     fadeLength = std::max ((int) (fadeSeconds * sampleRate), 1);
     for (auto& s : sides)
     {
-        s.delay.prepare (sampleRate, 50.0, 0.0);
+        s.delay.prepare (sampleRate, 50.0);
         s.entry.prepare (sampleRate);
     }
 }

@@ -146,6 +146,19 @@ TEST_F (HostedEngine, BypassFadesAndBringsNoOldSoundBack)
     EXPECT_EQ (playOn (0.0f, false, 100), std::pair (0.0f, 0.0f)) << "a host that starts anew hears nothing old";
 }
 
+TEST_F (HostedEngine, AChainStaysDelayedWhenTheHostStartsAnew)
+{
+    add (gainModule, 0);
+    add (gainModule, 1);
+    engine().setValue ("chain_mix", 1.0, true, true); // chain B alone is heard
+    engine().setValue ("chain_b_delay_ms", 10.0, true, true);
+    processor.reset();
+    int silentBlocks = 0; // of 64 samples
+    while (silentBlocks < 100 && play (0.5f, 0.5f).first == 0.0f)
+        ++silentBlocks;
+    EXPECT_EQ (silentBlocks, 7);
+}
+
 TEST_F (HostedEngine, TheHostHearsOfChangesThatItDidNotMake)
 {
     struct Host : juce::AudioProcessorListener
