@@ -6,6 +6,38 @@
 
 #include <type_traits>
 
+/** A level that walks to its target in equal steps of decibels: two that make up for each other do so on the way, too. */
+template <typename T>
+class LevelGlide
+{
+public:
+    void jumpTo (T newValue)
+    {
+        value = target = newValue;
+        left = 0;
+    }
+
+    void glideTo (T newTarget, int samples)
+    {
+        constexpr auto silence = T (1e-6);
+        target = newTarget;
+        left = samples;
+        value = std::max (value, silence);
+        ratio = std::pow (std::max (target, silence) / value, T (1) / T (samples));
+    }
+
+    T next()
+    {
+        if (left > 0)
+            value = --left > 0 ? value * ratio : target;
+        return value;
+    }
+
+private:
+    T value = 1, target = 1, ratio = 1;
+    int left = 0;
+};
+
 /** A volume that glides to every new setting. */
 template <typename T, class Unit>
 class GainCircuit : public standard_digital<T>
@@ -45,7 +77,7 @@ protected:
 
     T readGain() { return static_cast<T> (Unit::toGain (this->getParameter (gainParameter))); }
 
-    glide<T> gain;
+    std::conditional_t<std::is_same_v<Unit, DecibelUnit>, LevelGlide<T>, glide<T>> gain;
 };
 
 /** A volume with a switch between its setting and unity. */

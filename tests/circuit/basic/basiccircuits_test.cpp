@@ -81,6 +81,13 @@ TEST (Gains, TakeDecibels)
     Wired<switchablegainDb> silent ({ { "m_fGainDb", -3.4028234663852886e38 } });
     EXPECT_EQ (silent.mono (1), 0);
 
+    // What one takes away the other gives back, also while a knob moves both.
+    Wired<simplegainDb> softer, louder;
+    softer.set ("m_fGainDb", -30.0);
+    louder.set ("m_fGainDb", 30.0);
+    for (int i = 0; i < 1100; ++i)
+        ASSERT_NEAR (louder.mono (softer.mono (1)), 1, 1e-3) << i;
+
     // A damaged preset may ask for more than a float holds, and for silence behind it.
     Wired<simplegainDb> wild ({ { "m_fGainDb", 1256.0 } });
     EXPECT_EQ (silent.mono (wild.mono (1)), 0);
