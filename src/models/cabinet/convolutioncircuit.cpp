@@ -55,6 +55,8 @@ void convolution_circuit<T>::updateProximityFilter()
 
     const auto lock = this->lockAudio();
 
+    if (isOn == proximity.shelf.type.equalsIgnoreCase ("none"))
+        smoother.cut();
     if (isOn)
     {
         proximity.shelf.setLowShelf (this->sampleRate, 12.0, -26.857700651810156, 0.5);

@@ -14,11 +14,7 @@ public:
 
     void declareParameters() override;
     void applyParameters() override;
-    void initFromParameters() override
-    {
-        engine.reset();
-        smoother.clear();
-    }
+    void initFromParameters() override { reset(); }
     void reset() override;
     bool parameterChanged (const juce::String& name, const juce::var& value) override;
 

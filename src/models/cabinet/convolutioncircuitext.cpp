@@ -118,7 +118,7 @@ void convolution_circuit_ext<T>::loadCabinetAndMike (bool fadeIn)
         if (meta.has_value())
             takeMeta (*meta);
 
-        updateProximityFilter();
+        updateProximityFilter (0);
         setFade (fadeIn);
     }
 
@@ -157,7 +157,7 @@ void convolution_circuit_ext<T>::takeMeta (const cabinetLibrary::CabinetMeta& me
 }
 
 template <typename T>
-void convolution_circuit_ext<T>::updateProximityFilter()
+void convolution_circuit_ext<T>::updateProximityFilter (int glideLength)
 {
     double centimetres = double (this->getParameterRaw ("mike_inches")) * centimetresPerInch;
 
@@ -170,7 +170,7 @@ void convolution_circuit_ext<T>::updateProximityFilter()
         centimetres += positionDistance * centimetresPerInch;
 
     const auto lock = this->lockAudio();
-    proximity.setBass (this->sampleRate, 162 / std::max (centimetres, 0.1), 0.015625);
+    proximity.setBass (this->sampleRate, 162 / std::max (centimetres, 0.1), 0.015625, glideLength);
 }
 
 template <typename T>
@@ -207,7 +207,7 @@ bool convolution_circuit_ext<T>::parameterChanged (const juce::String& name, con
     }
     else if (name == "mike_inches")
     {
-        updateProximityFilter();
+        updateProximityFilter (proximity.glideLength);
     }
     else if (name == "mike_gain_db")
     {

@@ -71,7 +71,7 @@ private:
     void loadCabinetAndMike (bool fadeIn);
     /** Takes over the cabinet's own filters, and the shelf that belongs to the place of the recording. */
     void takeMeta (const cabinetLibrary::CabinetMeta& meta);
-    void updateProximityFilter();
+    void updateProximityFilter (int glideLength);
     /** Puts the next item of the library into a parameter and loads it. */
     void stepLibraryItem (const juce::String& parameter, cabinetLibrary::Kind kind, int step);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/glide.h"
 #include "dsp/genfilter.h"
 
 /** The bass that a directional microphone gains as it comes close to the speaker: a fixed or position-dependent low
@@ -11,32 +12,42 @@ public:
     MicrophoneProximity()
     {
         shelf.resetToNone();
-        setBass (44100, 0, 0);
+        setBass (44100, 0, 0, 0);
     }
 
     genfilter<T> shelf;
 
+    static constexpr int glideLength = 1024; ///< samples, while somebody moves the microphone
+
     /** `bass` is how much is added; the direct sound gives way to it by `share`. */
-    void setBass (double sampleRate, double bass, double share)
+    void setBass (double sampleRate, double bass, double share, int samples = glideLength)
     {
         lowPass.setLowPass (sampleRate, 12.5, 0.5);
-        bassGain = static_cast<T> (bass);
-        directGain = static_cast<T> (1 / (1 + bass * share));
+        bassGain.glideTo (static_cast<T> (bass), samples);
+        directGain.glideTo (static_cast<T> (1 / (1 + bass * share)), samples);
     }
 
     T process (T x, int channel)
     {
-        const T direct = shelf.onePoleStep (x, channel) * directGain;
-        return direct + bassGain * lowPass.onePoleStep (direct, channel);
+        if (channel == 0)
+        {
+            bassGain.next();
+            directGain.next();
+        }
+        const T direct = shelf.onePoleStep (x, channel) * directGain.get();
+        return direct + bassGain.get() * lowPass.onePoleStep (direct, channel);
     }
 
+    /** Starts from rest, where the microphone shall be. */
     void clearHistory()
     {
         shelf.clearHistory();
         lowPass.clearHistory();
+        bassGain.jumpTo (bassGain.getTarget());
+        directGain.jumpTo (directGain.getTarget());
     }
 
 private:
     genfilter<T> lowPass;
-    T bassGain = 0, directGain = 1;
+    glide<T> bassGain{ T (0) }, directGain{ T (1) };
 };

@@ -251,6 +251,12 @@ TEST_F (CabinetLibrary, PlaysARecordingThroughItsMicrophoneAtItsDistance)
     EXPECT_EQ (int (ribbon.getParameterRaw ("HAS_DIRECTIONAL_MIKE")), 1);
     set (ribbon, "mike_offaxis", 1);
     EXPECT_EQ (findPeak (playImpulse (ribbon, 50)), 7);
+
+    // Who moves it hears no crack.
+    const auto steady = playConstant (ribbon, 3000);
+    set (ribbon, "mike_inches", 0.5);
+    EXPECT_NEAR (playConstant (ribbon, 1) / steady, 1, 0.01);
+    EXPECT_GT (playConstant (ribbon, 3000) / steady, 1.5);
 }
 
 TEST_F (CabinetLibrary, MissingAndForbiddenItemsLetTheSignalPass)
