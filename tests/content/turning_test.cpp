@@ -5,6 +5,7 @@
 #include "engine/modules/offlinehost.h"
 #include "engine/modules/stereobuffer.h"
 
+#include <future>
 #include <map>
 
 namespace
@@ -23,10 +24,12 @@ public:
         module->reprepare();
     }
 
-    bool isAnalog() const
+    /** An amplifier, or a pedal made of such circuits: what else there is sways by itself, or plays echoes. */
+    bool soundsTheSameTwice() const
     {
         const auto circuits = module->getCircuits();
-        return std::any_of (circuits.begin(), circuits.end(), [] (auto* circuit) { return circuit->isSpiceCircuit(); });
+        return module->getMetaAttribute ("categories") == "Amps" ||
+               std::any_of (circuits.begin(), circuits.end(), [] (auto* circuit) { return circuit->isSpiceCircuit(); });
     }
 
     void turn (const juce::String& knob, double position) { module->handleParameter (knob, position, false); }
@@ -83,26 +86,28 @@ std::map<juce::String, std::pair<double, double>> findKnobs (const jSimpleArchiv
                                                                     part->getDoubleAttribute ("fMax") };
     return knobs;
 }
-} // namespace
 
-TEST (StarterModules, ATurnedKnobSoundsLikeALoadedOne)
+/** Turns every knob of a module in every channel, and returns how often it did. */
+int expectTurnedLikeLoaded (const juce::File& file)
 {
-    setSharedFolder (dataFolder);
-    registerEveryCircuitType();
-    scanModuleCatalogue();
-    int turns = 0;
-    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
-    {
-        const auto name = file.getFileNameWithoutExtension();
-        const auto* entry = moduleCatalogue::getInstance().findByName (name);
-        const jSimpleArchive archive (file.getFullPathName());
-        const auto network = archive.loadFileAsString ("circuitnetwork.xml");
-        if (entry == nullptr || network.contains ("act_profiler") || network.contains ("phaseshift"))
-            continue; // the knobs of clones wait for a clone, and a phaser never sounds the same twice
-        Workbench module (*entry);
-        if (!module.isAnalog())
-            continue;
+    const auto name = file.getFileNameWithoutExtension();
+    const auto* entry = moduleCatalogue::getInstance().findByName (name);
+    const jSimpleArchive archive (file.getFullPathName());
+    const auto network = archive.loadFileAsString ("circuitnetwork.xml");
+    if (entry == nullptr || network.contains ("act_profiler") || network.contains ("phaseshift"))
+        return 0; // the knobs of clones wait for a clone, and a phaser never sounds the same twice
+    Workbench module (*entry);
+    if (!module.soundsTheSameTwice())
+        return 0;
 
+    const auto face = archive.loadXml ("gui_rack.xml");
+    const auto* channels = face != nullptr ? face->getChildByAttribute ("MapName", "CHANNEL") : nullptr;
+    const int lastChannel = channels != nullptr ? channels->getIntAttribute ("iMax") : 0;
+    int turns = 0;
+    for (int channel = 0; channel <= lastChannel; ++channel)
+    {
+        if (lastChannel > 0)
+            module.turn ("CHANNEL", channel);
         for (const auto& [knob, ends] : findKnobs (archive))
             for (const auto& [from, to] : { std::pair{ 1.0, 0.2 }, std::pair{ 0.0, 0.7 } })
             {
@@ -114,10 +119,26 @@ TEST (StarterModules, ATurnedKnobSoundsLikeALoadedOne)
                 module.load();
                 const auto loaded = module.listen();
                 for (size_t i = 0; i < turned.size(); ++i)
-                    EXPECT_NEAR (turned[i], loaded[i], 0.5) << name << ": " << knob << " from " << from << " to " << to
-                                                            << (i == 0 ? ", softly" : ", a chord");
+                    EXPECT_NEAR (turned[i], loaded[i], 0.5)
+                        << name << ", channel " << channel << ": " << knob << " from " << from << " to " << to
+                        << (i == 0 ? ", softly" : ", a chord");
                 ++turns;
             }
     }
-    EXPECT_GT (turns, 300);
+    return turns;
+}
+} // namespace
+
+TEST (StarterModules, ATurnedKnobSoundsLikeALoadedOne)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    scanModuleCatalogue();
+    std::vector<std::future<int>> modules;
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+        modules.push_back (std::async (std::launch::async, expectTurnedLikeLoaded, file));
+    int turns = 0;
+    for (auto& module : modules)
+        turns += module.get();
+    EXPECT_GT (turns, 900);
 }
