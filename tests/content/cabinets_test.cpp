@@ -72,8 +72,8 @@ TEST (Cabinets, HaveAChestAndABiteAndTheirOwnVoice)
         constexpr struct
         {
             double from, to, least, most;
-        } bands[] = { { 46, 54, -28, -16 },   { 92, 108, -4, 10 },     { 400, 600, -8, 1 },      { 1200, 5000, 2, 10 },
-                      { 6200, 6800, -16, 0 }, { 7600, 8400, -28, -8 }, { 9500, 10500, -40, -12 } };
+        } bands[] = { { 46, 54, -28, -17 },   { 92, 108, -2, 10 },     { 400, 600, -9, -1 },     { 1200, 5000, 3, 9 },
+                      { 6200, 6800, -13, 0 }, { 7600, 8400, -24, -7 }, { 9500, 10500, -30, -11 } };
         if (!isForBass (cabinet))
             for (const auto& [from, to, least, most] : bands)
             {
