@@ -6,7 +6,7 @@
 
 #include <type_traits>
 
-/** A level that walks to its target in equal steps of decibels: two that make up for each other do so on the way, too. */
+/** A level that glides in equal steps of decibels: two that make up for each other do so on the way, too. */
 template <typename T>
 class LevelGlide
 {
