@@ -5,6 +5,7 @@
 #include "act/testtone.h"
 #include "common/decibels.h"
 #include "common/userdoor.h"
+
 #include <limits>
 
 namespace
