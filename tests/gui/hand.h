@@ -64,6 +64,7 @@ public:
     }
     void doubleClick (juce::Component& component)
     {
+        const juce::ScopedValueSetter<juce::int64> together (moment, now()); // however busy the machine is
         click (component);
         press();
         release();
@@ -92,7 +93,7 @@ public:
     }
 
 private:
-    static juce::int64 now() { return juce::Time::currentTimeMillis(); }
+    juce::int64 now() const { return moment != 0 ? moment : juce::Time::currentTimeMillis(); }
     bool isWindowThere() const { return juce::ComponentPeer::isValidPeer (window); }
 
     void moveTo (juce::Point<float> place)
@@ -121,4 +122,5 @@ private:
     juce::Point<float> position;
     juce::ModifierKeys mods;
     int keys = 0;
+    juce::int64 moment = 0; ///< of all events, while it isn't 0
 };

@@ -45,9 +45,11 @@ TEST_F (Title, TempoIsTappedTypedAndFollowsPresets)
 
     auto& tap = findTempo<juce::TextButton>();
     mouse.click (tap);
+    const auto first = juce::Time::getMillisecondCounterHiRes();
     wait (500);
     mouse.click (tap);
-    EXPECT_TRUE (waitUntil ([&] { return std::abs (getTempo() - 120.0) < 15.0; }));
+    const auto tapped = 60000 / (juce::Time::getMillisecondCounterHiRes() - first);
+    EXPECT_TRUE (waitUntil ([&] { return std::abs (getTempo() / tapped - 1) < 0.1; })) << tapped;
 
     mouse.doubleClick (slider);
     type ("72.5");
