@@ -27,7 +27,8 @@ void DigitalFXCore<T>::setSampleRate (T newRate)
 template <typename T>
 void DigitalFXCore<T>::setParameter (const juce::String& name, T value)
 {
-    if (!std::isfinite (value))
+    constexpr T farthest = 100000; // the widest knobs end at 20 kHz
+    if (!(std::abs (value) <= farthest))
         return;
 
     const auto found = std::find_if (settings.begin(), settings.end(),

@@ -46,8 +46,8 @@ public:
     virtual T processSample (T x) = 0;
     virtual void processStereo (T& left, T& right) = 0;
 
-    /** Stores a value for the next control tick. The case of the name doesn't matter; unknown names and what is no
-       finite number change nothing. */
+    /** Stores a value for the next control tick. The case of the name doesn't matter. Unknown names change nothing, nor
+        does what no knob could mean: a damaged preset sounds as the pedal comes. */
     virtual void setParameter (const juce::String& name, T value);
 
     const std::vector<FxParamDecl>& getParameterDeclarations() const { return declarations; }

@@ -46,6 +46,7 @@ void FxPitchTap<T>::prepare (T sampleRate, const Settings& newSettings)
     searchLength = (int) (period * T (0.625));
     compareLength = (int) (period * T (0.375));
     searchStep = sampleRate > 8000 ? std::max (1, (int) (sampleRate / (4000 - 3500 * search))) : 1;
+    hurriedFade = T (0.003) * sampleRate;
     nearest = T (fadeLength + 1);
     farthest = nearest + T (searchLength);
     searchOrigin = longest + nearest;
@@ -66,10 +67,13 @@ template <typename T>
 T FxPitchTap<T>::process (const FxPitchSource<T>& source)
 {
     const int place = (int) tap, origin = (int) searchOrigin;
-    if (tap <= nearest && speed > 0)
+    const bool isDue = speed > 0 ? tap <= nearest : speed < 0 && tap > farthest;
+    // A tap that turned around may be due while it still fades.
+    const bool waits = isDue && fadePlace + 2 * fadeStep < T (fadeLength);
+    if (isDue && !waits && speed > 0)
         jump (findJump (source.getShape(), place - compareLength, origin - searchLength - compareLength, searchStep,
                         searchLength / searchStep + 1, compareLength / searchStep + 1));
-    if (tap > farthest && speed < 0)
+    else if (isDue && !waits)
         jump (findJump (source.getShape(), place, searchLength + compareLength + 1, -searchStep,
                         (searchLength - 1) / searchStep + 1, (compareLength - 1) / searchStep + 1));
 
@@ -85,6 +89,8 @@ T FxPitchTap<T>::process (const FxPitchSource<T>& source)
         }
         else
             fadeStep = 1;
+        if (waits)
+            fadeStep = std::max (fadeStep, T (fadeLength) / hurriedFade);
 
         const T share = fadeCurve (fadePlace);
         y = (1 - share) * sound.readLinear (oldTap) + share * y;

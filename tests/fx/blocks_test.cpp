@@ -5,7 +5,9 @@
 #include "fx/fxlfo.h"
 #include "fx/fxmeancurve.h"
 #include "fx/fxoversampler.h"
+#include "fx/fxpitchshifter.h"
 #include "fx/fxpointtable.h"
+#include "fx/fxtests.h"
 
 #include <complex>
 #include <functional>
@@ -169,6 +171,23 @@ TEST (FxLookupTable, BendsAsItsCurve)
     const auto& step = getShaperSource (12).entries;
     for (size_t j = 1; j < 500; ++j)
         ASSERT_NEAR (step[512 - j] + step[512 + j], 9, 2e-3);
+}
+
+TEST (FxPitchTap, TurnsAroundWithoutACrack)
+{
+    FxPitchSource<float> source;
+    FxPitchTap<float> tap;
+    source.prepare (48000, 60);
+    tap.prepare (48000, { .fadePeriods = 1, .fadesOn = true });
+    std::vector<float> heard;
+    for (int i = 0; i < 96000; ++i)
+    {
+        if (i % 1777 == 0)
+            tap.setRatio (i % 3554 == 0 ? 1.5f : 0.7f);
+        source.process (std::sin (0.0144f * (float) i) + std::sin (0.0216f * (float) i));
+        heard.push_back (tap.process (source));
+    }
+    EXPECT_LT (measureKink (heard), 0.05);
 }
 
 TEST (FxOversampler, IsHeardAtEveryRate)

@@ -191,7 +191,7 @@ inline void expectSoundEverywhere (FxPlayer::Register registerTypes, double tole
                 for (int i = 0; i < tree.getNumProperties(); ++i)
                 {
                     const auto name = tree.getPropertyName (i).toString();
-                    for (const double value : { 0.0, 1.0, -1.0, 127.0, 20000.0, 1e30, -1e30, 1e300 })
+                    for (const double value : { 0.0, 1.0, -1.0, 127.0, 20000.0, 1e5, -1e5, 1e300 })
                         ASSERT_TRUE (allAreNumbers (player.set (name, value).playSine (220, 0.002))) << name << value;
                     if (tree[name].isString())
                         player.getCircuit().declareParameter (name, tree[name], true);
@@ -233,15 +233,15 @@ inline void expectRecovery (FxPlayer::Register registerTypes)
     FxPlayer player (registerTypes, type, 44100);
     const double expected = toDecibels (measureRms (player.play (noise)));
     const auto tree = player.getCircuit().getParameterTree().createCopy();
-    for (const double wild : { 1e30, -1e30 })
+    for (const double wild : { 1e5, -1e5, 1e30 })
     {
         for (int i = 0; i < tree.getNumProperties(); ++i)
         {
-            const auto name = tree.getPropertyName (i);
+            const auto name = tree.getPropertyName (i).toString();
             if (tree[name].isString())
                 continue;
-            player.set (name.toString(), wild).play (noise);
-            player.set (name.toString(), tree[name]).play (noise);
+            player.set (name, wild).play (noise);
+            player.set (name, tree[name]).play (noise);
         }
         player.getCircuit().reset();
         player.play (noise);

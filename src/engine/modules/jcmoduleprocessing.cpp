@@ -7,10 +7,14 @@ namespace
 /** -110 dB: below it, in and out, a module's circuits rest. */
 constexpr float silenceThreshold = 3.0269694e-6f;
 
-void removeDenormals (float* samples, int count)
+/** A damaged preset may ask for any gain. Held at 60 dB above full scale, the echoes and filters of the next module
+    forget it as soon as the gain is put right. */
+constexpr float loudest = 1000.0f;
+
+void makePlayable (float* samples, int count)
 {
     for (int i = 0; i < count; ++i)
-        samples[i] = withoutDenormals (samples[i]);
+        samples[i] = std::clamp (withoutDenormals (samples[i]), -loudest, loudest);
 }
 } // namespace
 
@@ -188,9 +192,9 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
     if (wasWoken && side1 == nullptr && isSilent())
         silence();
 
-    removeDenormals (host[0], sampleCount);
+    makePlayable (host[0], sampleCount);
     if (!mono)
-        removeDenormals (host[1], sampleCount);
+        makePlayable (host[1], sampleCount);
 }
 
 void jcModule::rebuildOrderWhenNeeded()
