@@ -68,7 +68,8 @@ private:
         return x;
     }
 
-    FxSetting<T> hissThreshold{ *this, "fHiThreshold", -20 }, humThreshold{ *this, "fLoThreshold", -20 };
+    FxSetting<T> hissThreshold{ *this, "fHiThreshold", -20, fxGlide };
+    FxSetting<T> humThreshold{ *this, "fLoThreshold", -20, fxGlide };
     FxSetting<T> attack{ *this, "fAttack", 1 }, release{ *this, "fRelease", 100 };
 
     LinkedLevel<T> level;
