@@ -11,7 +11,18 @@
 namespace
 {
 constexpr auto tooQuiet = "Difficulties reading audio file. Not enough samples above threshold volume.";
+constexpr auto tooLoud =
+    "The recording is clipped, and so will be the clone. Better record the amplifier again, softer.";
 constexpr auto noMarkers = "Could not find required markers in the audio file. Can't continue.";
+
+/** A recorder that is too loud cuts off all peaks at its limit. Even the hottest amplifier is rarely near its own. */
+bool isClipped (const alignedbuffer<float>& recording)
+{
+    const auto countAbove = [&] (float limit)
+    { return std::count_if (recording.begin(), recording.end(), [=] (float x) { return std::abs (x) > limit; }); };
+    // Some recordings have no limit, and hardly anything rings that far beyond one.
+    return countAbove (0.9f) > recording.length() / 200 && countAbove (1.2f) < recording.length() / 1000;
+}
 
 /** Where a spectrum stands out most above another one. False when that is no peak of its own. */
 bool findPeakAbove (const frequencyprofile& profile, const frequencyprofile& other, double fromHz, double toHz,
@@ -107,6 +118,7 @@ juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHave
     const double rate = circuit.sampleRate;
     const auto name = file.getFileNameWithoutExtension();
     auto clip = cliptools::load (file.getFullPathName(), rate, false);
+    const bool isTooLoud = isClipped (clip);
     clip.normaliseToPeak (1.0f);
     if (clip.length() == 0)
         return file.getFileName() + " can't be read.";
@@ -130,6 +142,9 @@ juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHave
         endSequence();
         return problem;
     }
+
+    if (sections && isTooLoud)
+        notifyUser (tooLoud);
 
     // The wizard asks for the name of an amplifier that was recorded with the test tones.
     const bool isBatch = clipBatchCount > 1;

@@ -198,7 +198,10 @@ TEST_F (Wizard, WhoeverLeavesItHearsTheRigAgain)
 TEST_F (Wizard, TheFirstProfilerDoesWithoutIt)
 {
     const auto take = folder.getChildFile ("Attic.wav");
-    ASSERT_TRUE (cliptools::writeWav (take, testtone::make (false), testtone::sampleRate, 24).wasOk());
+    auto tones = testtone::make (false);
+    for (auto& x : tones)
+        x = juce::jlimit (-1.0f, 1.0f, 8.0f * x); // the recorder was too loud
+    ASSERT_TRUE (cliptools::writeWav (take, tones, testtone::sampleRate, 24).wasOk());
     getEngine().clearEverythingRelatedToPreset();
     auto& profiler = add ("Amp Profiler", jEngineGUI::amps);
     wait (300);
@@ -207,6 +210,7 @@ TEST_F (Wizard, TheFirstProfilerDoesWithoutIt)
     chooseFile (take);
     ASSERT_TRUE (waitUntil ([&] { return getCloner (profiler).isAnalysing(); })) << door->heard.joinIntoString ("; ");
     EXPECT_EQ (profiler.getParameter ("MODULE_FRIENDLY_NAME").toString(), "Attic");
+    EXPECT_TRUE (door->heard.joinIntoString ("; ").contains ("clipped"));
     ASSERT_TRUE (waitUntil ([this] { return findButton ("Cancel") != nullptr; }));
     press ("Cancel");
     EXPECT_TRUE (waitUntil ([&] { return !getCloner (profiler).isAnalysing(); }));
