@@ -91,9 +91,14 @@ TEST_F (DisplaysTest, MetersFillFromBelowAndFromTheLeft)
     open ("<jControlMeters MapName='L' bg='up' fMin='0' fMax='1' x='0' y='0'/>"
           "<jControlMeters MapName='L' bg='across' fMin='0' fMax='1' x='50' y='0'/>");
     panel->values["L"] = 0.255;
-    wait (150);
-    const auto image = look();
+    auto image = look();
     const auto brightness = [&image] (int x, int y) { return image.getPixelAt (x, y).getBrightness(); };
+    const auto isSeen = [&]
+    {
+        image = look();
+        return brightness (5, 73) == 0.0f && brightness (76, 5) == 0.0f;
+    };
+    EXPECT_TRUE (waitUntil (isSeen));
     EXPECT_EQ (brightness (5, 73), 0.0f);
     EXPECT_NEAR (brightness (5, 74), 0.5f, 0.02f);
     EXPECT_EQ (brightness (5, 75), 1.0f);
