@@ -114,6 +114,20 @@ public:
         return weight * segments[i].valueAt (0, t) + (T (1) - weight) * segments[i].valueAt (1, t);
     }
 
+    /** The same as the mean on a way within the segment. */
+    T meanAt (T from, T to, int segment) const
+    {
+        const auto i = (size_t) segment;
+        return segments[i].meanOver (from - starts[i], to - starts[i], [] (const T* banks) { return banks[0]; });
+    }
+
+    T blendMeanAt (T from, T to, T weight, int segment) const
+    {
+        const auto i = (size_t) segment;
+        return segments[i].meanOver (from - starts[i], to - starts[i],
+                                     [weight] (const T* banks) { return banks[1] + weight * (banks[0] - banks[1]); });
+    }
+
     /** The areas under the curves of both banks, from the first breakpoint to an x of the segment. */
     Two getAreas (T x, int segment) const
     {
@@ -159,6 +173,16 @@ private:
         T a0[2] = {}, a1[2] = {}, a2[2] = {}, a3[2] = {};
 
         T valueAt (size_t bank, T t) const { return ((a3[bank] * t + a2[bank]) * t + a1[bank]) * t + a0[bank]; }
+
+        /** `choose` makes one number of those of both banks. */
+        template <class Choose>
+        T meanOver (T s, T t, const Choose& choose) const
+        {
+            const T both = s + t, product = s * t, square = both * both;
+            return (choose (a0) + T (1.0 / 2) * both * choose (a1)) +
+                   (T (1.0 / 3) * (square - product) * choose (a2) +
+                    T (1.0 / 4) * both * (square - 2 * product) * choose (a3));
+        }
 
         SplineSegment<T> get (size_t bank) const { return { a0[bank], a1[bank], a2[bank], a3[bank] }; }
 

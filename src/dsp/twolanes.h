@@ -8,7 +8,6 @@ struct Two
     Two() = default;
     Two (__m128d vector) : v (vector) {}
     explicit Two (double both) : v (_mm_set1_pd (both)) {}
-    Two (double first, double second) : v (_mm_set_pd (second, first)) {}
 
     /** From two numbers that stand side by side. */
     static Two load (const double* from) { return _mm_loadu_pd (from); }
@@ -26,5 +25,3 @@ struct Two
 inline Two operator+ (Two a, Two b) { return _mm_add_pd (a.v, b.v); }
 inline Two operator- (Two a, Two b) { return _mm_sub_pd (a.v, b.v); }
 inline Two operator* (Two a, Two b) { return _mm_mul_pd (a.v, b.v); }
-
-inline double sum (Two a) { return a.first() + a.second(); }

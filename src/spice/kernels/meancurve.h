@@ -27,9 +27,8 @@ template <typename T>
 struct CurvePlace
 {
     T x = 0;
-    Two areas{};              ///< under both curves of the table, up to there
-    unsigned curveNumber = 0; ///< of the table that they belong to
-    int segment = 0;          ///< of that table
+    int segment = 0;          ///< of the table
+    unsigned curveNumber = 0; ///< of the table that the segment belongs to
 };
 
 /** A curve as its mean on the way from one sample to the next. Between two samples it makes overtones that no sample
@@ -43,29 +42,23 @@ public:
         : table (curve), place (start)
     {
         if (place.curveNumber != table.getCurveNumber())
-        {
-            place.segment = table.findSegment (place.x);
-            place.areas = table.getAreas (place.x, place.segment);
-            place.curveNumber = table.getCurveNumber();
-        }
+            place = { place.x, table.findSegment (place.x), table.getCurveNumber() };
     }
 
     [[gnu::always_inline]] T next (T x, T weight)
     {
         const auto before = place;
-        const double way = (double) x - (double) before.x, perWay = 1 / way; // ready before the areas are
         place.x = x;
         place.segment = table.findSegment (x, before.segment);
-        place.areas = table.getAreas (x, place.segment);
+        if (place.segment == before.segment)
+            return blends ? table.blendMeanAt (before.x, x, weight, place.segment)
+                          : table.meanAt (before.x, x, place.segment);
 
+        const double way = (double) x - (double) before.x;
         if (!(std::abs (way) > 1e-4)) // too short for a difference
-        {
-            const T middle = (before.x + x) / 2;
-            return blends ? table.evaluateBlend (middle, weight) : table.evaluate (middle);
-        }
-        const auto passed = place.areas - before.areas;
-        const double nominal = (double) weight * perWay;
-        return T (blends ? sum (Two (nominal, perWay - nominal) * passed) : perWay * passed.first());
+            return blends ? table.blendAt (x, weight, place.segment) : table.valueAt (x, place.segment);
+        const auto passed = table.getAreas (x, place.segment) - table.getAreas (before.x, before.segment);
+        return T ((blends ? weight * passed.first() + (1 - weight) * passed.second() : passed.first()) / way);
     }
 
     const CurvePlace<T>& getPlace() const { return place; }
