@@ -1,6 +1,7 @@
 #include "common/screenwords.h"
 #include "virtualscreen.h"
 
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -8,6 +9,8 @@ int main (int argc, char** argv)
 {
 #ifdef CORVANE_TESTS_WINDOWS
     const VirtualScreen screen;
+#else
+    unsetenv ("DISPLAY"); // what complains in a test does so here, not in a window on the player's desktop
 #endif
     juce::ScopedJuceInitialiser_GUI juceIsUp;
 #ifdef CORVANE_TESTS_WINDOWS

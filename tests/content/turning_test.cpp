@@ -96,6 +96,8 @@ int expectTurnedLikeLoaded (const juce::File& file)
     const auto network = archive.loadFileAsString ("circuitnetwork.xml");
     if (entry == nullptr || network.contains ("act_profiler") || network.contains ("phaseshift"))
         return 0; // the knobs of clones wait for a clone, and a phaser never sounds the same twice
+    if (!network.contains ("<circuit "))
+        return 0; // the place for a plug-in, which is empty
     Workbench module (*entry);
     if (!module.soundsTheSameTwice())
         return 0;
