@@ -30,7 +30,15 @@ class AmplifierCloner::wizard : public circuitwizardcallback
 {
 public:
     explicit wizard (AmplifierCloner& c) : circuitwizardcallback (c), cloner (c) {}
-    void wizardEnded() override { cloner.circuit.refreshModulePanel(); }
+    void wizardBegins() override { cloner.rememberCharacter(); }
+    void wizardEnded() override
+    {
+        // Whoever only looked at the other kinds of amplifiers keeps his clone as it was. Before there is one, the
+        // choice waits for the recording.
+        if (cloner.hasState() && cloner.character != cloner.circuit.getModuleParameter ("CHARACTER"))
+            cloner.circuit.setModuleParameter ("CHARACTER", cloner.character, true, true);
+        cloner.circuit.refreshModulePanel();
+    }
 
 private:
     AmplifierCloner& cloner;

@@ -85,6 +85,7 @@ private:
     void startResponse();
     bool canFitGain() const;
     void matchTone();
+    void rememberCharacter() { character = circuit.getModuleParameter ("CHARACTER"); }
     void settleLevel();
     void finishDemo();
     void askAboutComparison (bool isAgain);
@@ -143,6 +144,7 @@ private:
     };
     Settings before;        ///< of the old clone, which comes back unless there is a new one
     bool isMatched = false; ///< there is a new clone
+    juce::var character;    ///< that the clone is built on
     /** Other players and programs on this machine have theirs beside it. */
     std::shared_ptr<juce::TemporaryFile> comparison;
 

@@ -2,7 +2,13 @@
 
 circuitwizardcallback::~circuitwizardcallback() { delete currentPage.getComponent(); }
 
-bool circuitwizardcallback::openWizard() { return currentPage == nullptr && openWizardPage ("start"); }
+bool circuitwizardcallback::openWizard()
+{
+    if (currentPage != nullptr)
+        return false;
+    wizardBegins();
+    return openWizardPage ("start");
+}
 
 bool circuitwizardcallback::openWizardPage (const juce::String& name)
 {

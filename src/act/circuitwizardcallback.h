@@ -13,6 +13,7 @@ public:
     bool openWizard();
 
 protected:
+    virtual void wizardBegins() {}
     /** The last page has gone. */
     virtual void wizardEnded() {}
 

@@ -259,6 +259,7 @@ void AmplifierCloner::matchTone()
     player.matcher.computeMatch (1.0, 0.0, circuit.sampleRate, audioLock, true);
     player.matcher.setEnabled (true, audioLock);
     isMatched = true;
+    rememberCharacter();
     // A preset reads the parameters first, and the filter after them.
     if (const auto filter = player.matcher.getMatchingFilter())
         circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);

@@ -154,6 +154,13 @@ TEST_F (Wizard, PlaysOriginalAndCloneUntilThePlayerHasHeardEnough)
     }
     EXPECT_FALSE (getCloner().isAnalysing());
     EXPECT_TRUE (findButton ("FINALIZE...")->isEnabled());
+
+    // A look at the other kinds leaves the clone as it is.
+    genericlistener& start = turnTo<wizard_actprofiler_v3_start> ("BACK");
+    start.say ({}, "POSITION", 5, {});
+    EXPECT_EQ ((int) module.getParameter ("CHARACTER"), 5);
+    press ("Cancel");
+    EXPECT_EQ ((int) module.getParameter ("CHARACTER"), 0);
 }
 
 TEST_F (Wizard, TellsWhyARecordingCantBeUsed)
