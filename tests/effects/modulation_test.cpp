@@ -53,13 +53,27 @@ TEST (Delay, FollowsTheTempoOnceItKnowsIt)
 {
     Wired<delay_circuit, double> delay (
         { { "fDelayLineCurrentMS", 10.0 }, { "iSync", 1 }, { "iSyncIndex", -3 }, { "fDelayLineAllocateMS", 500.0 } });
-    EXPECT_EQ (findEcho (delay, 4000, 5000), Echo (481, 1));
+    EXPECT_EQ (findEcho (delay, 0, 1000), Echo (481, 1));
     delay.set ("fTempo", 120.0);
-    EXPECT_EQ (findEcho (delay, 8000, 5000), Echo (751, 1)) << "a 1/32 beat";
+    EXPECT_EQ (findEcho (delay, 0, 8000), Echo (751, 1)) << "a 1/32 beat, from the first note on";
     delay.set ("iSyncIndex", 5);
-    EXPECT_EQ (findEcho (delay, 40000, 8000), Echo (6001, 1));
+    EXPECT_EQ (findEcho (delay, 0, 8000), Echo (6001, 1));
     delay.set ("iSync", 0);
-    EXPECT_EQ (findEcho (delay, 40000, 8000), Echo (481, 1));
+    EXPECT_EQ (findEcho (delay, 8000, 8000), Echo (481, 1));
+}
+
+TEST (Delay, GlidesToANewTimeUnderASound)
+{
+    Wired<delay_circuit> delay ({ { "fDelayLineCurrentMS", 5.0 } });
+    float last = 0, largestStep = 0;
+    for (int i = 0; i < 20000; ++i)
+    {
+        if (i % 5000 == 0)
+            delay.set ("fDelayLineCurrentMS", i % 10000 == 0 ? 5.0 : 12.3);
+        const float y = delay.mono (std::sin (0.01f * (float) i));
+        largestStep = std::max (largestStep, std::abs (std::exchange (last, y) - y));
+    }
+    EXPECT_LT (largestStep, 0.0116f) << "15 % faster at most";
 }
 
 TEST (Chorus, SwingsAroundItsCentre)

@@ -82,10 +82,11 @@ void chorus_circuit<T>::takeSweep (int glideLength)
     const auto synced = syncedMilliseconds (*this);
     const double depth = synced ? *synced / (delayShare * lineMs) : double (this->getParameter ("fDelayDepth"));
     const double swing = numericSetting (*this, "fChorusDepth", 0.0, 1.0) * 0.49 * samples * allowance;
-    const double middle = withinLimits (depth, 0.01, 1.0) * samples * delayShare + swing;
+    const double middle =
+        std::min (withinLimits (depth, 0.01, 1.0) * samples * delayShare + swing, line.getLength() - 1.0);
 
     amplitude.glideTo (swing, glideLength);
-    centre.glideTo (std::min (middle, line.getLength() - 1.0), glideLength);
+    centre.glideTo (middle, line.jumpOverSilence (middle) ? 0 : glideLength);
 }
 
 template <typename T>

@@ -70,6 +70,7 @@ private:
         const auto synced = syncedMilliseconds (*this);
         const double ms = synced && std::isfinite (*synced) ? *synced : numericSetting (*this, "fDelayLineCurrentMS");
         time = withinLimits (std::floor (ms * 0.001 * this->sampleRate), 1.0, line.getLength() - 1.0);
+        line.jumpOverSilence (time);
     }
 
     void takePolarity (int glideLength)
