@@ -101,7 +101,7 @@ void jAudioProcessor::playSwitched (juce::AudioBuffer<float>& buffer, const juce
     bypassed.right.grow (count);
 
     bool isPlayed = false;
-    bypass.process (!isBypassed && (!isAsleep || engine.isReadyToPlay()), block, bypassed, count,
+    bypass.process (!isBypassed && (!isAsleep || isNonRealtime() || engine.isReadyToPlay()), block, bypassed, count,
                     [&] (stereobuffer& sound)
                     {
                         isPlayed = true;

@@ -203,7 +203,7 @@ private:
     void deliverMidi (const juce::MidiMessage& message) override;
     void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView) override;
     void restartWhenWanted() override;
-    bool isHeard() const override { return hasPlayed && !isRestartWanted; }
+    bool isHeard() const override { return hasPlayed && !isRestartWanted && isAudioStreaming(); }
     double getPlayedTime() const override { return playedTime; }
 
     void finishChanges();

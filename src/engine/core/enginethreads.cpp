@@ -154,21 +154,26 @@ void jParamThread::finish()
 
 bool jParamThread::pause()
 {
-    constexpr std::chrono::milliseconds longestPause{ 200 }; // the host may have stopped in the middle
+    // The host may have stopped in the middle, or other plug-ins take their time.
+    constexpr std::chrono::milliseconds glance{ 10 };
+    constexpr int longestPause = 200;
 
     if (!work.isHeard())
         return false;
     if (!inStep)
-        juce::Thread::sleep (1);
-    else
     {
-        std::unique_lock lock (stepLock);
-        waitsForSound = true;
-        isSoundComing = false;
-        stepMade.notify_all();
-        if (!stepMade.wait_for (lock, longestPause, [this] { return !waitsForSound; }))
-            inStep = waitsForSound = false;
+        juce::Thread::sleep (1);
+        return true;
     }
+
+    std::unique_lock lock (stepLock);
+    waitsForSound = true;
+    isSoundComing = false;
+    stepMade.notify_all();
+    for (int i = 0; i < longestPause && waitsForSound && inStep && work.isHeard(); ++i)
+        stepMade.wait_for (lock, glance);
+    if (std::exchange (waitsForSound, false) && work.isHeard())
+        inStep = false;
     return true;
 }
 

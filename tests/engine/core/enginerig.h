@@ -19,6 +19,7 @@ public:
     static constexpr const char* merger = "10000000000000000000000000000004"; ///< adds two branches
     static constexpr const char* fader = "10000000000000000000000000000005";  ///< a smooth switch before a circuit
     static constexpr const char* heavy = "10000000000000000000000000000006";  ///< takes half a second to prepare
+    static constexpr const char* slow = "10000000000000000000000000000007";   ///< waits for a fade before it follows
 
     EngineRig()
     {
@@ -83,6 +84,7 @@ private:
                                              "moduleoutput:MODULEOUTPUT=out" }));
             install (modules, jcModule3rdParty::uuid, "Plug-in", "<circuitnetwork/>");
             install (modules, heavy, "Heavy", ModuleWorld::wire().replace ("'test'", "'test heavy'"));
+            install (modules, slow, "Slow", ModuleWorld::wire().replace ("'test'", "'test slow'"));
             setSharedFolder (folder);
             moduleCatalogue::getInstance().scan (modules);
         }

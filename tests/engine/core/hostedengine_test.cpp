@@ -51,6 +51,18 @@ TEST_F (HostedEngine, ExportsHearEveryChangeInItsPlace)
         EXPECT_NEAR (block.getSample (0, 64 * i + 63), 0.5f * (float) (10 * i) / 127.0f, 1e-6f) << i;
 }
 
+TEST_F (HostedEngine, ExportsDontDependOnHowLongOtherPluginsTake)
+{
+    auto* const module = add (slow);
+    processor.setNonRealtime (true);
+    play (0.5f, 0.5f);
+    module->setParameter ("GAIN2", 0.5);
+    EXPECT_EQ (play (0.5f, 0.5f).first, 0.5f);
+    juce::Thread::sleep (300);
+    for (const float expected : { 0.5f, 0.5f, 0.25f })
+        EXPECT_EQ (play (0.5f, 0.5f).first, expected);
+}
+
 TEST_F (HostedEngine, ModulesFollowTheTempoOfHostOrPreset)
 {
     struct PlayHead : juce::AudioPlayHead

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "circuit/moduleio.h"
+#include "common/soundpause.h"
 #include "common/userdoor.h"
 #include "engine/modules/offlinehost.h"
 #include "storage/memoryarchive.h"
@@ -22,6 +23,8 @@ public:
     bool needsAsyncRefresh() const override { return this->getTypeName() == "test slow"; }
     bool parameterChanged (const juce::String& name, const juce::var& value) override
     {
+        for (int i = 0; i < 3 && needsAsyncRefresh(); ++i)
+            SoundPause::letSoundMoveOn(); // as if for a fade
         const auto lock = this->lockAudio();
         changes.add (name + "=" + value.toString());
         initFromParameters();
