@@ -11,6 +11,7 @@ struct automationMapEntry
 
     bool needsRefresh = true;   ///< the value has to be read from the parameter before the host may see it
     float normalisedValue = -1; ///< the last host value
+    bool isPlayers = false;     ///< which the player's hand has made, and not the host
 
     static automationMapEntry fromTree (const juce::ValueTree& tree);
     juce::ValueTree toTree() const;

@@ -256,6 +256,7 @@ private:
     bool setModuleValue (const juce::String& name, const juce::var& value);
     std::optional<MappingTarget> findMappingTarget (const juce::String& name) const;
     std::optional<automationMapEntry> readAutomationSlot (int slot);
+    void storeAutomationValue (int slot, float value, bool isPlayers);
     void chooseUserImpulses();
     void tellEditor (std::function<void (EngineEditor&)> message);
 

@@ -261,18 +261,19 @@ bool jcModule::setAutomationValue (int slot, float hostValue, bool exact)
     if (!entry)
         return false;
 
-    const auto isCurrent = [&entry, exact] (float x)
-    { return exact ? x == entry->normalisedValue : std::abs (x - entry->normalisedValue) < 0.001f; };
-    if (isCurrent (hostValue))
+    const auto isCurrent = [exact, current = entry->normalisedValue] (float x)
+    { return exact ? x == current : std::abs (x - current) < 0.001f; };
+    entry->setNormalisedValue (hostValue);
+    if (isCurrent (entry->normalisedValue))
         return true;
 
     // The player's own change is still on its way to the circuits: it has the last word.
-    const auto queued = engine.findQueuedValue (*this, entry->param_map);
-    if (!queued.isVoid() && isCurrent (entry->target.normalise (queued)))
-        return true;
+    if (entry->isPlayers)
+        if (const auto queued = engine.findQueuedValue (*this, entry->param_map);
+            !queued.isVoid() && isCurrent (entry->target.normalise (queued)))
+            return true;
 
-    applyHostAutomation (slot, hostValue);
-    entry->setNormalisedValue (hostValue);
+    storeAutomationValue (slot, hostValue, false);
     const auto value = entry->getParameterValue();
 
     if (entry->param_map == "MODULE_ENABLE")
@@ -282,11 +283,16 @@ bool jcModule::setAutomationValue (int slot, float hostValue, bool exact)
     return true;
 }
 
-void jcModule::applyHostAutomation (int slot, float value)
+void jcModule::applyHostAutomation (int slot, float value) { storeAutomationValue (slot, value, true); }
+
+void jcModule::storeAutomationValue (int slot, float value, bool isPlayers)
 {
     const juce::ScopedLock lock (moduleLock);
     if (auto* entry = findSlot (automationMap, slot))
+    {
         entry->setNormalisedValue (value);
+        entry->isPlayers = isPlayers;
+    }
 }
 
 // MIDI

@@ -96,6 +96,21 @@ TEST_F (ModuleParameters, HostAutomationMovesAParameterThroughItsRange)
     EXPECT_EQ (value, 0.0f) << "a range without width";
 }
 
+TEST_F (ModuleParameters, TheHostOvertakesItselfButNotThePlayer)
+{
+    use ({ .type = ControlType::continuous, .fMin = 0, .fMax = 10 });
+    module->setAutomationMapping ("GAIN2", 3, 0);
+    module->setAutomationValue (3, 0.5f);
+    module->setAutomationValue (3, 0.7f); // while the last one still waits
+    EXPECT_NEAR ((double) host.messages.back().value, 7.0, 1e-6);
+
+    host.messages.clear();
+    module->applyHostAutomation (3, 0.2f);
+    host.postModuleMessage (*module, "GAIN2", 2.0, true);
+    module->setAutomationValue (3, 0.7f);
+    EXPECT_EQ (host.messages.size(), 1u);
+}
+
 TEST_F (ModuleParameters, AutomationMapsHoldOneEntryAParameterAndSurviveInPresets)
 {
     float value = -1;
