@@ -100,7 +100,10 @@ void AmplifierCloner::endSequence()
         return;
     circuit.stopFreeRunning();
     if (isMatched)
+    {
         settleLevel();
+        circuit.setEngineValue ("preset_modified", 1);
+    }
     else
     {
         setKnobs (before.knobs);

@@ -113,8 +113,10 @@ void ToneMatcher::computeTransform()
 void ToneMatcher::finishWhenComplete()
 {
     const auto listening = getListening();
-    if (listening != nullptr && listening->getProgress() >= 1.0)
-        setMode (matching, false, false);
+    if (listening == nullptr || listening->getProgress() < 1.0)
+        return;
+    setMode (matching, false, false);
+    circuit.setEngineValue ("preset_modified", 1);
 }
 
 void ToneMatcher::timerCallback()
@@ -356,6 +358,7 @@ void ToneMatcher::loadProfile (bool isTarget)
                     if (isTarget)
                         nameModule (file.getFileNameWithoutExtension());
                     setMode (matching, true, false);
+                    circuit.setEngineValue ("preset_modified", 1);
                     circuit.refreshModulePanel();
                 });
 }

@@ -122,6 +122,7 @@ TEST_F (ToneMatch, LearnsBothSoundsAndMatchesThemAlsoFromAPreset)
     EXPECT_TRUE (passes (*module, source));
     EXPECT_EQ ((double) get (*module).getParameterRaw ("fProfilingProgress"), 1.0);
     EXPECT_EQ (ask (*module, "isProfilingMode"), 0) << "it ends by itself";
+    EXPECT_EQ (world.host.presetChanges, 1) << "and the preset has changed, long after the click";
     EXPECT_EQ (ask (*module, "iHasSourceProfile"), 1);
 
     tell (*module, "iModeTarget", 1);

@@ -49,6 +49,9 @@ private:
         using e = jcEngine&;
         using v = const juce::var&;
 
+        // What a preset holds of a module has changed by itself, long after the player asked for it.
+        action ("preset_modified", [] (e engine, v) { engine.setPresetModified (true); });
+
         // Levels
         setting ("inputadjustdb", [] (e engine, v dB) { engine.path.inputTrim.setDb (level (dB), engine.sampleRate); });
         setting ("outputadjustdb",

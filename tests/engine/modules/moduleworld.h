@@ -110,6 +110,11 @@ public:
         return {};
     }
     void requestSwitchNews() override { ++switchNews; }
+    bool setValue (const juce::String& name, const juce::var&, bool, bool) override
+    {
+        presetChanges += name == "preset_modified";
+        return true;
+    }
     bool saveModulePreset (jcModule*, const juce::File& file) override
     {
         savedPreset = file;
@@ -118,7 +123,7 @@ public:
 
     bool alwaysUpsample = false;
     juce::StringArray notices;
-    std::atomic<int> switchNews{ 0 };
+    std::atomic<int> switchNews{ 0 }, presetChanges{ 0 };
     std::vector<Message> messages;
     std::map<juce::String, ControlRange> controls;
     juce::File savedPreset;
