@@ -154,12 +154,10 @@ void frequencymatcher::reset (juce::CriticalSection* audioLock)
 
 // Files
 
-juce::File frequencymatcher::getProfileFolder() const { return getSharedFile ("profiles/" + name); }
-
 juce::File frequencymatcher::getProfileFile (const juce::String& profileName) const
 {
     const auto fileName = safeName (profileName + ".actprofile");
-    return profileName.isNotEmpty() && fileName.isNotEmpty() ? getProfileFolder().getChildFile (fileName)
+    return profileName.isNotEmpty() && fileName.isNotEmpty() ? getSharedFile ("profiles/" + name + "/" + fileName)
                                                              : juce::File();
 }
 

@@ -15,7 +15,6 @@ public:
     explicit frequencymatcher (const juce::String& name);
 
     const juce::String& getName() const { return name; }
-    juce::File getProfileFolder() const;
 
     // Profiles. Any thread but the audio thread.
     using Profile = std::shared_ptr<frequencyprofile>;

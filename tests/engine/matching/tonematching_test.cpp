@@ -319,7 +319,7 @@ TEST_F (ToneMatching, RefusesDamagedProfiles)
     }
     EXPECT_TRUE (wasTold ("Error while loading target profile. File may be corrupt."));
 
-    matcher.getProfileFolder().getChildFile ("Bass.actprofile").create();
+    getSharedFile ("profiles/" + matcher.getName() + "/Bass.actprofile").create();
     EXPECT_EQ (matcher.loadProfileByName ("Bass", true), nullptr);
     EXPECT_TRUE (wasTold ("The ACT profile \"Bass\" could not be read."));
 }
