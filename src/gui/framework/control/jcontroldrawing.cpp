@@ -160,10 +160,31 @@ void jControl::setNotificationMapName (const juce::String& mapName)
         startTimer (notificationTimer, 900);
 }
 
+/** Whether the player can see it. Component::isShowing() asks the X server each time, which is dear for all the controls
+    that look several times a second. */
+static bool isSeen (const juce::Component& component)
+{
+    for (const auto* part = &component; part != nullptr; part = part->getParentComponent())
+        if (!part->isVisible())
+            return false;
+
+    static const juce::ComponentPeer* asked = nullptr;
+    static juce::uint32 lastTime = 0;
+    static bool isMinimised = false;
+    const auto* const window = component.getPeer();
+    if (const auto now = juce::Time::getMillisecondCounter(); window != asked || now - lastTime > 200)
+    {
+        asked = window;
+        lastTime = now;
+        isMinimised = window == nullptr || window->isMinimised();
+    }
+    return !isMinimised;
+}
+
 void jControl::timerCallback (int timerId)
 {
     const auto* const parent = getParentComponent();
-    if (listener == nullptr || (parent != nullptr && !parent->isShowing())) // a view that nobody sees asks nothing
+    if (listener == nullptr || (parent != nullptr && !isSeen (*parent))) // a view that nobody sees asks nothing
         return;
 
     if (timerId == refreshTimer)
