@@ -13,6 +13,8 @@ namespace
 constexpr int mostPasses = 15;
 constexpr double closeEnoughDb = 0.1, longestStepDb = 12.0; // of the gain
 constexpr double stepsPerDb = 6.0;                          // of the distance
+// As long as an amplifier is clean, its touch hardly tells how hard it is driven. In doubt it is cleaner.
+constexpr double doubtDb = 0.05;
 constexpr auto levelControl = "MASTER_COMPENSATOR";
 constexpr double chordDb = -17.5; // as loud as the presets that come with the system
 constexpr double silenceDb = -40.0;
@@ -299,7 +301,7 @@ bool AmplifierCloner::canFitGain() const { return !refining && clipHasMarkers; }
 double AmplifierCloner::compareDynamics()
 {
     const sectionanalysis simulated (player.dynamics.played, player.dynamics.answer, circuit.sampleRate);
-    return decibels::fromGain (simulated.compareDynamics (*recordedAnalysis));
+    return decibels::fromGain (simulated.compareDynamics (*recordedAnalysis)) - doubtDb;
 }
 
 bool AmplifierCloner::isCleanOrBass() const { return getChannel() == 0 || getChannel() == 3; }
