@@ -65,7 +65,7 @@ private:
     FxFadeCurve<T> fadeCurve;
     int fadeLength = 0;            ///< samples of an ordinary fade
     T fadePlace = 0, fadeStep = 1; ///< no fade from fadeLength on
-    T hurriedFade = 1; ///< samples of a fade that a jump waits for
+    T hurriedFade = 1;             ///< samples of a fade that a jump waits for
     T jumpLength = 0;
     T tap = 0, oldTap = 0;       ///< delays in samples
     T speed = 0;                 ///< samples that the tap gains on the writer with each sample

@@ -118,8 +118,9 @@ TEST_F (ComponentValues, PartsThatNoFilterFitsLeaveNothingBehind)
 /** Whatever a preset asks for, the echo behind it must not ring with it for minutes. */
 TEST_F (ComponentValues, NoGainIsEndless)
 {
-    for (const auto& [name, control, value] :
-         { std::tuple{ "Brickyard", "LEVEL", 90000.0 }, { "Lantern", "MAKEUP", 1e9 }, { "Candlewick", "DEPTH", -1e30 } })
+    for (const auto& [name, control, value] : { std::tuple{ "Brickyard", "LEVEL", 90000.0 },
+                                                { "Lantern", "MAKEUP", 1e9 },
+                                                { "Candlewick", "DEPTH", -1e30 } })
     {
         Player player (RenderOptions::Source::module, name, rate, { { control, value } });
         EXPECT_LE (measurePeak (player.play (playSine (220, 0.2, rate, 0.2))), 1000) << name;

@@ -160,8 +160,8 @@ void jControl::setNotificationMapName (const juce::String& mapName)
         startTimer (notificationTimer, 900);
 }
 
-/** Whether the player can see it. Component::isShowing() asks the X server each time, which is dear for all the controls
-    that look several times a second. */
+/** Whether the player can see it. Component::isShowing() asks the X server each time, which is dear for all the
+   controls that look several times a second. */
 static bool isSeen (const juce::Component& component)
 {
     for (const auto* part = &component; part != nullptr; part = part->getParentComponent())
