@@ -32,7 +32,7 @@ TEST_P (StarterPresets, SoundAndAreEquallyLoud)
             sum += sample;
             peak = std::max (peak, std::abs (sample));
         }
-        EXPECT_LT (peak, sampleRate < 96000 ? 0.75 : 1) << "the limiter works";
+        EXPECT_LT (peak, 0.75) << "the limiter works";
         EXPECT_LT (std::abs (sum) / (double) out.size(), 0.001) << "a steady voltage";
 
         const double loudness = measureLoudness (out, sampleRate);
