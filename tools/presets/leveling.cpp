@@ -11,7 +11,7 @@ namespace
 {
 // In dB. What has sharp attacks stays somewhat softer, so that the limiter of the output doesn't work.
 constexpr double usual = -23, softest = -24.5;
-constexpr float loudestPeak = 0.72f;
+constexpr float loudestPeak = 0.66f; // at 96 kHz it may be a tenth higher
 constexpr double rate = 48000;
 constexpr int longestBlock = 256;
 
