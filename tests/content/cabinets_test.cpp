@@ -124,3 +124,31 @@ TEST (Cabinets, AreRecordedByEveryMicrophoneAtEveryPlace)
         }
     }
 }
+
+TEST (Cabinets, SoundTheSameAtEveryRate)
+{
+    const std::vector tones{ 60.0, 100.0, 500.0, 4000.0 };
+    const auto measureLevels = [&] (const juce::String& microphone, double sampleRate)
+    {
+        Player player (RenderOptions::Source::module, "Cabinet", sampleRate);
+        player.choose ("MICROPHONE", microphone);
+        std::vector<double> levels;
+        for (const double hz : tones)
+        {
+            const auto sound = player.play (playSine (hz, 0.5, sampleRate, 0.5));
+            levels.push_back (toDb (measureTone (std::span (sound).last (sound.size() / 2), hz, sampleRate)));
+        }
+        return levels;
+    };
+
+    for (const auto& microphone : listItems ("mikes"))
+    {
+        const auto expected = measureLevels (microphone, rate);
+        for (const double other : { 44100.0, 96000.0 })
+        {
+            const auto levels = measureLevels (microphone, other);
+            for (size_t i = 0; i < tones.size(); ++i)
+                EXPECT_NEAR (levels[i], expected[i], 0.2) << microphone << ", " << tones[i] << " Hz at " << other;
+        }
+    }
+}

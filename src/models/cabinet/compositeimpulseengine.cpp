@@ -20,9 +20,12 @@ constexpr double referenceRms = 0.0017398191;
 /** Below any recording. What lies there isn't brought up to the reference level. */
 constexpr double lowestLevel = 1e-15;
 
+/** How many samples ahead the change of rate looks. */
+constexpr int samplesAhead = 3;
+
 /** The first channel of a recording. Another rate changes the number of samples, and their level with it, so that the
-    response stays as loud. */
-std::vector<float> readImpulse (std::unique_ptr<juce::InputStream> stream, double sampleRate)
+    response stays as loud. It then comes later; `delay` grows by these samples. */
+std::vector<float> readImpulse (std::unique_ptr<juce::InputStream> stream, double sampleRate, double& delay)
 {
     if (stream == nullptr)
         return {};
@@ -35,8 +38,12 @@ std::vector<float> readImpulse (std::unique_ptr<juce::InputStream> stream, doubl
 
     const double longest = longestMs * 0.001 * reader->sampleRate;
     const auto length = static_cast<int> (std::clamp (static_cast<double> (reader->lengthInSamples), 0.0, longest));
-    std::vector<float> samples (static_cast<std::size_t> (length));
-    float* const channels[] = { samples.data() };
+
+    // A recording may begin at full level. The new samples between the silence before it and its first one belong to
+    // the sound: without them the bass is wrong.
+    const int silence = reader->sampleRate == sampleRate ? 0 : samplesAhead;
+    std::vector<float> samples (static_cast<std::size_t> (silence + length));
+    float* const channels[] = { samples.data() + silence };
 
     if (length == 0 || !readPlayable (*reader, channels, 1, 0, length))
         return {};
@@ -45,8 +52,9 @@ std::vector<float> readImpulse (std::unique_ptr<juce::InputStream> stream, doubl
         return samples;
 
     const jsimpleresample<float> resampler (static_cast<float> (reader->sampleRate), static_cast<float> (sampleRate));
-    auto resampled = resampler.resample (samples.data(), length);
+    auto resampled = resampler.resample (samples.data(), silence + length);
     const auto scale = static_cast<float> (reader->sampleRate / sampleRate);
+    delay += silence / static_cast<double> (scale);
 
     for (auto& sample : resampled)
         sample *= scale;
@@ -98,12 +106,13 @@ impulseComponent compositeImpulseEngine::loadComponent (std::unique_ptr<juce::In
                                                         double sampleRate, double distanceInches, double gain)
 {
     impulseComponent component;
-    const auto samples = readImpulse (std::move (recording), sampleRate);
+    double delay = 0;
+    const auto samples = readImpulse (std::move (recording), sampleRate, delay);
 
     if (samples.empty())
         return component;
 
-    const auto microphoneSamples = readImpulse (std::move (microphone), sampleRate);
+    const auto microphoneSamples = readImpulse (std::move (microphone), sampleRate, delay);
 
     if (microphoneSamples.empty())
         component.samples.copyFrom (samples.data(), static_cast<int> (samples.size()));
@@ -111,7 +120,7 @@ impulseComponent compositeImpulseEngine::loadComponent (std::unique_ptr<juce::In
         component.samples = convolve (samples, microphoneSamples);
 
     const double offset = distanceInches * centimetresPerInch * sampleRate / soundCentimetresPerSecond;
-    component.offset = static_cast<int> (std::clamp (offset, 0.0, longestMs * 0.001 * sampleRate));
+    component.offset = static_cast<int> (std::floor (std::clamp (offset, 0.0, longestMs * 0.001 * sampleRate) - delay));
     component.gain = limitGain (gain);
     component.normalisation = findNormalisation (component.samples, sampleRate);
     return component;
@@ -158,7 +167,7 @@ void compositeImpulseEngine::mixAndInstall (bool shouldReset)
     {
         const int count = std::min (component.samples.length(), length - component.offset);
 
-        for (int i = 0; i < count; ++i)
+        for (int i = std::max (0, -component.offset); i < count; ++i)
             mix[component.offset + i] += component.samples[i] * component.normalisation * component.gain;
     }
 

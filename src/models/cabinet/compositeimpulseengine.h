@@ -9,7 +9,7 @@
 struct impulseComponent
 {
     alignedbuffer<float> samples;
-    int offset = 0; ///< the way of the sound, in samples
+    int offset = 0; ///< the way of the sound, in samples; what would come before 0 isn't heard
     float gain = 1;
     float normalisation = 1; ///< what brings the recording to the reference level
 };
