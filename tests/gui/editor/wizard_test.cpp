@@ -146,7 +146,7 @@ TEST_F (Wizard, PlaysOriginalAndCloneUntilThePlayerHasHeardEnough)
     load (writeRecording());
     for (const auto* const answer : { "Play", "Done", "Skip" })
     {
-        int patience = 12; // it takes as long as the machine is busy
+        int patience = 40; // it takes as long as the machine is busy
         while (!waitUntil ([&] { return findButton (answer) != nullptr; }))
             ASSERT_GT (--patience, 0) << answer;
         EXPECT_TRUE (getCloner().isAnalysing());

@@ -96,7 +96,8 @@ void PushButton::handleCommandMessage (int commandId)
 {
     if (commandId != sendCommand)
         return;
-    if (sendValue (refreshesFollowersOnly) && kind == Mode::momentary)
+    getMapping().value = momentaryValue; // the panel may have asked for the old one meanwhile
+    if (sendValue (refreshesFollowersOnly))
         startTimer (releaseTimer, releaseMs);
 }
 
