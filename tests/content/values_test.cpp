@@ -1,10 +1,10 @@
 // What no part can be, and what is no number: the amplifier plays on.
 
-#include "common/userdoor.h"
 #include "content/listener.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/offlinehost.h"
 #include "engine/modules/stereobuffer.h"
+#include "messagecollector.h"
 
 #include <limits>
 
@@ -13,14 +13,6 @@ namespace
 class ComponentValues : public testing::Test
 {
 protected:
-    struct Listener : UserDoor
-    {
-        explicit Listener (juce::StringArray& list) : heard (list) {}
-        void notify (const juce::String&, const juce::String& text) override { heard.add (text); }
-        void ask (const UserQuestion&, Answer) override {}
-        juce::StringArray& heard;
-    };
-
     ComponentValues()
     {
         setSharedFolder (dataFolder);
@@ -29,7 +21,6 @@ protected:
         host.sampleRate = (float) rate;
         open ("Jackdaw 15");
     }
-    ~ComponentValues() override { setUserDoor (otherDoor); }
 
     void open (const juce::String& name)
     {
@@ -64,8 +55,7 @@ protected:
 
     OfflineHost host;
     std::unique_ptr<jcModule> module;
-    juce::StringArray heard;
-    const std::shared_ptr<UserDoor> otherDoor = setUserDoor (std::make_shared<Listener> (heard));
+    const MessageCollector heard;
 };
 } // namespace
 
@@ -96,7 +86,7 @@ TEST_F (ComponentValues, APresetWithImpossiblePartsPlaysAtOnce)
         module->prepare (true, true);
         EXPECT_NEAR (listen(), before, 0.1) << parameter;
     }
-    for (const auto& notice : heard)
+    for (const auto& notice : heard.texts)
         EXPECT_FALSE (notice.contains ("could not be analysed")) << notice;
 }
 

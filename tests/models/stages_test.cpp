@@ -1,5 +1,5 @@
 #include "circuit/moduleio.h"
-#include "common/userdoor.h"
+#include "messagecollector.h"
 #include "models/stagefamilies.h"
 #include "spice/simulator/simulatorentry.h"
 #include "spice/stagesheet.h"
@@ -26,27 +26,6 @@ circuitTypeRegistry& registerAllStages()
     juce::ignoreUnused (once);
     return circuitTypeRegistry::getInstance();
 }
-
-/** Keeps what the player would read while it exists. */
-class MessageCollector
-{
-public:
-    juce::StringArray texts;
-
-    MessageCollector() : before (setUserDoor (std::make_unique<Door> (texts))) {}
-    ~MessageCollector() { setUserDoor (std::move (before)); }
-
-private:
-    struct Door : UserDoor
-    {
-        explicit Door (juce::StringArray& list) : texts (list) {}
-        void notify (const juce::String&, const juce::String& text) override { texts.add (text); }
-        void ask (const UserQuestion& question, Answer) override { texts.add (question.text); }
-        juce::StringArray& texts;
-    };
-
-    std::shared_ptr<UserDoor> before;
-};
 
 /** A stage on its own: outside a module, on a supply that holds its voltage. */
 struct StageOnBench

@@ -1,10 +1,10 @@
 #include "circuit/testmodule.h"
-#include "common/userdoor.h"
 #include "folders.h"
 #include "gui/circuiteditor/tcc_circuit.h"
 #include "gui/circuiteditor/tweak_sourcecode.h"
 #include "gui/hand.h"
 #include "gui/menus.h"
+#include "messagecollector.h"
 #include "storage/memoryarchive.h"
 #include "storage/sharedfolder.h"
 #include "storage/simplearchivedirectory.h"
@@ -17,14 +17,6 @@ namespace
 class UserCircuitTest : public testing::Test
 {
 protected:
-    struct Listener : UserDoor
-    {
-        explicit Listener (juce::StringArray& list) : heard (list) {}
-        void notify (const juce::String&, const juce::String& text) override { heard.add (text); }
-        void ask (const UserQuestion&, Answer) override {}
-        juce::StringArray& heard;
-    };
-
     static void SetUpTestSuite()
     {
         data = juce::File::createTempFile ("data");
@@ -38,7 +30,6 @@ protected:
     static void TearDownTestSuite() { data.deleteRecursively(); }
 
     UserCircuitTest() { setSharedFolder (data); }
-    ~UserCircuitTest() override { setUserDoor (otherDoor); }
 
     /** A complete program without one of its routines. */
     static juce::String write (const juce::String& missing = {}, const juce::String& more = {})
@@ -62,8 +53,8 @@ protected:
     }
 
     inline static juce::File data;
-    juce::StringArray heard;
-    std::shared_ptr<UserDoor> otherDoor = setUserDoor (std::make_shared<Listener> (heard));
+    MessageCollector messages;
+    const juce::StringArray& heard = messages.texts;
     std::optional<tcc_circuit> program;
 };
 
