@@ -1,7 +1,7 @@
 #include "blocktimes.h"
 #include "common/smallrandom.h"
 #include "engine/core/audioprocessor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "storage/sharedfolder.h"
 #include "storage/simplearchive.h"
 

@@ -43,6 +43,9 @@ function(corvane_room ROOM BELOW)
                 "-DSTAMP=${stamp}" -P "${CMAKE_SOURCE_DIR}/cmake/CheckIncludes.cmake"
         DEPENDS ${sources} ${headers} "${CMAKE_SOURCE_DIR}/cmake/CheckIncludes.cmake"
         COMMENT "Checking includes of ${ROOM}" VERBATIM)
+    # A target of its own: as a step of the library alone the check, and every compile behind it, would wait for all
+    # rooms below.
+    add_custom_target(${TARGET}_includes DEPENDS "${stamp}")
 
     add_library(${TARGET} STATIC ${sources} "${stamp}")
     set_target_properties(${TARGET} PROPERTIES LINKER_LANGUAGE CXX)

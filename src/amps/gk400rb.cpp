@@ -1,4 +1,3 @@
-#include "amps/amps.h"
 #include "amps/audiofilter.h"
 #include "amps/meterdetector.h"
 #include "amps/smoothbypassswitch.h"

@@ -1,6 +1,5 @@
 #include "amps/jc120chorus.h"
 
-#include "amps/amps.h"
 #include "amps/smoothbypassswitch.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxhold.h"

@@ -1,6 +1,5 @@
 #include "amps/vexmooramp.h"
 
-#include "amps/amps.h"
 #include "common/notelengths.h"
 #include "fx/fxcorecircuit.h"
 

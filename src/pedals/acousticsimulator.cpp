@@ -4,7 +4,6 @@
 #include "fx/fxhold.h"
 #include "fx/fxratescale.h"
 #include "pedals/acousticbody.h"
-#include "pedals/pedals.h"
 
 #include "dsp/breakpoints.h"
 

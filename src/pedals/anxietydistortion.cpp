@@ -4,7 +4,6 @@
 #include "fx/fxmeancurve.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 
 static constexpr Breakpoint driveTaper[] = { { 0, 0.03 }, { 0.5, 0.5 }, { 1, 0.93 } };
 static constexpr Breakpoint toneTaper[] = { { 0, 0 }, { 0.5, 0.54 }, { 1, 1 } };

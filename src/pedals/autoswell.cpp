@@ -1,6 +1,5 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxswell.h"
-#include "pedals/pedals.h"
 
 /** Notes that come in as if they were bowed. */
 template <typename T>

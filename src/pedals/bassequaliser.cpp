@@ -2,7 +2,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdecibels.h"
 #include "fx/fxglidingbiquad.h"
-#include "pedals/pedals.h"
 
 // The knob ends at 1; what lies beyond is there for what moves it further.
 static constexpr Breakpoint broadHz[] = { { 0, 6000 },        { 1, 120 },        { 1.111111, 5000 }, { 2.222222, 2000 },

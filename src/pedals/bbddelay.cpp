@@ -8,7 +8,6 @@
 #include "fx/fxmixlaw.h"
 #include "fx/fxoversampler.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 
 namespace
 {

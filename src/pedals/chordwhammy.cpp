@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 #include "pedals/pitchparts.h"
 #include "pedals/shiftedecho.h"
 

@@ -5,7 +5,6 @@
 #include "fx/fxmeancurve.h"
 #include "fx/fxmutedchange.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 
 #include <functional>
 

@@ -3,7 +3,6 @@
 #include "fx/fxfilters.h"
 #include "fx/fxmeancurve.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 
 static constexpr Breakpoint inputGain[] = {
     { 0, 2 },   { 0.1, 2 },      { 0.2, 2 },     { 0.275, 2.2 }, { 0.35, 2.6 },

@@ -2,7 +2,6 @@
 #include "fx/fxdrysignal.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxsplicingshifter.h"
-#include "pedals/pedals.h"
 #include "pedals/pitchparts.h"
 
 /** A copy of each side, up to half a semitone flat or sharp and a little late: it widens the sound without a swing. */

@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxoversampler.h"
 #include "pedals/drivestages.h"
-#include "pedals/pedals.h"
 
 static constexpr Breakpoint sagGain[] = { { 0, 1.4 }, { 0.9, 1.4 }, { 1, 0 } };
 static constexpr Breakpoint driveTaper[] = {

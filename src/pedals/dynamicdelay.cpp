@@ -4,7 +4,6 @@
 #include "fx/fxmutedchange.h"
 #include "fx/fxtemposync.h"
 #include "pedals/echoes.h"
-#include "pedals/pedals.h"
 
 /** A stereo echo that listens to the player: it steps back while he plays and comes up in his pauses, or the other way
     round. */

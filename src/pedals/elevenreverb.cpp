@@ -4,7 +4,6 @@
 #include "pedals/echoes.h"
 #include "pedals/elevenrooms.h"
 #include "pedals/eleventail.h"
-#include "pedals/pedals.h"
 
 namespace
 {

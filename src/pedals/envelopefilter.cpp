@@ -2,7 +2,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxfilters.h"
 #include "fx/fxhold.h"
-#include "pedals/pedals.h"
 
 static constexpr Breakpoint detectorHz[] = { { 0, 19 }, { 0.4, 60 }, { 1, 230 } };
 static constexpr Breakpoint detectorGain[] = { { 0, 1.4621771744567182 },

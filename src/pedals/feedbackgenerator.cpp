@@ -5,7 +5,6 @@
 #include "fx/fxonsetgate.h"
 #include "fx/fxperioddetector.h"
 #include "fx/fxrisetimer.h"
-#include "pedals/pedals.h"
 
 /** A tone that swells like a string before a loud amplifier. Periods are half ones: the phase runs from -1 to 1. */
 template <typename T>

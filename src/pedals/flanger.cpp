@@ -5,7 +5,6 @@
 #include "fx/fxlfo.h"
 #include "fx/fxpointtable.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 
 /** Milliseconds at each position of a knob. */
 static constexpr FxPoint timeCurve[] = { { 0, 0 }, { 0.25f, 0.85f }, { 0.5f, 3 }, { 0.75f, 6.5f }, { 1, 12 } };

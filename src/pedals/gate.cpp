@@ -3,7 +3,6 @@
 #include "fx/fxenvelope.h"
 #include "fx/fxfadefilter.h"
 #include "fx/fxfilters.h"
-#include "pedals/pedals.h"
 
 #include <array>
 

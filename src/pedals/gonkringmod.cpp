@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxfilters.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 
 /** Chops the sound with a fast wave, smooth or square, which turns notes into bells and robots. */
 template <typename T>

@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdecibels.h"
 #include "fx/fxfilters.h"
-#include "pedals/pedals.h"
 
 /** Five sliders for the tone, and one for the level. */
 template <typename T>

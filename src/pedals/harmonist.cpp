@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxpitchshifter.h"
-#include "pedals/pedals.h"
 #include "pedals/pitchparts.h"
 
 /** A second voice that stays at one interval, and goes to another one with the treadle. */

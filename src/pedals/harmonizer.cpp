@@ -6,7 +6,6 @@
 #include "fx/fxrisetimer.h"
 #include "fx/fxtemposync.h"
 #include "pedals/harmony.h"
-#include "pedals/pedals.h"
 #include "pedals/pitchparts.h"
 
 #include <utility>

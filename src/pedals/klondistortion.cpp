@@ -3,7 +3,6 @@
 #include "fx/fxfilters.h"
 #include "fx/fxmeancurve.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 
 #include <functional>
 

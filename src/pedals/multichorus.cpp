@@ -3,7 +3,6 @@
 #include "fx/fxlfo.h"
 #include "fx/fxmutedchange.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 
 namespace
 {

@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxoversampler.h"
 #include "pedals/drivestages.h"
-#include "pedals/pedals.h"
 
 static constexpr Breakpoint bassCutHz[] = { { 0, 3.65 },   { 0.1, 5.8 },   { 0.2, 9.3 },   { 0.3, 14.8 },
                                             { 0.4, 23.5 }, { 0.5, 36.58 }, { 0.6, 57.33 }, { 0.7, 89.85 },

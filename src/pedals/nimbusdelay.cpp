@@ -4,7 +4,6 @@
 #include "fx/fxpeaklimiter.h"
 #include "fx/fxtemposync.h"
 #include "pedals/echoes.h"
-#include "pedals/pedals.h"
 
 namespace
 {

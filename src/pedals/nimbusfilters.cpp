@@ -5,7 +5,6 @@
 #include "fx/fxlfo.h"
 #include "fx/fxoversampler.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 
 #include <array>
 #include <functional>

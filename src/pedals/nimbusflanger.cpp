@@ -6,7 +6,6 @@
 #include "fx/fxlfo.h"
 #include "fx/fxpointtable.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 
 // What the knobs do.
 static constexpr FxPoint depthCurve[] = { { 0, 0 }, { 0.1f, 0.02f }, { 0.5f, 0.2f }, { 1, 1 } };

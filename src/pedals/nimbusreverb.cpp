@@ -3,7 +3,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxmutedchange.h"
 #include "pedals/nimbusrooms.h"
-#include "pedals/pedals.h"
 
 void NimbusRoom::prepare (float newRate)
 {

@@ -3,7 +3,6 @@
 #include "fx/fxfilters.h"
 #include "fx/fxlfo.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 
 /** A wide, slow vibrato without corners. The two sides can swing against each other. */
 class SESP_NimbusVibrato final : public FxStereoCore<float>

@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxfilters.h"
 #include "pedals/linkedlevel.h"
-#include "pedals/pedals.h"
 
 #include <array>
 

@@ -2,7 +2,6 @@
 #include "fx/fxenvelope.h"
 #include "fx/fxoversampler.h"
 #include "pedals/drivestages.h"
-#include "pedals/pedals.h"
 
 static constexpr Breakpoint driveTaper[] = { { 0, 0.005623413251903491 },  { 0.2, 0.05011872336272722 },
                                              { 0.4, 0.07943282347242814 }, { 0.5, 0.11220184543019633 },

@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxpitchshifter.h"
-#include "pedals/pedals.h"
 
 /** Two voices beside the note: one an octave away, the other two. */
 template <typename T>

@@ -1,6 +1,5 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 #include "pedals/transistorfuzz.h"
 
 static constexpr Breakpoint gainTaper[] = { { 0, 0.01122018454301963 },   { 0.2, 0.1 },

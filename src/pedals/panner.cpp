@@ -2,7 +2,6 @@
 #include "fx/fxdelayline.h"
 #include "fx/fxlfo.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 
 /** Moves the sound between the speakers, by level and by a short delay on one side. */
 class SESP_Panner final : public FxStereoCore<float>

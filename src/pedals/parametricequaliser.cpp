@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdecibels.h"
 #include "fx/fxglidingbiquad.h"
-#include "pedals/pedals.h"
 
 /** The filters that the outer bands can be. A second one makes the slope steep. */
 struct OuterBandKind

@@ -2,7 +2,6 @@
 #include "fx/fxdecibels.h"
 #include "fx/fxhold.h"
 #include "pedals/linkedlevel.h"
-#include "pedals/pedals.h"
 
 #include <utility>
 

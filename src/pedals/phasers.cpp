@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxhold.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 
 #include <array>
 

@@ -3,7 +3,6 @@
 #include "fx/fxmixlaw.h"
 #include "fx/fxpitchshifter.h"
 #include "fx/fxsplicingshifter.h"
-#include "pedals/pedals.h"
 #include "pedals/pitchparts.h"
 
 /** A treadle that bends the pitch, by up to three octaves. */

@@ -4,7 +4,6 @@
 #include "fx/fxfilters.h"
 #include "fx/fxlookuptable.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 
 static constexpr Breakpoint attackMs[] = { { 0, 400 }, { 0.2, 300 }, { 0.5, 200 }, { 0.8, 200 }, { 1, 140 } };
 static constexpr Breakpoint releaseMs[] = { { 0, 2600 }, { 0.2, 2200 }, { 0.5, 800 }, { 0.8, 600 }, { 1, 500 } };

@@ -4,7 +4,6 @@
 #include "fx/fxlookuptable.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxmutedchange.h"
-#include "pedals/pedals.h"
 
 #include <array>
 

@@ -2,7 +2,6 @@
 #include "fx/fxenvelope.h"
 #include "fx/fxoversampler.h"
 #include "pedals/drivestages.h"
-#include "pedals/pedals.h"
 
 static constexpr Breakpoint fuzzTaper[] = { { 0, 0.025118864315095794 },  { 0.2, 0.11220184543019633 },
                                             { 0.4, 0.15848931924611134 }, { 0.5, 0.19952623149688792 },

@@ -3,7 +3,6 @@
 #include "fx/fxfilters.h"
 #include "fx/fxmeancurve.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 
 static constexpr Breakpoint driveTaper[] = { { 0, 0.025118864315095794 },
                                              { 0.2, 0.19952623149688792 },

@@ -5,7 +5,6 @@
 #include "fx/fxtemposync.h"
 #include "pedals/echoes.h"
 #include "pedals/nimbusreverb.h"
-#include "pedals/pedals.h"
 
 namespace
 {

@@ -1,7 +1,6 @@
 #include "fx/springreverb.h"
 
 #include "fx/fxcorecircuit.h"
-#include "pedals/pedals.h"
 
 void registerSpringReverbSESPCircuit (circuitTypeRegistry& registry)
 {

@@ -1,7 +1,6 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxdelayline.h"
 #include "fx/fxmixlaw.h"
-#include "pedals/pedals.h"
 
 #include <atomic>
 #include <random>

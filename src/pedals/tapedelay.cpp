@@ -6,7 +6,6 @@
 #include "fx/fxoversampler.h"
 #include "fx/fxtemposync.h"
 #include "pedals/echoes.h"
-#include "pedals/pedals.h"
 
 namespace
 {

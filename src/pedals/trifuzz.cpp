@@ -1,6 +1,5 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 #include "pedals/transistorfuzz.h"
 
 static constexpr Breakpoint sustainTaper[] = { { 0, 0.025118864315095794 },

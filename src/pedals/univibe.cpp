@@ -4,7 +4,6 @@
 #include "fx/fxlookuptable.h"
 #include "fx/fxratescale.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 
 #include <array>
 

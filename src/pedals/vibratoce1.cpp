@@ -4,7 +4,6 @@
 #include "fx/fxfilters.h"
 #include "fx/fxlfo.h"
 #include "fx/fxtemposync.h"
-#include "pedals/pedals.h"
 
 /** A vibrato that also breathes: the note is a little softer where its delay is short. */
 class SESP_VibratoCE1 final : public FxStereoCore<float>

@@ -1,6 +1,5 @@
 #include "fx/fxcorecircuit.h"
 #include "fx/fxpointtable.h"
-#include "pedals/pedals.h"
 
 #include <utility>
 

@@ -3,7 +3,6 @@
 #include "fx/fxdecibels.h"
 #include "fx/fxlookuptable.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 
 #include <array>
 

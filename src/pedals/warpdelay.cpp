@@ -4,7 +4,6 @@
 #include "fx/fxtemposync.h"
 #include "pedals/driftingtap.h"
 #include "pedals/echoes.h"
-#include "pedals/pedals.h"
 
 namespace
 {

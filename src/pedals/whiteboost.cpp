@@ -3,7 +3,6 @@
 #include "fx/fxfilters.h"
 #include "fx/fxlookuptable.h"
 #include "fx/fxoversampler.h"
-#include "pedals/pedals.h"
 
 static constexpr Breakpoint gainTaper[] = { { 0, 3.981071705534973 },    { 0.2, 7.943282347242816 },
                                             { 0.4, 15.848931924611142 }, { 0.5, 25.11886431509581 },

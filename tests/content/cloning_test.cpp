@@ -9,7 +9,7 @@
 #include "content/signals.h"
 #include "dsp/fftreal.h"
 #include "dsp/genfilter.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/matching/actprofile.h"
 #include "engine/matching/frequencyprofile.h"
 #include "engine/modules/modulecatalogue.h"

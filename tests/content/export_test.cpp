@@ -2,7 +2,7 @@
 
 #include "content/listener.h"
 #include "engine/core/audioprocessor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
 
 namespace

@@ -2,7 +2,7 @@
 
 #include "content/signals.h"
 #include "engine/core/audioprocessorgig.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "folders.h"
 #include "storage/jpresetmanager.h"

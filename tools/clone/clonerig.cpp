@@ -1,6 +1,6 @@
 #include "clone/clonerig.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
 #include <juce_gui_basics/juce_gui_basics.h>
 

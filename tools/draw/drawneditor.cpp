@@ -3,7 +3,7 @@
 #include "app/standalone/gigpanel.h"
 #include "drawing.h"
 #include "engine/core/audioprocessorgig.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/title/jtitlegui.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/userdoor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 
 #include <stdexcept>
 

@@ -1,5 +1,5 @@
 #include "engine/core/audioprocessor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "render/player.h"
 
 namespace

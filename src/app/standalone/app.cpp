@@ -4,7 +4,7 @@
 #include "common/foreignxml.h"
 #include "common/screenwords.h"
 #include "common/userdoor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/editorsize.h"
 #include "gui/editor/window/jenginegui.h"

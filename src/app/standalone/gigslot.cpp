@@ -1,7 +1,7 @@
 #include "app/standalone/gigslot.h"
 
 #include "engine/core/audioprocessorgig.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/browser/presetmanager.h"
 #include "gui/editor/window/jenginegui.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"

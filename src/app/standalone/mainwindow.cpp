@@ -5,7 +5,7 @@
 #include "common/machinesettings.h"
 #include "common/openexternally.h"
 #include "common/userdoor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/jenginegui.h"
 #include "storage/sharedfolder.h"

@@ -1,8 +1,8 @@
 #include "engine/core/audioprocessor.h"
 
 #include "common/numbers.h"
-#include "engine/core/engine.h"
 #include "engine/core/missingdataeditor.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/modules/automationtypes.h"
 #include "engine/modules/modulecatalogue.h"
 #include "spice/simulator/simulatorentry.h"

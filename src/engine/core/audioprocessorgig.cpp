@@ -2,7 +2,7 @@
 
 #include "common/numbers.h"
 #include "common/userdoor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "storage/jpresetmanager.h"
 
 namespace

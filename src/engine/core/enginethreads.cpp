@@ -180,7 +180,7 @@ bool jParamThread::pause()
 // What was asked for
 
 /** Takes the next message that is still meant for the modules that play. Under the analysis lock: whoever loads a
-   preset drops what was Played to the old one. */
+   preset drops what was played to the old one. */
 bool jParamThread::takeMidi (juce::MidiMessage& message, bool leavesProgramChanges)
 {
     for (;;)

@@ -1,6 +1,6 @@
 #include "engine/core/gigslotengine.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 
 void EngineDeleter::operator() (jcEngine* engine) const { deleteEngine (engine); }
 

@@ -27,7 +27,7 @@ public:
     bool setValue (int slot, float value);
 
     // Any thread but the audio thread
-    /** Hands the modules what waits for them. They take the slightest change while nothing has Played yet: where a song
+    /** Hands the modules what waits for them. They take the slightest change while nothing has played yet: where a song
         starts doesn't depend on where the last one ended. */
     void deliver (bool isBeforeSound);
     /** Forgets what waits. */

@@ -13,13 +13,13 @@ float findBlockPeak (const float* left, const float* right, int count)
     return peak;
 }
 
-void Leveltrim::setDb (double newDb, double sampleRate)
+void LevelTrim::setDb (double newDb, double sampleRate)
 {
     db = newDb;
     gain.glideTo ((float) decibels::toGain (newDb), (int) (sampleRate / 20.0));
 }
 
-bool Leveltrim::learn (const float* left, const float* right, int count, double sampleRate)
+bool LevelTrim::learn (const float* left, const float* right, int count, double sampleRate)
 {
     if (learnRemaining <= 0)
         return false;
@@ -35,7 +35,7 @@ bool Leveltrim::learn (const float* left, const float* right, int count, double 
     return true;
 }
 
-float Leveltrim::process (float* left, float* right, int count)
+float LevelTrim::process (float* left, float* right, int count)
 {
     if (!gain.isMoving() && gain.get() == 1.0f)
         return 1.0f;

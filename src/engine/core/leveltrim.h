@@ -5,11 +5,11 @@
 
 /** The gain knob at the engine's input or output. It can learn its own position from the loudest notes of five seconds
     of playing. */
-class Leveltrim
+class LevelTrim
 {
 public:
     /** How far below full scale a learned level ends, in dB. */
-    explicit Leveltrim (double learnedHeadroomDb) : headroomDb (learnedHeadroomDb) {}
+    explicit LevelTrim (double learnedHeadroomDb) : headroomDb (learnedHeadroomDb) {}
 
     // Under the audio lock
     void setDb (double dB, double sampleRate);

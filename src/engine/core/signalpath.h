@@ -64,7 +64,7 @@ public:
         std::atomic<bool> enabled{ false };
         std::atomic<double> rms{ standardPickupRms };
     } pickup;
-    Leveltrim inputTrim{ 0.0 }, outputTrim{ 3.0 };
+    LevelTrim inputTrim{ 0.0 }, outputTrim{ 3.0 };
     EngineTuner tuner;
     EngineNoiseGate noiseGate;
     EngineMatching instrumentMatching, presetMatching;

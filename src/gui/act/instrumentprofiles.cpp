@@ -1,6 +1,6 @@
 #include "gui/act/instrumentprofiles.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "storage/sharedfolder.h"
 
 juce::StringArray findInstrumentProfiles()

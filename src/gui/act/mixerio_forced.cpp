@@ -1,6 +1,6 @@
 #include "gui/act/mixerio_forced.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 
 mixerio_forced::mixerio_forced (juce::Component* parent, jcEngine& engine, bool isInput, bool isInstrumentModeler)
     : jpseudomodaldialog (parent, nullptr, &engine.getArchive(), isInput ? "Input Mixer" : "Output Mixer"),

@@ -1,7 +1,7 @@
 #include "gui/act/mixerio_panel.h"
 
 #include "common/safepaths.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/act/instrumentprofiles.h"
 #include "gui/framework/controls/fields/jcontrolcomboboxtext.h"
 #include "gui/framework/controls/fields/jcontroldecal.h"

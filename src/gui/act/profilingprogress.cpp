@@ -1,6 +1,6 @@
 #include "gui/act/profilingprogress.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/framework/control/guiscale.h"
 
 namespace

@@ -1,19 +1,10 @@
 #include "gui/circuiteditor/schematicworkarea.h"
 
-#include "gui/circuiteditor/circuitnetwork.h"
-
 #include <cmath>
 
 namespace
 {
 constexpr float firstZoom = 0.25f, leastZoom = 0.125f, mostZoom = 1.0f, zoomStep = 1.2f;
-
-hugeschematicbackground& getOrMakeBackground (circuitNetworkNode& network, juce::Viewport& page)
-{
-    if (network.view == nullptr)
-        network.view = std::make_unique<hugeschematicbackground> (page);
-    return static_cast<hugeschematicbackground&> (*network.view);
-}
 
 /** Wires that run backwards swing out, long ones hang through. */
 juce::Path makeCurve (juce::Point<float> start, juce::Point<float> startHandle, juce::Point<float> end,
@@ -128,8 +119,8 @@ private:
 };
 
 SchematicWorkarea::SchematicWorkarea (juce::Component* dialogHost, const std::vector<II_circuit*>& circuits,
-                                      circuitNetworkNode& network, float guiScale)
-    : background (getOrMakeBackground (network, *this)), wrapper (std::make_unique<ComponentWrapper> (background))
+                                      float guiScale)
+    : wrapper (std::make_unique<ComponentWrapper> (background))
 {
     setOpaque (true);
     wrapper->setTransform (juce::AffineTransform::scale (guiScale));

@@ -5,8 +5,6 @@
 #include <memory>
 #include <vector>
 
-struct circuitNetworkNode;
-
 /** A curve from the output of one panel to the input of another, in the background's own points. */
 struct schematicWire
 {
@@ -45,13 +43,12 @@ private:
 class SchematicWorkarea : public juce::Viewport
 {
 public:
-    /** Dialogs open over the host. The root of the network keeps the background; it and the circuits outlive this. */
-    SchematicWorkarea (juce::Component* dialogHost, const std::vector<II_circuit*>& circuits,
-                       circuitNetworkNode& network, float guiScale);
+    /** Dialogs open over the host, which outlives this, as the circuits do. */
+    SchematicWorkarea (juce::Component* dialogHost, const std::vector<II_circuit*>& circuits, float guiScale);
     ~SchematicWorkarea() override;
 
     const std::vector<std::unique_ptr<circuitpanel>>& getPanels() const { return panels; }
-    hugeschematicbackground& getBackground() const { return background; }
+    hugeschematicbackground& getBackground() { return background; }
 
     void paint (juce::Graphics&) override;
     void resized() override;
@@ -61,7 +58,7 @@ private:
 
     void addWires (const std::vector<II_circuit*>& circuits);
 
-    hugeschematicbackground& background;
+    hugeschematicbackground background{ *this };
     symbolDrawableCache symbols;
     componentNameCounters counters;
     std::vector<std::unique_ptr<circuitpanel>> panels; ///< in the order of the circuits

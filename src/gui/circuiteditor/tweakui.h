@@ -1,6 +1,5 @@
 #pragma once
 
-#include "gui/circuiteditor/circuitnetwork.h"
 #include "gui/framework/dialogs/jpseudomodaldialog.h"
 
 #include <memory>
@@ -21,7 +20,6 @@ public:
     SchematicWorkarea& getWorkarea() const { return *workarea; }
 
 private:
-    std::unique_ptr<circuitNetworkNode> network; ///< keeps the paper that the panels lie on
     std::unique_ptr<SchematicWorkarea> workarea;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (TweakUI)

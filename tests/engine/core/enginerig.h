@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/core/audioprocessor.h"
-#include "engine/core/engine.h"
 #include "engine/hosting/jcmodule3rdparty.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/moduleworld.h"
 #include "storage/sharedfolder.h"

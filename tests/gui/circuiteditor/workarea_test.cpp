@@ -1,4 +1,3 @@
-#include "gui/circuiteditor/circuitnetwork.h"
 #include "gui/circuiteditor/schematicfixture.h"
 #include "gui/circuiteditor/schematicworkarea.h"
 
@@ -18,8 +17,7 @@ TEST_F (WorkArea, ConnectsThePanelsThatFeedEachOther)
     first.setSchematicPosition ({ 40, 30 });
     second.setSchematicPosition ({ 540, 30 });
 
-    circuitNetworkNode network;
-    SchematicWorkarea area (&window, { &first, &second, &undrawn }, network, 1.5f);
+    SchematicWorkarea area (&window, { &first, &second, &undrawn }, 1.5f);
     window.addAndMakeVisible (area);
     area.setBounds (0, 0, 300, 200);
 
@@ -37,8 +35,7 @@ TEST_F (WorkArea, ConnectsThePanelsThatFeedEachOther)
 TEST_F (WorkArea, TheWheelZoomsBetweenItsLimitsAndKeepsThePlaceUnderTheMouse)
 {
     auto& circuit = addCircuit ("RECTANGLE Normal 0 0 4000 4000");
-    circuitNetworkNode network;
-    SchematicWorkarea area (&window, { &circuit }, network, 1);
+    SchematicWorkarea area (&window, { &circuit }, 1);
     area.setBounds (0, 0, 300, 200);
     window.addAndMakeVisible (area);
     openWindow (window);
@@ -56,31 +53,4 @@ TEST_F (WorkArea, TheWheelZoomsBetweenItsLimitsAndKeepsThePlaceUnderTheMouse)
     EXPECT_FLOAT_EQ (turn (1, true), 0.25f);
     EXPECT_FLOAT_EQ (turn (20), 1.0f);
     EXPECT_FLOAT_EQ (turn (-40), 0.125f);
-}
-
-TEST (CircuitNetwork, IsReadWithItsSections)
-{
-    const auto xml = juce::parseXML (R"(<circuitnetwork>
-        <nodemap In="ignored"/>
-        <circuit SUID="1" stockname="simplegain" x="40" bIs64bit="1">
-          <nodemap In="a" Out="b"/><parametermap fGain="LEVEL" fOther="NO"/></circuit>
-        <drive SUID="2"><circuit/><inner SUID="3"><circuit SUID="4"/></inner></drive>
-      </circuitnetwork>)");
-    const circuitNetworkNode root (*xml, nullptr, 0);
-    ASSERT_EQ (root.entries.size(), 2u);
-    const auto& gain = root.entries[0];
-    EXPECT_EQ (gain.stockname, "simplegain");
-    EXPECT_EQ (gain.x, 40);
-    EXPECT_TRUE (gain.bIs64bit);
-    ASSERT_EQ (gain.parametermap.size(), 1u) << "only the first attribute of a map counts";
-    EXPECT_EQ (gain.parametermap[0].second, "LEVEL");
-    EXPECT_EQ (root.entries[1].stockname, "section_drive");
-
-    ASSERT_EQ (root.children.size(), 1u);
-    const auto& drive = *root.children[0];
-    EXPECT_EQ (drive.sectionSuid, 2);
-    EXPECT_EQ (drive.entries[0].stockname, "");
-    ASSERT_EQ (drive.children.size(), 1u);
-    EXPECT_EQ (drive.children[0]->parent, &drive);
-    EXPECT_EQ (drive.children[0]->sectionSuid, 3);
 }

@@ -2,7 +2,7 @@
 
 #include "common/userdoor.h"
 #include "engine/core/audioprocessor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/moduleworld.h"
 #include "folders.h"

@@ -1,6 +1,6 @@
 #include "gui/editor/browser/bankbackgroundpanel.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/browser/actlibrary.h"
 #include "gui/editor/browser/bankwithpresetspanel.h"
 #include "gui/editor/browser/presetorbankbutton.h"

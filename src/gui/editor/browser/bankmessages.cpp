@@ -1,7 +1,7 @@
 // What the rows of the browser want done.
 
 #include "common/startfolder.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/browser/bankbackgroundpanel.h"
 #include "gui/editor/browser/bankwithpresetspanel.h"
 #include "gui/framework/dialogs/messagedialogs.h"

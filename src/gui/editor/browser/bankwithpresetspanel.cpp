@@ -1,6 +1,6 @@
 #include "gui/editor/browser/bankwithpresetspanel.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/browser/bankbackgroundpanel.h"
 #include "gui/editor/browser/preset_metainfo.h"
 #include "gui/editor/browser/presetorbankbutton.h"

@@ -1,6 +1,6 @@
 #include "gui/editor/browser/presetmanager.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/browser/bankbackgroundpanel.h"
 #include "gui/framework/control/guiscale.h"
 #include "storage/sharedfolder.h"

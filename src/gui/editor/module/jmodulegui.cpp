@@ -1,6 +1,6 @@
 #include "gui/editor/module/jmodulegui.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/module/filebrowser.h"
 #include "gui/editor/module/midimapping.h"
 #include "gui/editor/module/pluginpanel.h"

@@ -1,6 +1,6 @@
 #include "gui/editor/module/midimapping.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 
 #include "common/startfolder.h"
 #include "common/userdoor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/window/jenginegui.h"
 #include "gui/framework/dialogs/coloureditor.h"

@@ -2,8 +2,8 @@
 
 #include "common/openexternally.h"
 #include "common/userdoor.h"
-#include "engine/core/engine.h"
 #include "engine/core/optionstore.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "gui/circuiteditor/tweakui.h"
 #include "gui/editor/module/filebrowser.h"

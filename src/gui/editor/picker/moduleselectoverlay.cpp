@@ -1,6 +1,6 @@
 #include "gui/editor/picker/moduleselectoverlay.h"
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/picker/moduleunit.h"
 #include "gui/editor/title/jtitlegui.h"
 

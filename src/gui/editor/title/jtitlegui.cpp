@@ -2,7 +2,7 @@
 
 #include "common/openexternally.h"
 #include "common/userdoor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/act/instrumentprofiles.h"
 #include "gui/act/mixerio_forced.h"
 #include "gui/editor/browser/presetmanager.h"

@@ -1,6 +1,6 @@
 // How the editor shows a part of a chain, and where in it a point lies.
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/views/colouredcomponent.h"

@@ -1,6 +1,6 @@
 // What the title bar, the module picker and the dialogs tell the editor, and how modules get into the chains.
 
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "gui/editor/picker/moduleselectoverlay.h"
 #include "gui/editor/title/jtitlegui.h"

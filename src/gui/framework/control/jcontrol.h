@@ -211,9 +211,6 @@ protected:
     void renderWithBackground (juce::Image& image);
     /** What lies behind the control, in its size: its parent and the controls below it. Nobody is hidden for it. */
     juce::Image getPictureBehind();
-    /** The part of the background source that the control covers; without a source, what lies behind it in a dialog. */
-    const juce::Image& getBackgroundSnapshot();
-    void setBackgroundSource (const juce::Image& panelPicture);
 
     juce::Image controlImage;
     jControlProperties properties;
@@ -256,7 +253,7 @@ private:
 
     bool isStale = true, isSized = false;
     int refreshInterval = 0;
-    juce::Image glassPanel, backgroundSource, backgroundSnapshot;
+    juce::Image glassPanel;
 
     juce::String enablementMapName;
     int enablementValue = 0;

@@ -77,7 +77,6 @@ void jControl::resized()
 void jControl::moved()
 {
     glassPanel = {};
-    backgroundSnapshot = {};
     invalidate();
 }
 
@@ -269,29 +268,4 @@ juce::Image jControl::getPictureBehind()
     if (auto* parent = getParentComponent())
         paintBehind (g, *this, *parent);
     return picture;
-}
-
-void jControl::setBackgroundSource (const juce::Image& panelPicture)
-{
-    backgroundSource = panelPicture;
-    backgroundSnapshot = {};
-}
-
-const juce::Image& jControl::getBackgroundSnapshot()
-{
-    if (backgroundSnapshot.isValid())
-        return backgroundSnapshot;
-
-    if (backgroundSource.isValid())
-    {
-        backgroundSnapshot = createBlankImage (getWidth(), getHeight());
-        copyImageArea (backgroundSnapshot, backgroundSource, getX(), getY());
-    }
-    else if (auto* dialog = findParentComponentOfClass<jInvisibleComponent>())
-    {
-        backgroundSnapshot = createBlankImage (getWidth(), getHeight());
-        juce::Graphics g (backgroundSnapshot);
-        paintBehind (g, *this, *dialog);
-    }
-    return backgroundSnapshot;
 }

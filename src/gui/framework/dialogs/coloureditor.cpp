@@ -3,10 +3,10 @@
 #include "gui/framework/control/guiscale.h"
 
 /** What opens below the field. */
-class ColourEditorComponent::ColourSelectorComp : public juce::Component, private juce::Button::Listener
+class ColourEditorComponent::ColourSelectorComp : public juce::Component
 {
 public:
-    explicit ColourSelectorComp (ColourEditorComponent& field) : owner (&field), scale (getGuiScaling (&field))
+    explicit ColourSelectorComp (ColourEditorComponent& field) : scale (getGuiScaling (&field))
     {
         setGuiScaling (*this, 1.0); // what is in it has its plain size, and is enlarged as a whole
         addAndMakeVisible (selector);
@@ -14,38 +14,14 @@ public:
         selector.setName ("Colour");
         selector.setCurrentColour (field.getEditedColour());
         selector.addChangeListener (&field);
-        if (field.canReset)
-        {
-            resetButton = std::make_unique<juce::TextButton> ("Reset to Default");
-            addAndMakeVisible (*resetButton);
-            resetButton->addListener (this);
-        }
-        for (auto* const child : getChildren())
-            child->setTransform (juce::AffineTransform::scale ((float) scale));
+        selector.setTransform (juce::AffineTransform::scale ((float) scale));
     }
 
     juce::ChangeBroadcaster& getSelector() { return selector; }
 
-    void resized() override
-    {
-        const auto area = (getLocalBounds().toDouble() / scale).toNearestInt();
-        selector.setBounds (area.withTrimmedBottom (resetButton != nullptr ? 30 : 0));
-        if (resetButton == nullptr)
-            return;
-        resetButton->changeWidthToFitText (22);
-        resetButton->setTopLeftPosition (10, area.getHeight() - 26);
-    }
+    void resized() override { selector.setBounds ((getLocalBounds().toDouble() / scale).toNearestInt()); }
 
 private:
-    void buttonClicked (juce::Button*) override
-    {
-        if (owner == nullptr)
-            return;
-        owner->resetEditedColour();
-        owner->repaint();
-        selector.setCurrentColour (owner->getEditedColour());
-    }
-
     struct ColourSelectorWithSwatches : juce::ColourSelector
     {
         ColourSelectorWithSwatches()
@@ -57,10 +33,8 @@ private:
         void setSwatchColour (int, const juce::Colour&) override {}
     };
 
-    const SafePointer<ColourEditorComponent> owner;
     const double scale;
     ColourSelectorWithSwatches selector;
-    std::unique_ptr<juce::TextButton> resetButton;
 };
 
 ColourEditorComponent::~ColourEditorComponent()

@@ -21,11 +21,8 @@ public:
 
     /** The holder; may be null, and must outlive the field. */
     void setCallback (colourcallback* holder) { callback = holder; }
-    /** Offers "Reset to Default"; what that is, resetEditedColour() knows. */
-    void setCanReset (bool shouldOffer) { canReset = shouldOffer; }
 
     virtual void setEditedColour (juce::Colour colour);
-    virtual void resetEditedColour() {}
     virtual juce::Colour getEditedColour() const { return editedColour; }
 
     void mouseDown (const juce::MouseEvent&) override;
@@ -37,7 +34,6 @@ private:
 
     colourcallback* callback = nullptr;
     juce::Colour editedColour;
-    bool canReset = false;
     SafePointer<ColourSelectorComp> opened;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ColourEditorComponent)

@@ -1,7 +1,7 @@
 #include "audio/audiofile.h"
 #include "common/numbers.h"
 #include "engine/core/audioprocessor.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "storage/sharedfolder.h"
 
 /** All other names are settings that only presets and panels care about. */
@@ -267,7 +267,7 @@ void jcEngine::resetSetting (const juce::String& name)
     setValue (name, getValue (name), true, false);
 }
 
-void jcEngine::toggleLearning (Leveltrim& trim)
+void jcEngine::toggleLearning (LevelTrim& trim)
 {
     const juce::ScopedLock audio (locks.audio);
     if (trim.isLearning() || !isAudioStreaming() || sampleRate <= 0.0f)

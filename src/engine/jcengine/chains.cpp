@@ -1,6 +1,6 @@
-#include "engine/core/engine.h"
 #include "engine/core/engineeditor.h"
 #include "engine/hosting/jcmodule3rdparty.h"
+#include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
 
 jcModule* jcEngine::insertModule (const juce::String& uuid, int chain, int subChain, int index, bool replace,

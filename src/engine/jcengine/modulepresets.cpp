@@ -1,6 +1,6 @@
 #include "common/atomicfile.h"
 #include "common/safepaths.h"
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 #include "storage/sharedfolder.h"
 
 namespace

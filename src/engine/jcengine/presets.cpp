@@ -1,7 +1,7 @@
 #include "common/userdoor.h"
 #include "engine/core/audioprocessor.h"
-#include "engine/core/engine.h"
 #include "engine/core/engineeditor.h"
+#include "engine/jcengine/jcengine.h"
 #include "storage/jpresetmanager.h"
 
 // Presets by identifier. The store works on files, so it is asked before the engine falls silent.

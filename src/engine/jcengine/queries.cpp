@@ -1,7 +1,7 @@
 #include "common/decibels.h"
 #include "engine/core/audioprocessor.h"
-#include "engine/core/engine.h"
 #include "engine/core/engineeditor.h"
+#include "engine/jcengine/jcengine.h"
 #include <unordered_map>
 
 namespace

@@ -1,5 +1,5 @@
-#include "engine/core/engine.h"
 #include "engine/core/engineeditor.h"
+#include "engine/jcengine/jcengine.h"
 
 // Tone matching, as panels and presets use it. No lock is held while a match is computed.
 

@@ -218,7 +218,7 @@ private:
     void applyAllSettings();
     void resetSetting (const juce::String& name);
     void startAudition (const juce::String& folder, const juce::String& name);
-    void toggleLearning (Leveltrim& trim);
+    void toggleLearning (LevelTrim& trim);
     void setStreamingRouting (int mode);
     EngineMatching* findMatching (const juce::Uuid& recordId);
     void beginProfiling (EngineMatching& matching, bool followUp);

@@ -1,4 +1,4 @@
-#include "engine/core/engine.h"
+#include "engine/jcengine/jcengine.h"
 
 namespace
 {
