@@ -3,6 +3,8 @@
 #include "content/listener.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/jcengine/jcengine.h"
+#include "engine/modules/modulecatalogue.h"
+#include "engine/modules/offlinehost.h"
 #include "storage/jpresetmanager.h"
 
 #include <future>
@@ -164,6 +166,27 @@ TEST (StarterModules, AllPassAGuitarOn)
     }
 }
 
+/** These got a gain stage when there were rigs already. */
+TEST (StarterModules, OlderRigsStayAsLoud)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    scanModuleCatalogue();
+    const auto& catalogue = moduleCatalogue::getInstance();
+    for (const auto* name : { "Weathervane", "Bedrock", "Springheel", "Flyover", "Lamplight", "Swingboat" })
+    {
+        OfflineHost host;
+        const auto* entry = catalogue.findByName (name);
+        auto archive = catalogue.openModuleArchive (entry->uuid, nullptr);
+        auto state = archive->loadValueTree ("default_preset.vt");
+        const auto level = state.getChildWithProperty ("circuitname", "simplegainDb");
+        EXPECT_GE ((double) level["m_fGainDb"], 3) << name;
+        state.removeChild (level, nullptr);
+        const jcModule module (host, std::move (archive), state, {}, entry->uuid, 0, 0, false);
+        EXPECT_EQ ((double) module.getCircuitParameter ("m_fGainDb"), 0) << name;
+    }
+}
+
 /** Those that are simulated as a whole have no knob for their level. */
 TEST (StarterModules, SimulatedAmplifiersAreEquallyLoudOnEveryChannel)
 {
@@ -203,7 +226,8 @@ static Player::Controls turnKnobs (const jSimpleArchive& archive, int round, dou
         if (part->hasAttribute ("fMax"))
         {
             const double from = part->getDoubleAttribute ("fMin"), to = part->getDoubleAttribute ("fMax");
-            controls.emplace_back (name, from > 0 ? from * std::pow (to / from, share) : from + share * (to - from));
+            controls.emplace_back (name, from > 0 && to > 0 ? from * std::pow (to / from, share)
+                                                            : from + share * (to - from));
         }
         else if (name == "MODULE_ENABLE" || part->getStringAttribute ("bToggle") == "0")
             continue;                                                        // a push button acts when it is pressed

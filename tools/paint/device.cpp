@@ -105,7 +105,9 @@ void setByHand (Control& control, const juce::XmlElement& xml)
     control.unit = xml.getStringAttribute ("unit", control.unit);
     control.look = xml.getStringAttribute ("look", control.look);
     if (xml.hasAttribute ("shownfrom"))
-        control.shown = juce::Range<double> (xml.getDoubleAttribute ("shownfrom"), xml.getDoubleAttribute ("shownto"));
+        control.shown = std::pair (xml.getDoubleAttribute ("shownfrom"), xml.getDoubleAttribute ("shownto"));
+    if (xml.hasAttribute ("taper"))
+        control.taper = xml.getDoubleAttribute ("taper");
     if (xml.hasAttribute ("texts"))
     {
         control.texts = juce::StringArray::fromTokens (xml.getStringAttribute ("texts"), "|", {});

@@ -8,13 +8,14 @@
 /** One control of a module's front panel, as its description tells it. */
 struct Control
 {
-    juce::String name;  ///< in the parameter map
-    juce::String label; ///< what is printed below it
-    double from = 0, to = 1;
+    juce::String name;       ///< in the parameter map
+    juce::String label;      ///< what is printed below it
+    double from = 0, to = 1; ///< of the knob's way; the first may be the larger one
     bool isInteger = false;
     juce::StringArray texts; ///< what each setting of a switch means
     juce::String unit;
-    std::optional<juce::Range<double>> shown; ///< what tips say instead of the range
+    std::optional<std::pair<double, double>> shown; ///< what tips say instead of the range
+    std::optional<double> taper; ///< the larger, the finer the knob is where its way begins; 0 for none
 
     // Set by hand where the rule isn't good enough.
     std::optional<juce::Point<float>> place;

@@ -16,6 +16,8 @@ Area around (Place centre, int width, int height) { return Area ((float) width, 
  */
 double taperFor (const Control& control)
 {
+    if (control.taper)
+        return *control.taper;
     if (control.from <= 0 || control.to / control.from < 8)
         return 0;
     const auto middle = (std::sqrt (control.from * control.to) - control.from) / (control.to - control.from);
@@ -48,18 +50,22 @@ void setRange (juce::XmlElement& element, const Control& control)
     }
     element.setAttribute ("fMin", control.from);
     element.setAttribute ("fMax", control.to);
-    if (const auto taper = taperFor (control); taper > 0)
+    const auto taper = taperFor (control);
+    if (taper > 0)
         element.setAttribute ("fLog", taper);
-    const juce::Range<double> range (control.from, control.to), scale (0, 10); // as on the scale of an amplifier
-    const auto isPlain = control.unit.isEmpty() && range == juce::Range<double> (0, 1);
+    const std::pair range (control.from, control.to), scale (0.0, 10.0); // as on the scale of an amplifier
+    const auto isPlain = control.unit.isEmpty() && range == std::pair (0.0, 1.0);
     const auto shown = control.shown.value_or (isPlain ? scale : range);
     if (shown != range)
     {
-        element.setAttribute ("fTipMin", shown.getStart());
-        element.setAttribute ("fTipMax", shown.getEnd());
+        element.setAttribute ("fTipMin", shown.first);
+        element.setAttribute ("fTipMax", shown.second);
+        if (taper > 0 && control.unit.isEmpty()) // a scale says where the knob stands
+            element.setAttribute ("bFloatTooltipIsLog", 0);
     }
     const auto unit = control.unit.isEmpty() ? juce::String() : " " + control.unit.replace ("%", "%%");
-    element.setAttribute ("tipformat", title + ": " + (shown.getLength() >= 200 ? "%.0f" : "%.1f") + unit);
+    element.setAttribute ("tipformat",
+                          title + ": " + (std::abs (shown.second - shown.first) >= 200 ? "%.0f" : "%.1f") + unit);
 }
 } // namespace
 

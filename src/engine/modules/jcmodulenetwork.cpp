@@ -27,6 +27,11 @@ void jcModule::loadCircuitNetwork()
     const auto defaultPreset = moduleArchive->loadValueTree ("default_preset.vt");
     juce::StringArray missing;
 
+    // Rigs that were saved before a gain stage came go on without it, at the 0 dB with which it begins.
+    const auto isSaved = moduleState.getChildWithName ("circuit").isValid();
+    const auto findDefaults = [&] (const juce::XmlElement& element)
+    { return isSaved && element.getBoolAttribute ("bCameLater") ? juce::ValueTree() : defaultPreset; };
+
     for (auto* element : network->getChildIterator())
     {
         if (network->getTagName() != "circuitnetwork" || element->getTagName() != "circuit")
@@ -36,7 +41,7 @@ void jcModule::loadCircuitNetwork()
         if (std::any_of (circuits.begin(), circuits.end(),
                          [suid] (auto& circuit) { return circuit->getInstanceIndex() == suid; }))
             complain (moduleName, "The module has circuits with non-unique SUID's");
-        else if (auto circuit = createCircuit (*element, defaultPreset))
+        else if (auto circuit = createCircuit (*element, findDefaults (*element)))
             circuits.push_back (std::move (circuit));
         else
             missing.add (element->getStringAttribute ("stockname"));

@@ -24,6 +24,24 @@ TEST_F (ModuleState, EditsOfACircuitThatOnlyTheDefaultPresetKnowsAreKept)
     EXPECT_EQ (gainOf (*load (wire(), { "module", {}, { circuitTree (2, 4.0) } })), 4.0);
 }
 
+TEST_F (ModuleState, ARigGoesOnWithoutAStageThatCameLater)
+{
+    defaultPreset = { "module", {}, { circuitTree (2, 3.0), circuitTree (3, 5.0) } };
+    const auto loadWith = [&] (const char* flags, const juce::ValueTree& state)
+    {
+        return load (network ({ "moduleinput:MODULEINPUT=in", "test:InA=in Out=a",
+                                "test," + juce::String (flags) + ":InA=a Out=out", "moduleoutput:MODULEOUTPUT=out" }),
+                     state.createCopy());
+    };
+    const juce::ValueTree saved ("module", {}, { circuitTree (2, 4.0) });
+    const auto old = loadWith ("bCameLater='1'", saved);
+    EXPECT_EQ (circuit (*old, 3).gain, 1);
+    EXPECT_EQ (circuit (*loadWith ("bCameLater='1'", old->getStateTree ({})), 3).gain, 1)
+        << "and when it is saved again";
+    EXPECT_EQ (circuit (*loadWith ("", saved), 3).gain, 5) << "any other stage starts as the module does";
+    EXPECT_EQ (circuit (*loadWith ("bCameLater='1'", juce::ValueTree ("module")), 3).gain, 5) << "nothing was saved";
+}
+
 TEST_F (ModuleState, CarriesMapsNameAndPictures)
 {
     const juce::ValueTree state (
