@@ -20,7 +20,10 @@ endfunction()
 corvane_program(probehost probehost common)
 corvane_program(orlo_sta standalone gui/editor)
 corvane_test_windows(test_corvane_app_standalone)
-add_dependencies(test_corvane_app_standalone content)
+add_library(silentcard MODULE "${CMAKE_SOURCE_DIR}/tests/app/standalone/guests/silentcard.c")
+set_target_properties(silentcard PROPERTIES PREFIX "" LIBRARY_OUTPUT_DIRECTORY "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}")
+target_link_libraries(silentcard PRIVATE PkgConfig::JUCE_DEPENDS)
+add_dependencies(test_corvane_app_standalone content silentcard)
 
 # The plug-in of audio workstations. The AAX build needs that platform's SDK, which comes from its maker only.
 set(CORVANE_AAX_SDK "" CACHE PATH "Folder of the AAX SDK: builds the plug-in orlo_aax too")

@@ -122,8 +122,7 @@ void theApp::openDevices()
         saved = nullptr;
 
     silenceJack();
-    devices.initialise (processor->getTotalNumInputChannels(), processor->getTotalNumOutputChannels(), saved.get(),
-                        true);
+    devices.open (saved.get());
     player.setProcessor (processor.get());
     devices.addAudioCallback (&player);
     devices.addMidiInputDeviceCallback ({}, &player);
@@ -154,7 +153,7 @@ void theApp::shutdown()
     player.setProcessor (nullptr);
 
     // There is no time for notices any more: what can't be saved stands on the terminal.
-    if (const auto setup = devices.createStateXml(); setup != nullptr && getSharedFolder().isDirectory())
+    if (const auto setup = devices.getChoice(); setup != nullptr && getSharedFolder().isDirectory())
         if (const auto saved = writeFileAtomically (getDevicesFile(), setup->toString()); saved.failed())
             std::cerr << saved.getErrorMessage() << std::endl;
 

@@ -27,7 +27,7 @@ private:
     const juce::SharedResourcePointer<WindowEvents> events;  ///< also for notices before there is a window
     juce::Component::SafePointer<juce::SplashScreen> splash; ///< stands there while the engine loads
     std::unique_ptr<jAudioProcessorGigEnabled> processor;
-    juce::AudioDeviceManager devices;
+    SoundDevices devices;
     WatchedPlayer player{ devices };
     std::unique_ptr<juce::AudioProcessorEditor> editor;
     std::unique_ptr<theWindow> window;

@@ -4,7 +4,7 @@
 #include "storage/simplearchive.h"
 
 // The selector in its size
-AudioDeviceSelectorWrapper::AudioDeviceSelectorWrapper (juce::AudioDeviceManager& devices, float guiScale)
+AudioDeviceSelectorWrapper::AudioDeviceSelectorWrapper (SoundDevices& devices, float guiScale)
     : selector (devices), scale (guiScale)
 {
     selector.setTransform (juce::AffineTransform::scale (scale));
@@ -24,7 +24,7 @@ void AudioDeviceSelectorWrapper::resized()
 }
 
 // The dialog
-jAudioDevices::jAudioDevices (juce::Component* parent, juce::AudioDeviceManager& devices, const jSimpleArchive* archive)
+jAudioDevices::jAudioDevices (juce::Component* parent, SoundDevices& devices, const jSimpleArchive* archive)
     : jpseudomodaldialog (parent, nullptr, archive, "Audio & MIDI devices"),
       wrapper (devices, archive != nullptr ? (float) archive->getScale() : 1.0f)
 {

@@ -7,7 +7,7 @@
 class AudioDeviceSelectorWrapper : public juce::Component
 {
 public:
-    AudioDeviceSelectorWrapper (juce::AudioDeviceManager& devices, float scale);
+    AudioDeviceSelectorWrapper (SoundDevices& devices, float scale);
 
     std::function<void()> whenResized;
 
@@ -24,7 +24,7 @@ class jAudioDevices : public jpseudomodaldialog
 {
 public:
     /** The archive gives the scale. */
-    jAudioDevices (juce::Component* parent, juce::AudioDeviceManager& devices, const jSimpleArchive* archive);
+    jAudioDevices (juce::Component* parent, SoundDevices& devices, const jSimpleArchive* archive);
 
 private:
     void fitToSelector();

@@ -1,11 +1,13 @@
 #include "app/standalone/audiodeviceselector.h"
 
+#include "common/userdoor.h"
 #include "gui/framework/control/guiscale.h"
 #include "gui/framework/dialogs/jpseudomodaldialog.h"
 
-jAudioDeviceSelectorComponent::jAudioDeviceSelectorComponent (juce::AudioDeviceManager& manager) : devices (manager)
+jAudioDeviceSelectorComponent::jAudioDeviceSelectorComponent (SoundDevices& manager) : devices (manager)
 {
     setGuiScaling (*this, 1.0); // the dialog enlarges it as a whole
+    devices.bringBack();
 
     const auto& available = devices.getAvailableDeviceTypes();
     for (int i = 0; i < available.size(); ++i)
@@ -51,7 +53,8 @@ void jAudioDeviceSelectorComponent::childBoundsChanged (juce::Component* child)
 void jAudioDeviceSelectorComponent::comboBoxChanged (juce::ComboBox*)
 {
     settings = nullptr; // it speaks for the old type
-    devices.setCurrentAudioDeviceType (types.getText(), true);
+    if (!devices.chooseType (types.getText()))
+        notifyUser ("There is no " + types.getText() + " device at the moment, so nothing has changed.");
     updateAllControls();
 }
 
@@ -73,7 +76,7 @@ void jAudioDeviceSelectorComponent::updateAllControls()
 
 // MIDI
 jAudioDeviceSelectorComponent::MidiInputSelectorComponentListBox::MidiInputSelectorComponentListBox (
-    juce::AudioDeviceManager& manager)
+    SoundDevices& manager)
     : TickList ("(No midi inputs available)"), devices (manager)
 {
     juce::StringArray inputNames;
@@ -95,6 +98,6 @@ bool jAudioDeviceSelectorComponent::MidiInputSelectorComponentListBox::isEnabled
 
 void jAudioDeviceSelectorComponent::MidiInputSelectorComponentListBox::flipEnablement (int row)
 {
-    devices.setMidiInputDeviceEnabled (inputs[row].identifier, !isEnabledRow (row));
+    devices.chooseMidiInput (inputs[row], !isEnabledRow (row));
     repaint();
 }

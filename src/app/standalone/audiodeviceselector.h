@@ -8,7 +8,7 @@ class jAudioDeviceSelectorComponent : public juce::Component,
                                       private juce::ChangeListener
 {
 public:
-    explicit jAudioDeviceSelectorComponent (juce::AudioDeviceManager& devices);
+    explicit jAudioDeviceSelectorComponent (SoundDevices& devices);
     ~jAudioDeviceSelectorComponent() override;
 
     void resized() override;
@@ -19,7 +19,7 @@ private:
     class MidiInputSelectorComponentListBox : public TickList
     {
     public:
-        explicit MidiInputSelectorComponentListBox (juce::AudioDeviceManager& devices);
+        explicit MidiInputSelectorComponentListBox (SoundDevices& devices);
 
         int getBestHeight();
 
@@ -27,7 +27,7 @@ private:
         bool isEnabledRow (int row) const override;
         void flipEnablement (int row) override;
 
-        juce::AudioDeviceManager& devices;
+        SoundDevices& devices;
         const juce::Array<juce::MidiDeviceInfo> inputs = juce::MidiInput::getAvailableDevices();
     };
 
@@ -35,7 +35,7 @@ private:
     void changeListenerCallback (juce::ChangeBroadcaster*) override { updateAllControls(); }
     void updateAllControls();
 
-    juce::AudioDeviceManager& devices;
+    SoundDevices& devices;
     juce::ComboBox types;
     std::unique_ptr<AudioDeviceSettingsPanel> settings;
     MidiInputSelectorComponentListBox midiInputs{ devices };

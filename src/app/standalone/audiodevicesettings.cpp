@@ -10,9 +10,9 @@ constexpr int fewestChannels = 1, mostChannels = 2;
 constexpr int width = 500, lineHeight = 24, controlDistance = 58, labelHeight = 24;
 
 /** Chooses the setup for good, and tells the player why there is no sound if it can't be. */
-void apply (juce::AudioDeviceManager& devices, const DeviceSetup& setup)
+void apply (SoundDevices& devices, const DeviceSetup& setup)
 {
-    if (const auto error = devices.setAudioDeviceSetup (setup, true); error.isNotEmpty())
+    if (const auto error = devices.choose (setup); error.isNotEmpty())
         notifyUser ("Error when trying to open audio device!", error);
 }
 
@@ -22,8 +22,7 @@ juce::String getChosenName (const juce::ComboBox& box)
 }
 } // namespace
 
-AudioDeviceSettingsPanel::AudioDeviceSettingsPanel (juce::AudioIODeviceType& deviceType,
-                                                    juce::AudioDeviceManager& manager)
+AudioDeviceSettingsPanel::AudioDeviceSettingsPanel (juce::AudioIODeviceType& deviceType, SoundDevices& manager)
     : type (deviceType), devices (manager)
 {
     const bool isSeparate = type.hasSeparateInputsAndOutputs();
@@ -42,8 +41,6 @@ AudioDeviceSettingsPanel::AudioDeviceSettingsPanel (juce::AudioIODeviceType& dev
     controlPanelButton.onClick = [this] { showDeviceControlPanel(); };
 
     type.scanForDevices();
-    if (auto* const device = devices.getCurrentAudioDevice(); device != nullptr && !device->isPlaying())
-        reopenDevice(); // it was pulled out, or its sound server went away: it may be there again
     devices.addChangeListener (this);
     setSize (width, 0);
     updateAllControls();
@@ -159,15 +156,9 @@ void AudioDeviceSettingsPanel::showDeviceControlPanel()
     }
     if (hasChanged)
     {
-        reopenDevice();
+        devices.reopen();
         getTopLevelComponent()->toFront (true);
     }
-}
-
-void AudioDeviceSettingsPanel::reopenDevice()
-{
-    devices.closeAudioDevice();
-    devices.restartLastAudioDevice();
 }
 
 // What the player chooses
@@ -199,8 +190,7 @@ void AudioDeviceSettingsPanel::comboBoxChanged (juce::ComboBox* box)
 }
 
 // Channels
-AudioDeviceSettingsPanel::ChannelSelectorListBox::ChannelSelectorListBox (juce::AudioDeviceManager& manager,
-                                                                          bool listsInputs)
+AudioDeviceSettingsPanel::ChannelSelectorListBox::ChannelSelectorListBox (SoundDevices& manager, bool listsInputs)
     : TickList (listsInputs ? "(no audio input channels found)" : "(no audio output channels found)"),
       devices (manager), isInput (listsInputs)
 {

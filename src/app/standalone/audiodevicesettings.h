@@ -1,15 +1,14 @@
 #pragma once
 
+#include "app/standalone/sounddevices.h"
 #include "app/standalone/ticklist.h"
-
-#include <juce_audio_devices/juce_audio_devices.h>
 
 /** What can be chosen for the devices of one type: the devices, their rate and buffer, and which of their channels the
     guitar comes in by and goes out by. */
 class AudioDeviceSettingsPanel : public juce::Component, private juce::ChangeListener, private juce::ComboBox::Listener
 {
 public:
-    AudioDeviceSettingsPanel (juce::AudioIODeviceType& type, juce::AudioDeviceManager& devices);
+    AudioDeviceSettingsPanel (juce::AudioIODeviceType& type, SoundDevices& devices);
     ~AudioDeviceSettingsPanel() override;
 
     const juce::AudioIODeviceType& getType() const { return type; }
@@ -20,7 +19,7 @@ public:
     class ChannelSelectorListBox : public TickList
     {
     public:
-        ChannelSelectorListBox (juce::AudioDeviceManager& devices, bool isInput);
+        ChannelSelectorListBox (SoundDevices& devices, bool isInput);
 
         void refresh();
         int getBestHeight();
@@ -30,7 +29,7 @@ public:
         bool isEnabledRow (int row) const override;
         void flipEnablement (int row) override;
 
-        juce::AudioDeviceManager& devices;
+        SoundDevices& devices;
         const bool isInput;
     };
 
@@ -42,13 +41,12 @@ private:
     void updateAllControls();
     void addNamesToDeviceBox (juce::ComboBox& box, bool isInput);
     void listRatesAndBufferSizes (juce::AudioIODevice& device);
-    void reopenDevice();
     void fitToControls();
     void updateControlPanelButton();
     void showDeviceControlPanel();
 
     juce::AudioIODeviceType& type;
-    juce::AudioDeviceManager& devices;
+    SoundDevices& devices;
 
     juce::ComboBox outputs, inputs, sampleRates, bufferSizes;
     ChannelSelectorListBox outputChannels{ devices, false }, inputChannels{ devices, true };

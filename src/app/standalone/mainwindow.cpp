@@ -22,7 +22,7 @@ juce::File getGigFolder()
 
 juce::File getLivePresetFile() { return getSharedFile ("K5_livepreset.dat"); }
 
-theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioProcessorEditor& shown, juce::AudioDeviceManager& d)
+theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioProcessorEditor& shown, SoundDevices& d)
     : juce::DocumentWindow ("Corvane", juce::Colours::lightgrey, minimiseButton | closeButton, false), processor (p),
       devices (d), editor (dynamic_cast<jEngineGUI*> (&shown))
 {

@@ -11,8 +11,7 @@ class theWindow : public juce::DocumentWindow, private juce::MenuBarModel, publi
 {
 public:
     /** All three outlive the window. */
-    theWindow (jAudioProcessorGigEnabled& processor, juce::AudioProcessorEditor& editor,
-               juce::AudioDeviceManager& devices);
+    theWindow (jAudioProcessorGigEnabled& processor, juce::AudioProcessorEditor& editor, SoundDevices& devices);
     ~theWindow() override;
 
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
@@ -47,7 +46,7 @@ private:
     void saveGig();
 
     jAudioProcessorGigEnabled& processor;
-    juce::AudioDeviceManager& devices;
+    SoundDevices& devices;
     jEngineGUI* const editor; ///< null where the data folder is missing
 
     juce::Component content;

@@ -1,24 +1,25 @@
 #pragma once
 
-#include <atomic>
+#include "app/standalone/sounddevices.h"
+
 #include <juce_audio_utils/juce_audio_utils.h>
 
-/** Plays the processor through the sound device, and tells the player when that has stopped by itself: it was pulled
-    out, or its sound server went away. Not every kind of device notices, but none asks for sound any more. */
-class WatchedPlayer : public juce::AudioProcessorPlayer, private juce::Timer
+/** Plays the processor through the sound device, which hears of each block that it is alive. */
+class WatchedPlayer : public juce::AudioProcessorPlayer
 {
 public:
     /** The devices outlive it. */
-    explicit WatchedPlayer (juce::AudioDeviceManager& devices);
+    explicit WatchedPlayer (SoundDevices& soundDevices) : devices (soundDevices) {}
 
     void audioDeviceIOCallbackWithContext (const float* const* inputs, int inputCount, float* const* outputs,
                                            int outputCount, int length,
-                                           const juce::AudioIODeviceCallbackContext&) override;
+                                           const juce::AudioIODeviceCallbackContext& context) override
+    {
+        devices.countBlock();
+        AudioProcessorPlayer::audioDeviceIOCallbackWithContext (inputs, inputCount, outputs, outputCount, length,
+                                                                context);
+    }
 
 private:
-    void timerCallback() override;
-
-    juce::AudioDeviceManager& devices;
-    std::atomic<int> blocks{ 0 };
-    int lastBlocks = 0, silentChecks = 0;
+    SoundDevices& devices;
 };

@@ -59,8 +59,7 @@ TEST_F (Devices, AtMostTwoInputsAreInUseAndAtLeastOne)
     clickTick (inputs, 2);
     inputs.keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
     EXPECT_EQ (getInputs(), "3") << "the return key does the same as a click";
-    EXPECT_TRUE (devices.createStateXml()->toString().contains ("audioDeviceInChans"))
-        << "it is kept for the next start";
+    EXPECT_TRUE (devices.getChoice()->toString().contains ("audioDeviceInChans")) << "it is kept for the next start";
 }
 
 TEST_F (Devices, OneThatWasGonePlaysAgainWhenThePlayerLooksForIt)
@@ -72,15 +71,79 @@ TEST_F (Devices, OneThatWasGonePlaysAgainWhenThePlayerLooksForIt)
     EXPECT_TRUE (SoundCard::opened->isPlaying());
 }
 
-TEST_F (Devices, OneThatIsPulledOutIsMissedOnce)
+TEST_F (Devices, OneThatIsPulledOutIsMissedOnceAndComesBackWithItsChannels)
 {
     openSoundCard();
-    wait (2500);
-    EXPECT_TRUE (door->heard.isEmpty());
+    auto setup = devices.getAudioDeviceSetup();
+    setup.useDefaultInputChannels = false;
+    setup.inputChannels = 1 << 3;
+    devices.choose (setup);
+
+    const auto names = std::exchange (devices.names, {});
     SoundCard::opened->close();
-    wait (4500);
-    ASSERT_EQ (door->heard.size(), 1);
+    ASSERT_TRUE (waitUntil ([this] { return !door->heard.isEmpty(); }));
     EXPECT_TRUE (door->heard[0].contains ("\"Eight inputs\" has stopped"));
+    wait (1500);
+    EXPECT_EQ (SoundCard::opened, nullptr);
+
+    devices.names = names;
+    ASSERT_TRUE (waitUntil ([] { return SoundCard::opened != nullptr; }));
+    EXPECT_TRUE (SoundCard::opened->isPlaying());
+    EXPECT_EQ (getInputs(), "3");
+    wait (1500);
+    EXPECT_EQ (door->heard.size(), 1);
+}
+
+TEST_F (Devices, TheChosenOneIsKeptWhileAnotherStandsIn)
+{
+    openSoundCard();
+    auto setup = devices.getAudioDeviceSetup();
+    setup.bufferSize = 64;
+    devices.choose (setup);
+    const auto choice = devices.getChoice();
+    ASSERT_EQ (choice->getStringAttribute ("audioOutputDeviceName"), SoundCard::name);
+
+    TestDevices nextStart;
+    nextStart.names = { "Loudspeaker" };
+    nextStart.open (choice.get());
+    ASSERT_NE (nextStart.getCurrentAudioDevice(), nullptr);
+    EXPECT_EQ (nextStart.getCurrentAudioDevice()->getName(), "Loudspeaker");
+
+    nextStart.chooseMidiInput ({ "Pedal board", "24-0" }, true);
+    EXPECT_EQ (nextStart.getChoice()->getStringAttribute ("audioOutputDeviceName"), SoundCard::name);
+    EXPECT_NE (nextStart.getChoice()->getChildByAttribute ("name", "Pedal board"), nullptr);
+
+    WatchedPlayer playing{ nextStart };
+    nextStart.addAudioCallback (&playing);
+    nextStart.names.add (SoundCard::name);
+    EXPECT_TRUE (waitUntil ([&] { return nextStart.getCurrentAudioDevice()->getName() == SoundCard::name; }));
+    nextStart.removeAudioCallback (&playing);
+}
+
+TEST_F (Devices, AreOpenedAnewWhenTheirSoundServerHasGone)
+{
+    openSoundCard();
+    const int before = SoundCard::openedCount;
+    SoundCard::opened->isInAHurry = true;
+    ASSERT_TRUE (waitUntil ([before] { return SoundCard::openedCount != before; }));
+    EXPECT_FALSE (SoundCard::opened->isInAHurry);
+    EXPECT_TRUE (door->heard.isEmpty());
+}
+
+/** Otherwise the thread that waits for it could only be killed, which ends the program. */
+TEST_F (Devices, OneThatNeverAnswersCanBeClosed)
+{
+    const juce::TemporaryFile settings (".conf");
+    settings.getFile().replaceWithText (
+        "pcm_type.silentcard.lib \"" + getBuildFolder().getChildFile ("bin/silentcard.so").getFullPathName() +
+        "\"\npcm.!default { type silentcard hint { show on description \"Silent card\" } }\n");
+    setenv ("ALSA_CONFIG_PATH", settings.getFile().getFullPathName().toRawUTF8(), 1);
+    SoundDevices real;
+    real.open (nullptr);
+    unsetenv ("ALSA_CONFIG_PATH");
+    ASSERT_NE (real.getCurrentAudioDevice(), nullptr);
+    EXPECT_EQ (real.getCurrentAudioDevice()->getName(), "Silent card");
+    real.closeAudioDevice();
 }
 
 TEST_F (Devices, PlayOnWhileAnAmplifierIsBuilt)
@@ -97,6 +160,7 @@ TEST_F (Devices, PlayOnWhileAnAmplifierIsBuilt)
 
 TEST_F (Devices, AreChosenAndGrowTheDialog)
 {
+    devices.choose ({}); // silence
     openDialog();
     auto& dialog = *findComponent<jAudioDevices> ([] (auto&) { return true; });
     const int heightWithout = dialog.getHeight();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_audio_devices/juce_audio_devices.h>
+#include "app/standalone/sounddevices.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,15 +13,15 @@ public:
     static constexpr auto typeName = "Test cards", name = "Eight inputs", brokenName = "Broken";
     static constexpr float toneLevel = 0.4f;
 
-    SoundCard() : AudioIODevice (name, typeName), Thread ("Sound card") { opened = this; }
-    ~SoundCard() override
-    {
-        close();
-        opened = nullptr;
-    }
+    explicit SoundCard (const juce::String& itsName) : AudioIODevice (itsName, typeName), Thread ("Sound card") {}
+    ~SoundCard() override { close(); }
 
     /** The one that is open, or null. */
     inline static SoundCard* opened = nullptr;
+    inline static int openedCount = 0;
+
+    /** Asks for sound as fast as it can, as ALSA does when the sound server has gone. */
+    std::atomic<bool> isInAHurry{ false };
 
     /** The peaks of the loudest and of the most quiet block since the last startListening(). */
     struct Loudness
@@ -54,15 +54,17 @@ public:
         outputs = outs;
         rate = newRate;
         size = newSize;
-        isOpenNow = true;
+        opened = this;
+        ++openedCount;
         return {};
     }
     void close() override
     {
         stop();
-        isOpenNow = false;
+        if (opened == this)
+            opened = nullptr;
     }
-    bool isOpen() override { return isOpenNow; }
+    bool isOpen() override { return opened == this; }
     void start (juce::AudioIODeviceCallback* newCallback) override
     {
         callback = newCallback;
@@ -105,7 +107,7 @@ private:
                 heard = { std::max (heard.loudest, peak), std::min (heard.quietest, peak) };
             }
             next += 1000 * size / rate;
-            while (juce::Time::getMillisecondCounterHiRes() < next)
+            while (!isInAHurry && juce::Time::getMillisecondCounterHiRes() < next)
                 sleep (1);
         }
     }
@@ -113,7 +115,6 @@ private:
     juce::BigInteger inputs, outputs;
     double rate = 0;
     int size = 0;
-    bool isOpenNow = false;
     juce::AudioIODeviceCallback* callback = nullptr;
 
     juce::CriticalSection listening;
@@ -121,13 +122,11 @@ private:
 };
 
 /** The devices of a machine that has only such cards, or none. */
-class TestDevices : public juce::AudioDeviceManager
+class TestDevices : public SoundDevices
 {
 public:
-    explicit TestDevices (juce::StringArray cardNames = { SoundCard::name, SoundCard::brokenName })
-        : names (std::move (cardNames))
-    {
-    }
+    /** Of those that are connected. */
+    juce::StringArray names{ SoundCard::name, SoundCard::brokenName };
 
     void createAudioDeviceTypes (juce::OwnedArray<juce::AudioIODeviceType>& types) override
     {
@@ -137,7 +136,10 @@ public:
 private:
     struct CardType : juce::AudioIODeviceType
     {
-        explicit CardType (juce::StringArray cardNames) : AudioIODeviceType (SoundCard::typeName), names (cardNames) {}
+        explicit CardType (const juce::StringArray& cardNames)
+            : AudioIODeviceType (SoundCard::typeName), names (cardNames)
+        {
+        }
         void scanForDevices() override {}
         juce::StringArray getDeviceNames (bool) const override { return names; }
         int getDefaultDeviceIndex (bool) const override { return 0; }
@@ -148,10 +150,8 @@ private:
         bool hasSeparateInputsAndOutputs() const override { return true; }
         juce::AudioIODevice* createDevice (const juce::String& output, const juce::String& input) override
         {
-            return output == SoundCard::brokenName || input == SoundCard::brokenName ? nullptr : new SoundCard();
+            return output == SoundCard::brokenName || input == SoundCard::brokenName ? nullptr : new SoundCard (output);
         }
-        const juce::StringArray names;
+        const juce::StringArray& names;
     };
-
-    const juce::StringArray names;
 };

@@ -43,7 +43,7 @@ protected:
     {
         player.setProcessor (processor.get());
         devices.addAudioCallback (&player);
-        devices.initialise (2, 2, nullptr, true);
+        devices.open (nullptr);
     }
 
     /** What comes out of the sound card from now on. */
