@@ -7,6 +7,8 @@
 #include "gui/editor/plugins/pluginmenu.h"
 #include "gui/editor/plugins/pluginsearchpathlist.h"
 
+#include <thread>
+
 namespace
 {
 juce::PluginDescription describe (const juce::String& maker, const juce::String& name)
@@ -60,6 +62,36 @@ TEST_F (Plugins, AreChosenFromAMenuAndOpenTheirWindow)
     clickMenuLine ("Remove \"Moonstone\"");
     EXPECT_TRUE (host->getPluginName().isEmpty());
     EXPECT_FALSE (isOpen<juce::GenericAudioProcessorEditor>()) << "its window goes before it does";
+}
+
+TEST_F (Plugins, CloseTheirWindowsThemselvesWhenAnotherThreadTakesThemAway)
+{
+    struct Witness : juce::ComponentListener
+    {
+        void componentBeingDeleted (juce::Component&) override
+        {
+            isGone = true;
+            wasMessageThread = juce::MessageManager::existsAndIsCurrentThread();
+        }
+        bool isGone = false, wasMessageThread = false;
+    } witness;
+    host->setParameter ("LOAD", TestPlugin::describe().createIdentifierString());
+    giveKeyboard (*editor);
+    mouse.click (getControl (*host, "GUI"));
+    ASSERT_TRUE (waitUntil ([] { return isOpen<juce::GenericAudioProcessorEditor>(); }));
+    findComponent<juce::GenericAudioProcessorEditor> ([] (auto&) { return true; })->addComponentListener (&witness);
+
+    // As for a program change, and in some hosts that close the editor. Many a plug-in would wait for the message
+    // thread now.
+    std::thread other (
+        [this]
+        {
+            const juce::MessageManagerLock lock;
+            getEngine().clearChains();
+        });
+    EXPECT_TRUE (waitUntil ([&] { return witness.isGone; }));
+    EXPECT_TRUE (witness.wasMessageThread);
+    other.join();
 }
 
 TEST_F (Plugins, AreSearchedByTheirNamesAndThoseOfTheirMakers)

@@ -19,7 +19,7 @@ jModuleGUI3rdParty::jModuleGUI3rdParty (jcModule& m, jcEngine& e, jEngineGUI& ow
 jModuleGUI3rdParty::~jModuleGUI3rdParty()
 {
     if (window != nullptr)
-        window->closeDone();
+        window->moduleIsLeaving();
 }
 
 void jModuleGUI3rdParty::say (const juce::String& name, const juce::var& value1, const juce::var& value2,

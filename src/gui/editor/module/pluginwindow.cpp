@@ -5,14 +5,14 @@
 editorProxyPseudoModal::editorProxyPseudoModal (juce::Component& editorToShow, const juce::String& title,
                                                 const jSimpleArchive* archive, bool isAlwaysOnTop, jcModule& m)
     : jpseudomodaldialog (nullptr, nullptr, archive, title, {}, isAlwaysOnTop), editor (&editorToShow),
-      desktopWindow (getTopLevelComponent()), module (m)
+      desktopWindow (getTopLevelComponent()), module (&m)
 {
     editor->setTopLeftPosition (0, 0);
     addAndMakeVisible (editor);
     fitToContent (true, false);
     setVisible (true);
 
-    const auto x = module.getParameter ("gui_x"), y = module.getParameter ("gui_y");
+    const auto x = m.getParameter ("gui_x"), y = m.getParameter ("gui_y");
     const auto& displays = juce::Desktop::getInstance().getDisplays();
     if (!x.isVoid() && !y.isVoid()) // the screen that it stood on may be gone
         desktopWindow->setTopLeftPosition (
@@ -36,6 +36,14 @@ editorProxyPseudoModal::~editorProxyPseudoModal()
     delete editor.getComponent();
 }
 
+void editorProxyPseudoModal::moduleIsLeaving()
+{
+    if (juce::MessageManager::existsAndIsCurrentThread())
+        return closeDone();
+    module = nullptr;
+    closeAsync ({});
+}
+
 void editorProxyPseudoModal::forgetPosition (jcModule& module)
 {
     module.removeStatePropertiesMatching ("gui_x");
@@ -50,10 +58,10 @@ void editorProxyPseudoModal::timerCallback()
 
 void editorProxyPseudoModal::componentMovedOrResized (juce::Component& component, bool wasMoved, bool wasResized)
 {
-    if (&component == desktopWindow && wasMoved)
+    if (&component == desktopWindow && wasMoved && module != nullptr)
     {
-        module.setStateProperty ("gui_x", component.getX());
-        module.setStateProperty ("gui_y", component.getY());
+        module->setStateProperty ("gui_x", component.getX());
+        module->setStateProperty ("gui_y", component.getY());
     }
     else if (&component == editor && wasResized)
         fitToContent (true, false); // and the window follows

@@ -9,10 +9,15 @@ class jcModule;
 class editorProxyPseudoModal : public jpseudomodaldialog, private juce::Timer, private juce::ComponentListener
 {
 public:
-    /** Owns the editor from now on. The module must outlive the window. */
+    /** Owns the editor from now on. Whoever frees the module says so first. */
     editorProxyPseudoModal (juce::Component& editor, const juce::String& title, const jSimpleArchive* archive,
                             bool isAlwaysOnTop, jcModule& module);
     ~editorProxyPseudoModal() override;
+
+    /** Closes the window; when another thread calls, which holds the message thread meanwhile, as soon as that is free.
+        Many plug-ins have a message loop of their own, which runs on our message thread: their editor waits for it when
+        it goes. */
+    void moduleIsLeaving();
 
     static void forgetPosition (jcModule& module);
 
@@ -21,7 +26,7 @@ private:
     void componentMovedOrResized (juce::Component&, bool wasMoved, bool wasResized) override;
 
     SafePointer<juce::Component> editor, desktopWindow;
-    jcModule& module;
+    jcModule* module; ///< null once it has left
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (editorProxyPseudoModal)
 };
