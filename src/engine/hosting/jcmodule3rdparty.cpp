@@ -15,7 +15,8 @@ jcModule3rdParty::jcModule3rdParty (ModuleHost& host, std::unique_ptr<jSimpleArc
                                     int cataloguePreference, int subChainIndex, bool stepsAsideForOutputAct)
     : jcModule (host, std::move (archive), std::move (state), {}, id, cataloguePreference, subChainIndex,
                 stepsAsideForOutputAct, false),
-      pluginHolder (PluginHolder::create ([this] { refreshGUI(); }))
+      pluginHolder (
+          PluginHolder::create ({ [this] { refreshGUI(); }, [this] { getEngine().setPresetModified (true); } }))
 {
     for (const char* gain : { "INPUTDB", "OUTPUTDB" })
         setGain (gain, getStateProperty (gain, 0.0), 0.0f);

@@ -2,30 +2,75 @@
 
 #include "common/userdoor.h"
 #include "engine/hosting/jknownpluginlist.h"
-#include "engine/hosting/loadguard.h"
 
 namespace
 {
 bool isMessageThread() { return juce::MessageManager::existsAndIsCurrentThread(); }
 } // namespace
 
-std::shared_ptr<PluginHolder> PluginHolder::create (std::function<void()> whenReplaced)
+/** Those that another thread has let go of. The message thread frees them soon, and in any case before the program ends
+    or a host unloads us: some plug-ins wouldn't survive that. */
+class PluginHolder::Leavers : private juce::AsyncUpdater, private juce::DeletedAtShutdown
 {
-    return { new PluginHolder (std::move (whenReplaced)), [] (PluginHolder* holder)
+public:
+    ~Leavers() override
+    {
+        clearSingletonInstance();
+        juce::MessageManager::getInstance()->setCurrentThreadAsMessageThread(); // the one that there was has ended
+        handleAsyncUpdate();
+    }
+
+    void add (PluginHolder* holder)
+    {
+        {
+            const juce::ScopedLock sl (lock);
+            holders.push_back (holder);
+        }
+        triggerAsyncUpdate();
+    }
+
+    JUCE_DECLARE_SINGLETON (Leavers, false)
+
+private:
+    void handleAsyncUpdate() override
+    {
+        std::vector<PluginHolder*> leaving;
+        {
+            const juce::ScopedLock sl (lock);
+            std::swap (leaving, holders);
+        }
+        for (const auto* const holder : leaving)
+            delete holder;
+    }
+
+    juce::CriticalSection lock;
+    std::vector<PluginHolder*> holders;
+};
+
+JUCE_IMPLEMENT_SINGLETON (PluginHolder::Leavers)
+
+std::shared_ptr<PluginHolder> PluginHolder::create (News news)
+{
+    return { new PluginHolder (std::move (news)), [] (PluginHolder* holder)
              {
                  if (holder->plugin == nullptr || isMessageThread())
                      delete holder;
-                 else // when the program ends before that, it ends without it
-                     juce::MessageManager::callAsync ([holder] { delete holder; });
+                 else
+                     Leavers::getInstance()->add (holder);
              } };
 }
 
-PluginHolder::~PluginHolder() { delete editor.getComponent(); }
+PluginHolder::~PluginHolder()
+{
+    if (plugin != nullptr)
+        plugin->removeListener (this);
+    delete editor.getComponent();
+}
 
 void PluginHolder::forgetListener()
 {
     const juce::ScopedLock lock (wordLock);
-    whenReplaced = nullptr;
+    news = {};
 }
 
 // Word for the message thread
@@ -149,14 +194,14 @@ void PluginHolder::load (const Word& todo)
     if (todo.identifier.isEmpty())
         return replace (nullptr);
 
-    const LoadGuard guard (todo.identifier, todo.isPlayersWish);
+    auto nextGuard = LoadGuard::begin (todo.identifier, todo.isPlayersWish);
     std::unique_ptr<juce::AudioPluginInstance> next;
-    if (guard.isSafe())
+    if (nextGuard->isSafe())
         next = loadPluginByIdentifier (todo.identifier, todo.shape.rate > 0.0f ? todo.shape.getPluginRate() : 44100.0);
     else
         notifyUserLater ("Corvane", "The 3rd party plug-in with the identifier " + todo.identifier.quoted() +
-                                        " took the program with it when it was loaded last, so it is left out now. To "
-                                        "try it again, choose it anew: it keeps its settings.");
+                                        " took the program with it the last time, so it is left out now. To try it "
+                                        "again, choose it anew: it keeps its settings.");
 
     juce::MemoryBlock saved;
     {
@@ -167,10 +212,12 @@ void PluginHolder::load (const Word& todo)
     }
     if (next != nullptr && !saved.isEmpty())
         next->setStateInformation (saved.getData(), (int) saved.getSize());
-    replace (std::move (next));
+    if (next == nullptr)
+        nextGuard = nullptr;
+    replace (std::move (next), std::move (nextGuard));
 }
 
-void PluginHolder::replace (std::unique_ptr<juce::AudioPluginInstance> next)
+void PluginHolder::replace (std::unique_ptr<juce::AudioPluginInstance> next, std::shared_ptr<LoadGuard> nextGuard)
 {
     Preparation shape;
     {
@@ -182,19 +229,26 @@ void PluginHolder::replace (std::unique_ptr<juce::AudioPluginInstance> next)
 
     takeOut();
     delete editor.getComponent();
+    if (plugin != nullptr)
+        plugin->removeListener (this);
     plugin.swap (next);
+    guard.swap (nextGuard);
+    if (plugin != nullptr)
+        plugin->addListener (this);
     prepared = shape;
+    beginTrial();
     bringIn();
 
     {
         const juce::ScopedLock lock (wordLock);
         pluginName = plugin != nullptr ? plugin->getName() : juce::String();
         isCurrent = plugin != nullptr && !wanted.isNew;
-        if (whenReplaced)
-            whenReplaced();
+        if (news.replaced)
+            news.replaced();
     }
     if (next != nullptr)
         next->releaseResources();
+    next = nullptr; // before its guard
 }
 
 void PluginHolder::prepare (const Word& todo)
@@ -209,7 +263,11 @@ void PluginHolder::prepare (const Word& todo)
 
     takeOut();
     if (todo.shape != prepared)
+    {
+        guard = LoadGuard::begin (todo.identifier, true);
         prepare (*plugin, todo.shape);
+        beginTrial();
+    }
     else if (prepared.rate > 0.0f)
         plugin->reset();
     prepared = todo.shape;
@@ -222,6 +280,22 @@ void PluginHolder::prepare (juce::AudioPluginInstance& instance, const Preparati
         instance.prepareToPlay (shape.getPluginRate(), PluginPlayer::longestSlice);
     else
         instance.releaseResources();
+}
+
+/** A plug-in that doesn't survive its first blocks plays them within two seconds. Nobody waits for them: in a gig slot
+    it may not play all evening. The seconds don't run while the rest of the rig is prepared on this thread. */
+void PluginHolder::beginTrial()
+{
+    trialTicks = 4;
+    startTimer (500);
+}
+
+void PluginHolder::timerCallback()
+{
+    if (--trialTicks > 0)
+        return;
+    stopTimer();
+    guard = nullptr;
 }
 
 /** Blocks do the fade, so this waits for them, unless none are coming. */
@@ -275,6 +349,20 @@ juce::Component* PluginHolder::createEditor()
         editor = new juce::GenericAudioProcessorEditor (*plugin);
     editor->setName (plugin->getName());
     return editor;
+}
+
+void PluginHolder::tellChange()
+{
+    const juce::ScopedLock lock (wordLock);
+    if (news.changed)
+        news.changed();
+}
+
+/** Such as another preset or impulse. While nobody sees it, no player has chosen it. */
+void PluginHolder::audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details)
+{
+    if (details.nonParameterStateChanged && isMessageThread() && editor != nullptr)
+        tellChange();
 }
 
 // What others may know

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/blockclock.h"
+#include "engine/hosting/loadguard.h"
 #include "engine/hosting/pluginplayer.h"
 #include "engine/modules/stagefade.h"
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -11,12 +12,21 @@
     Plug-ins are made, prepared, asked for their settings and freed on the message thread alone, and no lock of the
    engine is needed for it. That thread may be busy, or wait for a lock that the caller holds: so everybody else leaves
    word and goes on. Until the plug-in has followed, the sound passes as it is. */
-class PluginHolder : public std::enable_shared_from_this<PluginHolder>
+class PluginHolder : public std::enable_shared_from_this<PluginHolder>,
+                     private juce::AudioProcessorListener,
+                     private juce::Timer
 {
 public:
-    /** Whoever lets go of it last, it is freed on the message thread. The callback tells of another plug-in. */
-    static std::shared_ptr<PluginHolder> create (std::function<void()> whenReplaced);
-    /** The callback won't come any more. */
+    /** What it tells the module, on any thread. */
+    struct News
+    {
+        std::function<void()> replaced; ///< there is another plug-in, or none
+        std::function<void()> changed;  ///< the player has changed something in the plug-in's own window
+    };
+
+    /** Whoever lets go of it last, it is freed on the message thread. */
+    static std::shared_ptr<PluginHolder> create (News news);
+    /** There won't be any news any more. */
     void forgetListener();
 
     PluginHolder (const PluginHolder&) = delete;
@@ -40,7 +50,7 @@ public:
 
     // The message thread
     /** Fades from the plug-in that plays to another one, or to none. */
-    void replace (std::unique_ptr<juce::AudioPluginInstance> next);
+    void replace (std::unique_ptr<juce::AudioPluginInstance> next) { replace (std::move (next), nullptr); }
     /** Null without a plug-in. The caller owns it, but it goes before the plug-in does. */
     juce::Component* createEditor();
 
@@ -70,18 +80,28 @@ private:
         bool restarts = false; ///< from silence
     };
 
-    explicit PluginHolder (std::function<void()> callback) : whenReplaced (std::move (callback)) {}
-    ~PluginHolder();
+    class Leavers;
+
+    explicit PluginHolder (News toldNews) : news (std::move (toldNews)) {}
+    ~PluginHolder() override;
 
     void askFor (const juce::String& identifier, bool isPlayersWish);
     void follow();
     void catchUp();
     void load (const Word& todo);
+    void replace (std::unique_ptr<juce::AudioPluginInstance> next, std::shared_ptr<LoadGuard> nextGuard);
     void prepare (const Word& todo);
     static void prepare (juce::AudioPluginInstance& instance, const Preparation& shape);
     void takeOut();
     void bringIn();
     void stopPlaying();
+
+    void beginTrial();
+    void timerCallback() override;
+    void tellChange();
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override {} // some move by themselves
+    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override { tellChange(); }
+    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details) override;
 
     // What was asked for, and what others may know
     mutable juce::CriticalSection wordLock;
@@ -89,9 +109,11 @@ private:
     bool isCurrent = false; ///< what was asked for last is there
     juce::String pluginName;
     juce::MemoryBlock settings;
-    std::function<void()> whenReplaced;
+    News news;
 
     // The message thread's own
+    std::shared_ptr<LoadGuard> guard; ///< while it is on trial; goes after the plug-in
+    int trialTicks = 0;
     std::unique_ptr<juce::AudioPluginInstance> plugin;
     Preparation prepared;
     juce::Component::SafePointer<juce::Component> editor;

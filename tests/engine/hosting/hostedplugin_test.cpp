@@ -214,15 +214,25 @@ TEST_F (HostedPluginInARig, APluginThatCrashedTheProgramWaitsForThePlayer)
 {
     const auto preset = makePreset();
     const auto note = LoadGuard::getNote (identifier());
+    EXPECT_TRUE (note.exists()) << "it may crash when it plays first";
+    engine().insertModule (jcModule3rdParty::uuid, 0, 2)->setParameter ("LOAD", identifier());
+    engine().deleteModule (getHost());
+    EXPECT_TRUE (note.exists()) << "there is another one";
+    engine().clearChains();
     EXPECT_FALSE (note.exists());
-    note.create(); // it would still be there
+
+    note.create(); // the program has left it
     ASSERT_TRUE (engine().setPresetToEngine (preset));
     EXPECT_TRUE (getHost()->getPluginName().isEmpty());
     EXPECT_TRUE (runUntil ([&] { return circuits.complaints.joinIntoString ({}).contains ("left out"); }));
 
     getHost()->setParameter ("LOAD", identifier());
     EXPECT_NEAR (listen(), 0.25f, 1e-4f);
-    EXPECT_FALSE (note.exists());
+    const auto isOver = [&] { return !note.exists(); };
+    EXPECT_TRUE (runUntil (isOver));
+    processor.prepareToPlay (96000.0, 64);
+    EXPECT_FALSE (isOver()) << "each preparation may be the last one";
+    EXPECT_TRUE (runUntil (isOver));
 }
 
 TEST_F (HostedPluginInARig, LoadsWhileTheRestPlaysOn)
