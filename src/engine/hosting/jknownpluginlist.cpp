@@ -68,7 +68,7 @@ std::unique_ptr<juce::AudioPluginInstance> loadPluginByIdentifier (const juce::S
         description = list.getTypeForIdentifierString (identifier);
         formats = &list.formatManager;
     }
-    if (description == nullptr)
+    if (description == nullptr || !formats->doesPluginStillExist (*description))
     {
         notifyUserLater ("Corvane", "The 3rd party plug-in with the identifier " + identifier.quoted() +
                                         " was not found. Was it uninstalled?");

@@ -2,17 +2,45 @@
 
 #include "common/childprocess.h"
 #include "common/foreigntext.h"
+#include <mutex>
 
 namespace
 {
 constexpr int mostRuns = 100;
-constexpr juce::uint32 patienceMs = 3000;
+
+/** The one that works now. */
+std::mutex workingLock;
+ScannerRuns* working = nullptr;
 } // namespace
+
+/** False when this one has been ended before its turn. */
+bool ScannerRuns::waitForOthers()
+{
+    for (const auto begin = juce::Time::getMillisecondCounter(); !isStopped && !isLeft; juce::Thread::sleep (20))
+    {
+        const std::scoped_lock lock (workingLock);
+        if (working == nullptr)
+        {
+            working = this;
+            return true;
+        }
+        if (working->isStopped && (int) (juce::Time::getMillisecondCounter() - begin) > patienceMs)
+            working->isGivenUp = true;
+    }
+    return false;
+}
 
 juce::Result ScannerRuns::run (const Choice& chosen, const std::function<void (const juce::String&)>& show)
 {
+    if (!waitForOthers())
+        return juce::Result::ok();
     marker.deleteFile(); // of an earlier scan
-    const juce::ScopeGuard tidyUp{ [this] { marker.deleteFile(); } };
+    const juce::ScopeGuard tidyUp{ [this]
+                                   {
+                                       marker.deleteFile();
+                                       const std::scoped_lock lock (workingLock);
+                                       working = nullptr;
+                                   } };
 
     juce::StringArray words{ scanner.getFullPathName(), chosen.format };
     if (chosen.clearsKnown)
@@ -46,7 +74,6 @@ juce::Result ScannerRuns::run (const Choice& chosen, const std::function<void (c
 void ScannerRuns::follow (ChildProcess& process, const std::function<void (const juce::String&)>& show)
 {
     std::string line;
-    juce::uint32 stoppedAt = 0;
     for (;;)
     {
         const bool wasRunning = process.isRunning();
@@ -63,13 +90,9 @@ void ScannerRuns::follow (ChildProcess& process, const std::function<void (const
         if ((count == 0 && !wasRunning) || isLeft)
             return;
 
-        if (!isStopped)
-            continue;
-        const auto now = juce::Time::getMillisecondCounter();
-        if (stoppedAt == 0)
-            stoppedAt = now;
-        if (now - stoppedAt > patienceMs)
+        if (isGivenUp)
             return process.kill();
-        marker.create(); // again and again: a scanner that only starts takes it for an old one
+        if (isStopped)
+            marker.create(); // again and again: a scanner that only starts takes it for an old one
     }
 }

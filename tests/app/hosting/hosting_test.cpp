@@ -9,6 +9,7 @@
 #include "storage/sharedfolder.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace
 {
@@ -58,6 +59,12 @@ protected:
                                                    jcModule3rdParty::uuid, 0, 2, false);
     }
 
+    struct Rig : OfflineHost
+    {
+        void setPresetModified (bool) override { isModified = true; }
+        std::atomic<bool> isModified{ false };
+    };
+
     static float play (jcModule3rdParty& module)
     {
         stereobuffer block;
@@ -75,25 +82,27 @@ protected:
 
 TEST_F (Hosting, GetsThroughPluginsThatCrashAndHangAndPlaysTheGoodOne)
 {
-    juce::uint32 stoppedAt = 0;
-    ScannerRuns first (getSharedFile ("probehost"));
-    EXPECT_TRUE (first
-                     .run ({ "VST", true, true },
-                           [&] (const juce::String& line)
-                           {
-                               if (!line.contains ("Hangs.vst3"))
-                                   return;
-                               // The scanner may still end politely until it loads the plug-in.
-                               const auto loading = getSharedFile ("VST_crashed_64bit.txt");
-                               while (!loading.loadFileAsString().contains ("Hangs"))
-                                   juce::Thread::sleep (10);
-                               stoppedAt = juce::Time::getMillisecondCounter();
-                               first.stop();
-                           })
-                     .wasOk());
-    ASSERT_GT (stoppedAt, 0u);
-    EXPECT_LT (juce::Time::getMillisecondCounter() - stoppedAt, 5000u);
-    EXPECT_TRUE (ScannerRuns (getSharedFile ("probehost")).run ({ "VST" }, [] (auto&) {}).wasOk());
+    ScannerRuns first (getSharedFile ("probehost")), next (getSharedFile ("probehost"), 100);
+    juce::WaitableEvent isStopped;
+    std::thread cancelled (
+        [&]
+        {
+            const auto whenItHangs = [&] (const juce::String& line)
+            {
+                if (!line.contains ("Hangs.vst3"))
+                    return;
+                // The scanner may still end politely until it loads the plug-in.
+                const auto loading = getSharedFile ("VST_crashed_64bit.txt");
+                while (!loading.loadFileAsString().contains ("Hangs"))
+                    juce::Thread::sleep (10);
+                first.stop();
+                isStopped.signal();
+            };
+            EXPECT_TRUE (first.run ({ "VST", true, true }, whenItHangs).wasOk());
+        });
+    EXPECT_TRUE (isStopped.wait (60000));
+    EXPECT_TRUE (next.run ({ "VST" }, [] (auto&) {}).wasOk());
+    cancelled.join();
     EXPECT_EQ (getBlacklist(), juce::StringArray ({ "Crashes", "Hangs" }));
 
     loadSharedPluginList();
@@ -101,17 +110,31 @@ TEST_F (Hosting, GetsThroughPluginsThatCrashAndHangAndPlaysTheGoodOne)
     ASSERT_EQ (found.size(), 1);
     EXPECT_EQ (found[0].name, "Moonstone");
 
-    OfflineHost host;
+    Rig host;
     const auto module = makeModule (host);
     module->setParameter ("LOAD", found[0].createIdentifierString());
     EXPECT_EQ (module->getPluginName(), "Moonstone");
     EXPECT_NEAR (play (*module), 0.5f, 1e-5f);
 
     // The player turns its knob, and saves.
-    const std::unique_ptr<juce::Component> editor (module->createPluginEditor());
+    std::unique_ptr<juce::Component> editor (module->createPluginEditor());
     ASSERT_NE (editor, nullptr);
     auto& plugin = *dynamic_cast<juce::AudioProcessorEditor&> (*editor).getAudioProcessor();
-    plugin.getParameters()[0]->setValueNotifyingHost (0.5f);
+    auto& knob = *plugin.getParameters()[0];
+    host.isModified = false;
+    knob.setValueNotifyingHost (0.4f);
+    EXPECT_FALSE (host.isModified) << "some move by themselves";
+    knob.beginChangeGesture();
+    knob.setValueNotifyingHost (0.5f);
+    knob.endChangeGesture();
+    EXPECT_TRUE (host.isModified.exchange (false));
+    const auto changePreset = [&]
+    { plugin.updateHostDisplay (juce::AudioProcessor::ChangeDetails{}.withNonParameterStateChanged (true)); };
+    changePreset();
+    EXPECT_TRUE (host.isModified.exchange (false));
+    editor = nullptr;
+    changePreset();
+    EXPECT_FALSE (host.isModified) << "nobody has seen its presets";
     for (int i = 0; i < 10; ++i)
         play (*module);
     EXPECT_NEAR (play (*module), 0.25f, 1e-3f);

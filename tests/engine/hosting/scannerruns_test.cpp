@@ -4,6 +4,7 @@
 
 #include <csignal>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace
 {
@@ -16,16 +17,20 @@ protected:
     /** The script notes its words in "runs". */
     juce::Result run (const juce::String& script, const ScannerRuns::Choice& chosen = { "VST" })
     {
+        return run (script, chosen, runs);
+    }
+    juce::Result run (const juce::String& script, const ScannerRuns::Choice& chosen, ScannerRuns& scan)
+    {
         scanner.replaceWithText ("#!/bin/sh\ncd \"$(dirname \"$0\")\"; echo \"$*\" >> runs\n" + script, false, false,
                                  nullptr);
         scanner.setExecutePermission (true);
         lines.clear();
-        return runs.run (chosen,
-                         [this] (const juce::String& line)
+        return scan.run (chosen,
+                         [&] (const juce::String& line)
                          {
                              lines.add (line);
                              if (line == "stop me")
-                                 runs.stop();
+                                 scan.stop();
                          });
     }
 
@@ -74,18 +79,32 @@ TEST_F (ScannerRunsTest, EndWhenTheScannerNeverGetsThrough)
     EXPECT_TRUE (ScannerRuns (folder.getChildFile ("missing")).run ({ "VST" }, [] (auto&) {}).failed());
 }
 
-TEST_F (ScannerRunsTest, StopSoonAlsoWhenAPluginHangs)
+TEST_F (ScannerRunsTest, StopWhenTheScannerHasFinishedItsPlugin)
 {
-    const auto begin = juce::Time::getMillisecondCounter();
-    const auto getTime = [&] { return juce::Time::getMillisecondCounter() - begin; };
     EXPECT_TRUE (run ("rm -f quit_plugin_scan; echo stop me\n"
                       "sleep 0.3; rm -f quit_plugin_scan # as a scanner does that only starts\n"
                       "while [ ! -e quit_plugin_scan ]; do sleep 0.1; done")
                      .wasOk());
-    EXPECT_LT (getTime(), 2000u) << "a scanner that listens is asked to end";
-
-    ScannerRuns next (scanner);
-    EXPECT_TRUE (run ("echo stop me; exec sleep 60").wasOk());
-    EXPECT_LT (getTime(), 7000u);
     EXPECT_FALSE (marker.exists());
+}
+
+TEST_F (ScannerRunsTest, WaitForEachOtherButNotForAPluginThatHangs)
+{
+    for (const bool hangs : { false, true })
+    {
+        const auto slow = folder.getChildFile ("slow");
+        slow.replaceWithText ("#!/bin/sh\necho begins\n" + juce::String (hangs ? "exec sleep 60" : "sleep 0.5") +
+                                  "\ntouch \"$(dirname \"$0\")/finished\"",
+                              false, false, nullptr);
+        slow.setExecutePermission (true);
+        ScannerRuns cancelled (slow), next (scanner, hangs ? 300 : 30000);
+        juce::WaitableEvent begins;
+        std::thread first ([&] { EXPECT_TRUE (cancelled.run ({ "VST" }, [&] (auto&) { begins.signal(); }).wasOk()); });
+        EXPECT_TRUE (begins.wait (10000));
+        cancelled.stop();
+        EXPECT_TRUE (run ("echo $(ls finished)", { "VST" }, next).wasOk());
+        EXPECT_EQ (lines.contains ("finished"), !hangs);
+        folder.getChildFile ("finished").deleteFile();
+        first.join();
+    }
 }

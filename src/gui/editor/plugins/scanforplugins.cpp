@@ -9,7 +9,8 @@
 
 namespace
 {
-/** The scanner at work, and the window that shows it. It belongs to itself. */
+/** The scanner at work, and the window that shows it. It belongs to itself. The player goes on as soon as he cancels,
+    while the scanner may still have a plug-in to look at. */
 class RunningScan : private juce::Thread, private juce::DeletedAtShutdown
 {
 public:
@@ -21,7 +22,13 @@ public:
                                             TRANS ("Files that crashes or hangs will be blacklisted."),
                                         juce::MessageBoxIconType::InfoIcon, component);
         window->addButton ("Cancel", 0, juce::KeyPress (juce::KeyPress::escapeKey));
-        window->enterModalState (true, juce::ModalCallbackFunction::create ([runs = runs] (int) { runs->stop(); }),
+        window->enterModalState (true,
+                                 juce::ModalCallbackFunction::create (
+                                     [runs = runs, done = done] (int)
+                                     {
+                                         runs->stop();
+                                         done();
+                                     }),
                                  true);
         startThread();
     }
@@ -36,10 +43,6 @@ public:
 private:
     void run() override
     {
-        // One that was cancelled may still have a plug-in to give up.
-        static juce::CriticalSection onlyOne;
-        const juce::ScopedLock lock (onlyOne);
-
         const auto result = runs->run (choice,
                                        [this] (const juce::String& line)
                                        {
@@ -58,9 +61,10 @@ private:
                 const std::unique_ptr<RunningScan> self (this);
                 if (window != nullptr)
                     window->exitModalState (0);
+                else
+                    done(); // once more, with the last plug-in
                 if (result.failed())
                     notifyUser (result.getErrorMessage());
-                done();
             });
     }
 
