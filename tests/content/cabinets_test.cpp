@@ -44,6 +44,13 @@ public:
         return 10 * std::log10 (power / points);
     }
 
+    /** Both at once, as loud as they are. */
+    Heard& operator+= (const Heard& other)
+    {
+        std::transform (impulse.begin(), impulse.end(), other.impulse.begin(), impulse.begin(), std::plus<>());
+        return *this;
+    }
+
 private:
     std::vector<float> impulse;
 };
@@ -72,8 +79,10 @@ TEST (Cabinets, HaveAChestAndABiteAndTheirOwnVoice)
         constexpr struct
         {
             double from, to, least, most;
-        } bands[] = { { 46, 54, -28, -17 },   { 92, 108, -2, 10 },     { 400, 600, -9, -1 },     { 1200, 5000, 3, 9 },
-                      { 6200, 6800, -13, 0 }, { 7600, 8400, -24, -7 }, { 9500, 10500, -30, -11 } };
+        } bands[] = {
+            { 46, 54, -28, -17 },  { 92, 108, -3, 10 },     { 400, 600, -8, 0 },     { 1200, 5000, 1, 6 },
+            { 2800, 3550, -5, 9 }, { 6200, 6800, -15, -2 }, { 7600, 8400, -26, -9 }, { 9500, 10500, -33, -13 }
+        };
         if (!isForBass (cabinet))
             for (const auto& [from, to, least, most] : bands)
             {
@@ -97,6 +106,21 @@ TEST (Cabinets, HaveAChestAndABiteAndTheirOwnVoice)
         }
         voices.push_back (voice);
     }
+}
+
+TEST (Cabinets, KeepTheirBassWhenASecondMicrophoneJoins)
+{
+    for (const auto* cabinet : { "tq47 2x12 Combo", "4x12 Modern", "1x15 Bass" })
+        for (const auto* deep : { "Dynamic Bass", "No Mic" })
+            for (const auto& microphone : listItems ("mikes"))
+            {
+                const Heard alone (cabinet, deep);
+                Heard both (cabinet, microphone);
+                both += alone;
+                for (const double hz : { 63.0, 80.0, 100.0, 125.0 })
+                    EXPECT_GT (both.in (hz, 1.01 * hz) - alone.in (hz, 1.01 * hz), -1)
+                        << cabinet << ", " << deep << " and " << microphone << " at " << hz << " Hz";
+            }
 }
 
 TEST (Cabinets, AreRecordedByEveryMicrophoneAtEveryPlace)

@@ -17,6 +17,10 @@ TABLES holds loudspeakers.txt and library.xml.
 using Failure = std::runtime_error;
 
 constexpr double inch = 0.0254;
+
+/** What lies below a guitar. Microphones for guitars take the other half of it. */
+constexpr auto guitarCut = "high 80 1.35";
+
 constexpr int impulseLength = 2048; // 43 ms, until the box has rung out
 
 /** Where the microphone stands: on the picture of a cone, whose radius is 42, and how much further away than usual. */
@@ -98,11 +102,13 @@ Recordings record (const juce::XmlElement& row, const juce::XmlElement& loudspea
     }
 
     Recordings recordings;
+    const bool isForBass = row.getBoolAttribute ("bass");
     for (int step = 0; step < Response::steps; ++step)
     {
         const double frequency = Response::frequencyOf (step);
         const auto i = (size_t) step;
         const auto sound = cabinet.play (frequency, places);
+        const auto cut = isForBass ? 1.0 : filterAt (guitarCut, frequency);
         for (size_t place = 0; place < places.size(); ++place)
         {
             const auto spot = place / hearings.size(), hearing = place % hearings.size();
@@ -110,7 +116,7 @@ Recordings record (const juce::XmlElement& row, const juce::XmlElement& loudspea
                 hearing == omni
                     ? 1.0
                     : findProximity (findDistance (spots[spot]) * (hearing == offAxis ? 1.41 : 1), radius, frequency);
-            recordings.atSpots[spot][hearing].values[i] = sound.atPlaces[place] * near;
+            recordings.atSpots[spot][hearing].values[i] = sound.atPlaces[place] * near * cut;
         }
         recordings.port.values[i] = sound.atPort;
         recordings.impedance[i] = sound.impedance;
