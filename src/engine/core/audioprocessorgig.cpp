@@ -51,6 +51,7 @@ void jAudioProcessorGigEnabled::prepareToPlay (double newSampleRate, int maximum
         return;
     jAudioProcessor::prepareToPlay (newSampleRate, maximumBlockSize);
 
+    inputs.prepare (newSampleRate);
     fade.prepare (newSampleRate);
     fade.jumpTo (true);
     for (auto& filter : equaliser)
@@ -93,6 +94,10 @@ void jAudioProcessorGigEnabled::processBlock (juce::AudioBuffer<float>& buffer, 
             getEngine().postMidi (message);
 
     const int channels = buffer.getNumChannels(), count = buffer.getNumSamples();
+    if (channels > 1 && getTotalNumInputChannels() < getTotalNumOutputChannels())
+        buffer.copyFrom (1, 0, buffer, 0, 0, count); // a mono guitar into a stereo rig
+    else if (channels > 1)
+        inputs.process (buffer.getWritePointer (0), buffer.getWritePointer (1), count);
     for (int start = 0; start < count && channels > 0; start += SignalPath::longestBlock)
         playPart (buffer.getWritePointer (0, start), channels > 1 ? buffer.getWritePointer (1, start) : nullptr,
                   std::min (count - start, SignalPath::longestBlock));
@@ -126,6 +131,8 @@ void jAudioProcessorGigEnabled::playPart (float* left, float* right, int count)
     block.right.referTo (right, right != nullptr ? count : 0);
     block.channelsInUse = right != nullptr ? 2 : 1;
 
+    if (isNowSlot && before != &mainHolder) // else it hears the guitar anyway
+        getEngine().tune (left, right, count);
     if (before != nullptr)
     {
         leftBlock.copyFrom (block, count);

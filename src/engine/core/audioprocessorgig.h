@@ -3,6 +3,7 @@
 #include "dsp/genfilter.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/blockclock.h"
+#include "engine/core/inputpair.h"
 #include "engine/modules/stagefade.h"
 
 /** The processor of the standalone program. Besides the main engine it holds eight gig slots, each with a preset that
@@ -76,6 +77,7 @@ private:
     std::atomic<bool> isInGigMode{ false };
     std::atomic<bool> slotChangeUntold{ false }; ///< the audio thread can't post a command, so a timer looks for news
 
+    InputPair inputs;
     StageFade fade; ///< into what plays now
     stereobuffer leftBlock;
     std::array<genfilter<float>, 3> equaliser; ///< low shelf, peak, high shelf

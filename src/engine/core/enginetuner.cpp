@@ -23,6 +23,8 @@ void EngineTuner::setReference (double newReferenceHz)
 juce::String EngineTuner::getNoteName (int index)
 {
     static const char* const names[] = { "C ", "C# ", "D ", "D# ", "E ", "F ", "F# ", "G ", "G# ", "A ", "A# ", "B " };
+    if (index < 0)
+        return "...";
     if (index >= 96)
         return index == 96 ? "50Hz" : "60Hz";
     return names[index % 12] + juce::String (index / 12);
@@ -46,7 +48,7 @@ void EngineTuner::prepare (double newSampleRate)
 
     shownFrequency = 80.0;
     cents = lock = 0.0;
-    note = 0;
+    note = -1;
 }
 
 void EngineTuner::tuneBandPass (double hz)

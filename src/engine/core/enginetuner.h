@@ -42,7 +42,7 @@ private:
     std::atomic<bool> active{ false };
     std::atomic<double> referenceHz{ 440.0 };
     std::atomic<double> shownFrequency{ 80.0 }, cents{ 0.0 }, lock{ 0.0 };
-    std::atomic<int> note{ 0 };
+    std::atomic<int> note{ -1 }; ///< none was heard yet
 
     std::array<double, noteCount> noteFrequencies{};
     double sampleRate = 44100.0;

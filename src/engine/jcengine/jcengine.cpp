@@ -445,6 +445,12 @@ void jcEngine::requestAudioMidiSettings()
 
 jcEngine& jcEngine::getHeardEngine() { return owner != nullptr ? owner->getHeardEngine() : *this; }
 
+void jcEngine::tune (const float* left, const float* right, int count)
+{
+    if (const juce::ScopedTryLock audio (locks.audio); audio.isLocked())
+        path.tuner.process (left, right, count);
+}
+
 void jcEngine::requestToggleGigMode()
 {
     if (owner != nullptr && owner->hostCommandListener != nullptr)

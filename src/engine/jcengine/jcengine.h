@@ -189,6 +189,8 @@ public:
     /** The engine that the player hears: in gig mode another one than that of the editor. */
     jcEngine& getHeardEngine();
     void setTunerActive (bool shouldListen) { path.tuner.setActive (shouldListen); }
+    /** The tuner goes on listening while another engine plays. The audio thread. Channels may be null. */
+    void tune (const float* left, const float* right, int count);
 
     // MIDI learn: keeps the next controller, note or pitch wheel message, and every other message from the modules.
     void setMidiLearn (bool shouldLearn);

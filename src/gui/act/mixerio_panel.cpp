@@ -82,9 +82,21 @@ mixerio_panel::~mixerio_panel()
     }
 }
 
+/** Levels and tone are those of what is heard, in gig mode those of a slot, which may be another one or gone the next
+    time. The tuner and the profiles are there once, for the player and for the preset in the editor. */
+jcEngine& mixerio_panel::findEngine (const juce::String& name) const
+{
+    for (const auto* const heard :
+         { "inputadjustdb", "inputdb", "input_learn", "monoize", "noisegate", "pickup_rms", "load_pickup_rms",
+           "save_pickup_rms", "outputadjustdb", "outputdb", "output_learn", "outputfilter_", "compression_", "chain_" })
+        if (name.startsWithIgnoreCase (heard))
+            return engine.getHeardEngine();
+    return engine;
+}
+
 void mixerio_panel::tell (const juce::String& name, const juce::var& value)
 {
-    engine.setValue (name, value, true, true);
+    findEngine (name).setValue (name, value, true, true);
 }
 
 bool mixerio_panel::isOn (const juce::String& name) const { return (int) engine.getValue (name) == 1; }
@@ -460,5 +472,5 @@ juce::var mixerio_panel::ask (const juce::String& name, const juce::var& value1,
         return (int) ((int) engine.getValue (routing) != SignalPath::pickupProfiling);
     if (is ("user_profile_description") || is (inputProfiles) || is (outputProfiles))
         return {}; // the controls keep their own
-    return engine.getValue (control);
+    return findEngine (control).getValue (control);
 }

@@ -30,6 +30,7 @@ public:
 private:
     struct messages;
 
+    jcEngine& findEngine (const juce::String& name) const;
     void tell (const juce::String& name, const juce::var& value);
     bool isOn (const juce::String& name) const;
     juce::String getText (const juce::String& mapName) const;

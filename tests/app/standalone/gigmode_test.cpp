@@ -1,5 +1,6 @@
 #include "app/standalone/windowfixture.h"
 
+#include "gui/act/mixerio_forced.h"
 #include "gui/editor/browser/bankstrip.h"
 #include "gui/editor/browser/presetstrip.h"
 
@@ -133,6 +134,25 @@ TEST_F (GigMode, PlaysWhatIsClickedWhileEverythingElseGoesOn)
     getEngine().setValue ("outputadjustdb", -9.0, true, true);
     getEngine().saveOverCurrentPreset();
     EXPECT_EQ ((double) getGig().getSlot (0).engine->getValue ("outputadjustdb"), -9.0) << "as it was saved last";
+}
+
+TEST_F (GigMode, TheInputMixerActsOnWhatIsHeard)
+{
+    openGigMode();
+    load (0, 0);
+    mouse.click (getSlot (0));
+    auto& mixer = *findComponent<mixerio_panel> ([] (auto&) { return true; }, &openDialog<mixerio_forced> ("mixer_in"));
+    EXPECT_TRUE (waitUntil ([&mixer] { return mixer.ask ("jControl", "tuner_note") == "E 5"; }));
+    mixer.say ("jControl", "inputadjustdb", -6.0);
+    wait (100);
+    EXPECT_NEAR (listen().loudest, full * 0.251f, 0.01f);
+    EXPECT_EQ ((double) getEngine().getValue ("inputadjustdb"), 0.0) << "the rig of the editor stays as it is";
+
+    getGig().clearGigSlot (0);
+    wait (500); // its controls ask on
+    mixer.say ("jControl", "inputadjustdb", -12.0);
+    wait (100);
+    EXPECT_NEAR (listen().loudest, full * 0.251f, 0.01f);
 }
 
 TEST_F (GigMode, EndsAlsoWhenTheSoundCardIsGone)

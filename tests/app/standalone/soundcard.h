@@ -11,7 +11,7 @@ class SoundCard : public juce::AudioIODevice, private juce::Thread
 {
 public:
     static constexpr auto typeName = "Test cards", name = "Eight inputs", brokenName = "Broken";
-    static constexpr float toneLevel = 0.4f;
+    static constexpr float toneLevel = 0.4f, toneHz = 659.3f; // E 5
 
     explicit SoundCard (const juce::String& itsName) : AudioIODevice (itsName, typeName), Thread ("Sound card") {}
     ~SoundCard() override { close(); }
@@ -95,7 +95,7 @@ private:
         double phase = 0, next = juce::Time::getMillisecondCounterHiRes();
         while (!threadShouldExit())
         {
-            for (int i = 0; i < size; ++i, phase += 2 * juce::MathConstants<double>::pi * 1000 / rate)
+            for (int i = 0; i < size; ++i, phase += 2 * juce::MathConstants<double>::pi * toneHz / rate)
                 for (int channel = 0; channel < ins; ++channel)
                     input.setSample (channel, i, toneLevel * (float) std::sin (phase));
             output.clear();

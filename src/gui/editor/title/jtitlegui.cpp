@@ -167,8 +167,9 @@ juce::var jTitleGUI::ask (const juce::String& name, const juce::var& value1, con
         return 0;
     if (control.equalsIgnoreCase ("PRESETSTEP_ENABLE"))
         return (int) engine.isPresetKnown();
-    if (control.equalsIgnoreCase ("tempoChanged"))
-        return engine.getHeardEngine().getValue (control);
+    for (const auto* const heard : { "tempoChanged", "inputdb", "outputdb", "cpuusage" })
+        if (control.equalsIgnoreCase (heard))
+            return engine.getHeardEngine().getValue (control);
     return engine.getValue (control);
 }
 
