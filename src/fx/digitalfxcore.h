@@ -157,6 +157,9 @@ public:
     /** True while design() runs, when this setting moved since the last one. */
     bool hasChanged() const { return changed; }
 
+    /** False in the last design() of a glide, and while nobody turns the knob. */
+    bool isMoving() const { return value.isMoving(); }
+
     /** What the player set last, which a tempo may override. */
     T getStored() const { return stored; }
     void aimAt (T newValue) { value.aimAt (scaled (newValue)); }

@@ -141,7 +141,13 @@ private:
 
     void design() override
     {
-        delaySamples.glideTo (0.001f * delay.get() * getSampleRate(), getGlideLength());
+        if (delay.hasChanged())
+        {
+            // The smoothing ends with a jump over what is left of its way. The tape takes its time for it.
+            const bool isLastStep = !delay.isMoving() && !isStarting();
+            delaySamples.glideTo (0.001f * delay.get() * getSampleRate(),
+                                  isLastStep ? (int) (0.03f * getSampleRate()) : getGlideLength());
+        }
         wowSamples.glideTo (339.68f * wow.get() * getSampleScale (getSampleRate()), getGlideLength());
         feedbackGain = (float) read (tapeFeedbackCurve, feedback.get());
         recordGain = inputScale * 0.5f * (float) read (tapeRecordCurve, recordLevel.get());

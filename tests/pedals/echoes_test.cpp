@@ -220,6 +220,18 @@ TEST (TapeDelay, HissesOnlyWhenAskedTo)
     EXPECT_NEAR (toDecibels (measureRms (player.play (silence))), -80, 10);
 }
 
+TEST (TapeDelay, ArrivesAtItsNewTimeWithoutAClick)
+{
+    for (const double ms : { 1400.0, 20.0 })
+    {
+        auto player = tape.create ({ { "fMix", 1 }, { "fWow", 0 }, { "fFeedback", 0 }, { "fRecordLevel", 0.2 } });
+        player.playSine (220, 2, 0.1);
+        player.set ("fDelay", ms).playSine (220, 0.3, 0.1);
+        const auto arriving = player.playSine (220, 0.3, 0.1);
+        EXPECT_LT (measureKink (arriving), 1.2 * measureKink (player.playSine (220, 0.3, 0.1))) << ms;
+    }
+}
+
 TEST (WarpDelay, RunsBackwardsAndFindsItsWayBack)
 {
     for (const double sampleRate : { 44100.0, 96000.0 })
