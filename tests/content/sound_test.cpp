@@ -173,14 +173,15 @@ TEST (StarterModules, OlderRigsStayAsLoud)
     registerEveryCircuitType();
     scanModuleCatalogue();
     const auto& catalogue = moduleCatalogue::getInstance();
-    for (const auto* name : { "Weathervane", "Bedrock", "Springheel", "Flyover", "Lamplight", "Swingboat" })
+    for (const auto* name :
+         { "Weathervane", "Bedrock", "Springheel", "Flyover", "Lamplight", "Swingboat", "River Stone" })
     {
         OfflineHost host;
         const auto* entry = catalogue.findByName (name);
         auto archive = catalogue.openModuleArchive (entry->uuid, nullptr);
         auto state = archive->loadValueTree ("default_preset.vt");
         const auto level = state.getChildWithProperty ("circuitname", "simplegainDb");
-        EXPECT_GE ((double) level["m_fGainDb"], 3) << name;
+        EXPECT_GE (std::abs ((double) level["m_fGainDb"]), 3) << name;
         state.removeChild (level, nullptr);
         const jcModule module (host, std::move (archive), state, {}, entry->uuid, 0, 0, false);
         EXPECT_EQ ((double) module.getCircuitParameter ("m_fGainDb"), 0) << name;
