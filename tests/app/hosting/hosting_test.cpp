@@ -151,7 +151,6 @@ TEST_F (Hosting, AScannerWhoseReaderIsGoneBlamesNobody)
     guests.getChildFile ("Hangs.vst3").deleteRecursively();
     ScannerRuns runs (getSharedFile ("probehost"));
     EXPECT_TRUE (runs.run ({ "VST" }, [&runs] (const juce::String&) { runs.leave(); }).wasOk());
-    juce::Thread::sleep (1000);
     EXPECT_TRUE (ScannerRuns (getSharedFile ("probehost")).run ({ "VST" }, [] (auto&) {}).wasOk());
     EXPECT_TRUE (getBlacklist().isEmpty());
     EXPECT_EQ (readKnownPluginLists (false)->getNumChildElements(), 1);
