@@ -156,13 +156,15 @@ void jAudioProcessor::getStateInformation (juce::MemoryBlock& destination)
 
 void jAudioProcessor::setStateInformation (const void* data, int size)
 {
+    // The views of the old modules must be closed on the message thread, but a host that calls from another thread may
+    // hold that one until this returns.
+    const bool isLeft = getActiveEditor() != nullptr && !juce::MessageManager::existsAndIsLockedByCurrentThread();
     {
         const juce::ScopedLock sl (waitingStateLock);
         waitingState.emplace (data, (size_t) std::max (size, 0));
+        isStateLeft = isLeft;
     }
-    // The views of the old modules must be closed on the message thread, but a host that calls from another thread may
-    // hold that one until this returns.
-    if (getActiveEditor() != nullptr && !juce::MessageManager::existsAndIsLockedByCurrentThread())
+    if (isLeft)
         return triggerAsyncUpdate();
 
     takeWaitingState();
@@ -200,7 +202,14 @@ void jAudioProcessor::stateChanged()
 
 void jAudioProcessor::handleAsyncUpdate()
 {
-    const bool isHostsOwn = takeWaitingState();
+    bool isHostsOwn, isLeft;
+    {
+        const juce::ScopedLock sl (waitingStateLock);
+        isHostsOwn = waitingState.has_value();
+        isLeft = std::exchange (isStateLeft, false);
+    }
+    if (isLeft) // else another thread is at it
+        isHostsOwn = takeWaitingState();
     if (!isStateNew.exchange (false))
         return;
     getEngine().tellAutomationNews();

@@ -101,6 +101,7 @@ private:
 
     /** A state that waits for the message thread, or for the modules. */
     std::optional<juce::MemoryBlock> waitingState;
+    bool isStateLeft = false; ///< to the message thread
     juce::CriticalSection waitingStateLock;
     std::atomic<bool> isDataMissing{ false };
 

@@ -275,8 +275,15 @@ TEST_F (HostedPluginInARig, FollowsAHostWithThreadsOfItsOwn)
 {
     const auto preset = makePreset();
     engine().clearChains();
-    TestFormat::whileLoading = [] { juce::Thread::sleep (100); };
-    callFromHost ([&] { engine().setPresetToEngine (preset); });
+    int loads = 0;
+    TestFormat::whileLoading = [&]
+    {
+        ++loads;
+        processor.stateChanged(); // which the message thread tells the host later
+        juce::Thread::sleep (100);
+    };
+    callFromHost ([&] { processor.setStateInformation (preset.getData(), (int) preset.getSize()); });
+    EXPECT_EQ (loads, 1);
     EXPECT_NEAR (play (0.5f, 0.5f, 1024).first, 0.25f, 1e-4f) << "it is there from the first block on";
 
     TestPlugin::newest->gain = 0.25f;
