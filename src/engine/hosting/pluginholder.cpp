@@ -1,6 +1,7 @@
 #include "engine/hosting/pluginholder.h"
 
 #include "common/userdoor.h"
+#include "engine/hosting/freesoon.h"
 #include "engine/hosting/jknownpluginlist.h"
 
 namespace
@@ -8,55 +9,14 @@ namespace
 bool isMessageThread() { return juce::MessageManager::existsAndIsCurrentThread(); }
 } // namespace
 
-/** Those that another thread has let go of. The message thread frees them soon, and in any case before the program ends
-    or a host unloads us: some plug-ins wouldn't survive that. */
-class PluginHolder::Leavers : private juce::AsyncUpdater, private juce::DeletedAtShutdown
-{
-public:
-    ~Leavers() override
-    {
-        clearSingletonInstance();
-        juce::MessageManager::getInstance()->setCurrentThreadAsMessageThread(); // the one that there was has ended
-        handleAsyncUpdate();
-    }
-
-    void add (PluginHolder* holder)
-    {
-        {
-            const juce::ScopedLock sl (lock);
-            holders.push_back (holder);
-        }
-        triggerAsyncUpdate();
-    }
-
-    JUCE_DECLARE_SINGLETON (Leavers, false)
-
-private:
-    void handleAsyncUpdate() override
-    {
-        std::vector<PluginHolder*> leaving;
-        {
-            const juce::ScopedLock sl (lock);
-            std::swap (leaving, holders);
-        }
-        for (const auto* const holder : leaving)
-            delete holder;
-    }
-
-    juce::CriticalSection lock;
-    std::vector<PluginHolder*> holders;
-};
-
-JUCE_IMPLEMENT_SINGLETON (PluginHolder::Leavers)
-
 std::shared_ptr<PluginHolder> PluginHolder::create (News news)
 {
     return { new PluginHolder (std::move (news)), [] (PluginHolder* holder)
              {
-                 if (holder->plugin == nullptr || isMessageThread())
+                 if (holder->plugin == nullptr)
                      delete holder;
                  else
-                     Leavers::getInstance()->add (holder);
+                     freeSoon ({ holder, [] (PluginHolder* leaving) { delete leaving; } });
              } };
 }
 
@@ -233,10 +193,13 @@ void PluginHolder::replace (std::unique_ptr<juce::AudioPluginInstance> next, std
         plugin->removeListener (this);
     plugin.swap (next);
     guard.swap (nextGuard);
+    stopTimer();
     if (plugin != nullptr)
+    {
         plugin->addListener (this);
+        beginTrial();
+    }
     prepared = shape;
-    beginTrial();
     bringIn();
 
     {
@@ -247,8 +210,15 @@ void PluginHolder::replace (std::unique_ptr<juce::AudioPluginInstance> next, std
             news.replaced();
     }
     if (next != nullptr)
+    {
         next->releaseResources();
-    next = nullptr; // before its guard
+        struct Leaving
+        {
+            std::shared_ptr<LoadGuard> guard; // goes last
+            std::unique_ptr<juce::AudioPluginInstance> plugin;
+        };
+        freeSoon (std::make_shared<Leaving> (std::move (nextGuard), std::move (next)));
+    }
 }
 
 void PluginHolder::prepare (const Word& todo)

@@ -80,8 +80,6 @@ private:
         bool restarts = false; ///< from silence
     };
 
-    class Leavers;
-
     explicit PluginHolder (News toldNews) : news (std::move (toldNews)) {}
     ~PluginHolder() override;
 

@@ -219,7 +219,8 @@ TEST_F (HostedPluginInARig, APluginThatCrashedTheProgramWaitsForThePlayer)
     engine().deleteModule (getHost());
     EXPECT_TRUE (note.exists()) << "there is another one";
     engine().clearChains();
-    EXPECT_FALSE (note.exists());
+    const auto isOver = [&] { return !note.exists(); };
+    EXPECT_TRUE (runUntil (isOver));
 
     note.create(); // the program has left it
     ASSERT_TRUE (engine().setPresetToEngine (preset));
@@ -228,7 +229,6 @@ TEST_F (HostedPluginInARig, APluginThatCrashedTheProgramWaitsForThePlayer)
 
     getHost()->setParameter ("LOAD", identifier());
     EXPECT_NEAR (listen(), 0.25f, 1e-4f);
-    const auto isOver = [&] { return !note.exists(); };
     EXPECT_TRUE (runUntil (isOver));
     processor.prepareToPlay (96000.0, 64);
     EXPECT_FALSE (isOver()) << "each preparation may be the last one";
