@@ -234,9 +234,12 @@ void PluginHolder::prepare (const Word& todo)
     takeOut();
     if (todo.shape != prepared)
     {
-        guard = LoadGuard::begin (todo.identifier, true);
+        const bool isTrial = todo.shape.rate > 0.0f;
+        if (isTrial)
+            guard = LoadGuard::begin (todo.identifier, true);
         prepare (*plugin, todo.shape);
-        beginTrial();
+        if (isTrial)
+            beginTrial();
     }
     else if (prepared.rate > 0.0f)
         plugin->reset();

@@ -233,6 +233,8 @@ TEST_F (HostedPluginInARig, APluginThatCrashedTheProgramWaitsForThePlayer)
     processor.prepareToPlay (96000.0, 64);
     EXPECT_FALSE (isOver()) << "each preparation may be the last one";
     EXPECT_TRUE (runUntil (isOver));
+    processor.releaseResources();
+    EXPECT_TRUE (isOver()) << "some hosts end without freeing it";
 }
 
 TEST_F (HostedPluginInARig, LoadsWhileTheRestPlaysOn)
