@@ -99,12 +99,20 @@ void moduleCatalogue::scan (const juce::File& folder)
     scanned = folder;
     entries.clear();
     leftOut.clear();
-    for (auto& file : folder.findChildFiles (juce::File::findFiles, true, "*.sa", juce::File::FollowSymlinks::noCycles))
+    auto files = folder.findChildFiles (juce::File::findFiles, true, "*.sa", juce::File::FollowSymlinks::noCycles);
+    std::stable_sort (files.begin(), files.end(),
+                      [] (const auto& a, const auto& b)
+                      { return a.getLastModificationTime() > b.getLastModificationTime(); });
+    for (const auto& file : files)
     {
         juce::String problem;
-        if (auto entry = readEntry (file, problem))
+        auto entry = readEntry (file, problem);
+        // A module that was given another name leaves its old archive behind.
+        if (const auto* const newer = entry ? findByOwnUuid (entry->uuid) : nullptr)
+            problem = "it is called " + newer->name + " now";
+        else if (entry)
             entries.push_back (std::move (*entry));
-        else
+        if (problem.isNotEmpty())
             leftOut.set (file.getFileNameWithoutExtension(), problem);
     }
 
@@ -127,9 +135,15 @@ const moduleCatalogueEntry* moduleCatalogue::findByUuid (const juce::String& uui
     return uuid.isEmpty() ? nullptr : findByEitherUuid (uuid);
 }
 
+const moduleCatalogueEntry* moduleCatalogue::findByOwnUuid (const juce::String& uuid) const
+{
+    return uuid.isEmpty() ? nullptr
+                          : findFirst (entries, [&] (auto& entry) { return entry.uuid.equalsIgnoreCase (uuid); });
+}
+
 const moduleCatalogueEntry* moduleCatalogue::findByEitherUuid (const juce::String& uuid) const
 {
-    if (auto* entry = findFirst (entries, [&] (auto& e) { return e.uuid.equalsIgnoreCase (uuid); }))
+    if (auto* entry = findByOwnUuid (uuid))
         return entry;
     return findFirst (entries, [&] (auto& e) { return e.presetFamilyUuid.equalsIgnoreCase (uuid); });
 }
@@ -165,7 +179,7 @@ juce::String moduleCatalogue::getPresetFamilyUuid (const juce::String& uuid) con
 {
     if (uuid.isEmpty())
         return {};
-    auto* entry = findFirst (entries, [&] (auto& e) { return e.uuid.equalsIgnoreCase (uuid); });
+    auto* entry = findByOwnUuid (uuid);
     if (entry == nullptr)
         return uuid;
     return entry->presetFamilyUuid.isEmpty() ? entry->uuid : entry->presetFamilyUuid;

@@ -32,7 +32,8 @@ public:
     /** The catalogue of the shared folder; an empty one as long as that is missing. */
     static moduleCatalogue& getInstance();
 
-    /** Reads every module archive below a folder. Archives that the program can't play are left out. */
+    /** Reads every module archive below a folder. Those that the program can't play are left out, and of two with one
+        identifier the older one. */
     void scan (const juce::File& folder);
 
     int size() const { return (int) entries.size(); }
@@ -60,6 +61,7 @@ public:
     juce::String explainMissing (const juce::String& name) const;
 
 private:
+    const moduleCatalogueEntry* findByOwnUuid (const juce::String& uuid) const;
     const moduleCatalogueEntry* findByEitherUuid (const juce::String& uuid) const;
 
     std::vector<moduleCatalogueEntry> entries;

@@ -74,6 +74,20 @@ TEST_F (ModuleCatalogue, FindsModulesByThemselvesAndByFamily)
     EXPECT_TRUE (catalogue.openModuleArchive ("1", nullptr)->fileExists ("gui_rack.xml"));
 }
 
+TEST_F (ModuleCatalogue, KnowsAModuleByItsNewNameOnly)
+{
+    install ("name='New' UUID='one'");
+    install ("name='Old' UUID='ONE'");
+    install ("name='Nameless'");
+    install ("name='Nameless too'");
+    folder.getChildFile ("sub/2.sa")
+        .setLastModificationTime (juce::Time::getCurrentTime() - juce::RelativeTime::days (1));
+    catalogue.scan (folder);
+    EXPECT_EQ (catalogue.size(), 3);
+    EXPECT_EQ (catalogue.getNameByUuid ("one"), "New");
+    EXPECT_TRUE (catalogue.explainMissing ("2").endsWith ("it is called New now"));
+}
+
 TEST_F (FolderTest, ImportingImpulsesReplacesFilesButNeverLosesThem)
 {
     const auto library = folder.getChildFile ("User Impulses"), source = folder.getChildFile ("cab.wav");
