@@ -153,6 +153,16 @@ TEST (JC120Chorus, KeepsTheLeftSideStill)
     EXPECT_LT (level (250), -2);
 }
 
+TEST (JC120Chorus, IsBackAfterOneTurnOfItsSpeedAndNotBefore)
+{
+    FxPlayer pedal (registerJC120ChorusCircuit, "jc120chorus_circuit", 48000);
+    pedal.set ("fChorusRate", 0.48745); // 2.5 Hz
+    const auto sine = makeSine (440, 48000, 3, 0.1);
+    const auto out = pedal.play (sine, sine).right;
+    EXPECT_LT (measureChange (getEnd (out), 19200), 0.02);
+    EXPECT_GT (measureChange (getEnd (out), 9600), 0.15);
+}
+
 TEST (TransistorAmps, SoundAtEveryRateAndWithEveryValue)
 {
     expectSoundEverywhere (registerGK400RBCircuit);

@@ -83,13 +83,17 @@ TEST (Chorus, SwingsAroundItsCentre)
     EXPECT_NEAR (delay(), 23877.6, 0.1);
 
     double lowest = 1e9, highest = 0;
-    for (int i = 0; i < 48000; ++i)
+    int turns = 0;
+    for (int i = 0; i < 192000; ++i)
     {
+        const double before = delay();
         chorus.mono (0);
         lowest = std::min (lowest, delay());
         highest = std::max (highest, delay());
+        turns += before < 23877.6 && delay() >= 23877.6;
     }
     EXPECT_NEAR (highest - lowest, 2 * 117.6, 0.1);
+    EXPECT_NEAR (turns, 7, 1) << "half of 3.5 Hz for four seconds";
 
     chorus.set ("fChorusDepth", 0.0);
     chorus.set ("iSync", 1);

@@ -118,6 +118,15 @@ inline double measureRms (std::span<const float> samples)
     return std::sqrt (sum / (double) samples.size());
 }
 
+/** How far a sound is from itself some time later: 0 when it is the same. */
+inline double measureChange (std::span<const float> samples, size_t later)
+{
+    std::vector<float> change;
+    for (size_t i = later; i < samples.size(); ++i)
+        change.push_back (samples[i] - samples[i - later]);
+    return measureRms (change) / measureRms (samples);
+}
+
 inline double toDecibels (double gain) { return 20 * std::log10 (gain + 1e-20); }
 
 /** The peak of one frequency; the share of others is small when many of its periods fit. */

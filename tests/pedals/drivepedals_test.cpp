@@ -39,6 +39,21 @@ TEST (DrivePedals, AreAsLoudAsTheyWereMeasured)
             }
 }
 
+TEST (WhiteBoost, LiftsAndCutsBassAndTreble)
+{
+    const auto getLevel = [] (const char* knob, double value, double hz)
+    {
+        FxPlayer player (registerWhiteBoostCircuit, "WhiteBoost_circuit", 48000);
+        const auto heard = player.set ("fGain", 0).set (knob, value).playSine (hz, 1, 0.001);
+        return toDecibels (measurePeakAt (getEnd (heard), hz, 48000));
+    };
+    for (const auto& [knob, hz, levels] : { std::tuple{ "fBass", 40, std::array{ -19.4, -10.7, 0.0, 7.1, 18.5 } },
+                                            { "fTreble", 8000, std::array{ -16.3, -10.2, 0.0, 5.7, 14.8 } } })
+        for (size_t i = 0; i < levels.size(); ++i)
+            EXPECT_NEAR (getLevel (knob, 0.25 * (double) i, hz) - getLevel (knob, 0.5, hz), levels[i], 0.3)
+                << knob << i;
+}
+
 /** The loudest tone that is no overtone, in decibels of the loudest one that is: overtones above half the rate fold
     back to where they don't belong. */
 static double measureFalseTones (std::span<const float> samples, double hz, double rate)

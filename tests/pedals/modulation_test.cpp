@@ -74,6 +74,36 @@ TEST (ModulationPedals, AreWiresWithoutTheEffect)
     }
 }
 
+TEST (ModulationPedals, AreBackAfterOneTurnOfTheirSpeedAndNotBefore)
+{
+    const struct
+    {
+        FxPlayer::Register registerTypes;
+        const char *type, *speed, *depth;
+    } pedals[] = { { registerFlangerSESPCircuit, "flangerSESP_circuit", "fLFORate", "fLFODepth" },
+                   { registerNimbusFlangerSESPCircuit, "nimbusFlangerSESP_circuit", "fLFORate", "fLFODepth" },
+                   { registerMultiChorusSESPCircuit, "MultiChorusSESP_circuit", "fLFORate", "fLFODepth" },
+                   { registerVibratoSESPCircuit, "vibratoSESP_circuit", "fLFORate", "fLFODepth" },
+                   { registerNimbusVibratoSESPCircuit, "nimbusVibratoSESP_circuit", "fRate", "fDepth" },
+                   { registerUnivibePhaserSESPCircuit, "univibe_phaser_SESP_circuit", "fLFORate", "fDepth" },
+                   { registerStonePhaserSESPCircuit, "stone_phaser_SESP_circuit", "fLFORate", "fDepth" },
+                   { registerMutronPhaserSESPCircuit, "mutron_phaser_SESP_circuit", "fLFORate", "fDepth" },
+                   { registerPannerSESPCircuit, "pannerSESP_circuit", "fRate", "fDepth" },
+                   { registerNimbusModfilterSESPCircuit, "nimbus_modfilter_SESP_circuit", "fLFORate", "fLFODepth" } };
+    std::vector<float> sine (240000);
+    for (size_t i = 0; i < sine.size(); ++i)
+        sine[i] = (float) (0.5 * std::sin (6.283185307 * (double) i / 80));
+    for (const auto& [registerTypes, type, speed, depth] : pedals)
+    {
+        FxPlayer player (registerTypes, type, 48000);
+        player.set (speed, 2.5).set (depth, 0.5).set ("fFrequency", 1000);
+        const auto out = player.play (sine, sine).left; // together both sides may sway twice as often
+        const auto end = getEnd (out, 0.25);
+        EXPECT_LT (measureChange (end, 19200), 0.02) << type;
+        EXPECT_GT (measureChange (end, 9600), 0.15) << type;
+    }
+}
+
 TEST (ModulationPedals, HoldTheirFeedbackWithinItsTurn)
 {
     const struct
@@ -194,6 +224,18 @@ TEST (Rotary, TurnsAsItsSwitchesSay)
     EXPECT_GT (getSteadyShare(), 0.99) << "the rotors stop dead";
 }
 
+TEST (Rotary, BalancesTheDrumAgainstTheHorn)
+{
+    FxPlayer player (registerRotarySESPCircuit, "rotary_SESP_circuit", rate);
+    const auto getLevel = [&] (double balance, double hz)
+    {
+        player.set ("fBalance", balance).playSine (hz, 1);
+        return toDecibels (measureRms (player.playSine (hz, 2)));
+    };
+    EXPECT_LT (getLevel (100, 80), getLevel (-100, 80) - 20) << "the horn alone";
+    EXPECT_LT (getLevel (-100, 5000), getLevel (100, 5000) - 20) << "the drum alone";
+}
+
 TEST (Rotary, StopsBothSidesInSilence)
 {
     FxPlayer player (registerRotarySESPCircuit, "rotary_SESP_circuit", rate);
@@ -276,6 +318,16 @@ TEST (Flangers, EchoOnceWithoutFeedbackAndNeverRunAway)
             const auto tail = player.play (std::vector<float> (441000));
             EXPECT_LT (measureRms (getEnd (tail, 0.1)), 0.05) << type << " " << feedback;
         }
+}
+
+TEST (MultiChorus, IsAsLateAsItsKnobSays)
+{
+    FxPlayer player (registerMultiChorusSESPCircuit, "MultiChorusSESP_circuit", rate);
+    player.set ("fPreDelay", 1).set ("fLFODepth", 0).set ("iVoices", 0).set ("fMix", 1).playSine (100, 1, 0);
+    std::vector<float> click (2000);
+    click[0] = 1;
+    const auto out = player.play (click);
+    EXPECT_NEAR (std::max_element (out.begin(), out.end()) - out.begin(), 0.024 * rate, 2);
 }
 
 TEST (MultiChorus, KeepsTheLevelAndTheBass)
@@ -374,7 +426,7 @@ TEST (StereoDoubler, IsLateByAnotherTimeEachTime)
     getLags (precise);
     std::sort (lags.begin(), lags.end());
     EXPECT_GT (std::unique (lags.begin(), lags.end()) - lags.begin(), 10);
-    EXPECT_GT (lags.back(), 500u);
+    EXPECT_GT (lags.back(), 900u) << "up to the 30 ms that were asked for";
 }
 
 TEST (RingModulator, MovesNotesByItsCarrier)
