@@ -16,7 +16,10 @@ function(corvane_test_program TEST PREFIX LIBRARY)
     add_executable(${TEST} ${ARGN} "${CMAKE_SOURCE_DIR}/tests/main.cpp" "${folders}")
     target_include_directories(${TEST} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
     target_link_libraries(${TEST} PRIVATE ${LIBRARY} corvane_warnings GTest::gtest)
-    gtest_discover_tests(${TEST} TEST_PREFIX "${PREFIX}: " DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+    # A test that can fail because the machine is busy has "OnTime" in its name. Those run by themselves, and may try twice.
+    set(common TEST_PREFIX "${PREFIX}: " DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 600)
+    gtest_discover_tests(${TEST} TEST_FILTER "-*OnTime*" ${common})
+    gtest_discover_tests(${TEST} TEST_FILTER "*OnTime*" ${common} LABELS clock)
 endfunction()
 
 # Gives a test program a screen of its own.

@@ -40,9 +40,13 @@ protected:
 
     ~AudioFile() override
     {
+        hearNotices(); // else the next test hears them
         setUserDoor (std::move (previousDoor));
         folder.deleteRecursively();
     }
+
+    /** They come as messages. */
+    static void hearNotices() { juce::MessageManager::getInstance()->runDispatchLoopUntil (20); }
 
     juce::String write (const juce::String& name, const std::vector<std::vector<float>>& channels, double rate)
     {
@@ -114,7 +118,7 @@ TEST_F (AudioFile, TellsThePlayerWhatCantBeRead)
     const auto slow = write ("slow.wav", { makeNoise (10, 1) }, 10);
     EXPECT_EQ (loadAudioFileToBuffers (slow, left, right, 44100, true, 0, nullptr, false, true), 0);
 
-    juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+    hearNotices();
     EXPECT_EQ (notices, juce::StringArray ("Notification message|Could not load file " + missing +
                                                "\n\nPlease check file permissions or path.",
                                            "Notification message|Unknown file format " + text.getFullPathName(),

@@ -8,6 +8,7 @@
 
 #include <cmath>
 #include <complex>
+#include <ctime>
 
 namespace
 {
@@ -198,9 +199,9 @@ TEST (Stages, NoPresetKeepsTheSimulatorBusy)
     {
         StageOnBench stage (typeName, true);
         stage.circuit->declareParameter (parameter, value, true);
-        const auto start = juce::Time::getMillisecondCounterHiRes();
+        const auto start = std::clock(); // counts the work, not the time
         stage.prepare();
-        EXPECT_LT (juce::Time::getMillisecondCounterHiRes() - start, 5000) << typeName; // it took minutes
+        EXPECT_LT (std::clock() - start, 5 * CLOCKS_PER_SEC) << typeName; // it took minutes
     }
 }
 

@@ -119,6 +119,7 @@ TEST_F (ModuleState, SavesItselfInTheFolderOfItsKindUnderAPlainName)
 {
     name = "Profile Player";
     const auto module = load (wire());
+    const auto others = getSharedFolder();
     setSharedFolder ({});
     EXPECT_FALSE (module->createFolderModule ("Mine"));
 
@@ -130,6 +131,6 @@ TEST_F (ModuleState, SavesItselfInTheFolderOfItsKindUnderAPlainName)
     EXPECT_EQ (host.savedPreset.getParentDirectory().getFileName(), "Profile");
     EXPECT_EQ (host.savedPreset.getFileName(), "Mine.k4module");
     EXPECT_FALSE (module->createFolderModule ("../Mine"));
-    setSharedFolder ({});
+    setSharedFolder (others);
     data.deleteRecursively();
 }

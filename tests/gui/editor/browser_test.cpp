@@ -204,7 +204,7 @@ TEST_F (Browser, ABankUnfoldsAtAClick)
     EXPECT_TRUE (waitUntil ([this] { return findStrip<presetstrip> ("presetname", "One") == nullptr; }));
 }
 
-TEST_F (Browser, TellsADoubleClickFromASlowSecondOne)
+TEST_F (Browser, TellsADoubleClickFromASecondOneOnTime)
 {
     add ("Verdell", jEngineGUI::stomps);
     makeBank ("Mine", { "One" });

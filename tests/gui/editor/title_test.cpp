@@ -35,7 +35,7 @@ protected:
 };
 } // namespace
 
-TEST_F (Title, TempoIsTappedTypedAndFollowsPresets)
+TEST_F (Title, TempoIsTappedOnTimeTypedAndFollowsPresets)
 {
     setStandaloneMode (true);
     getEngine().setValue ("tempoChanged", 97.5, true, true);

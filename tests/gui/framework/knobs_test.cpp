@@ -81,7 +81,7 @@ TEST_F (KnobsTest, AKnobFollowsTheHandWithWeight)
     EXPECT_NEAR (getNumber ("GAIN"), 0.83, 0.001);
 }
 
-TEST_F (KnobsTest, AKnobIsSeenMovingWithTheHand)
+TEST_F (KnobsTest, AKnobMovesOnTimeWithTheHand)
 {
     open ("<jControlFilmstrip MapName='GAIN' filmstrip_p='k' fMin='0' fMax='1' fInitialValue='0.2' x='10' y='100'/>");
     mouse.moveTo (get ("GAIN"));
