@@ -39,7 +39,7 @@ void fftwTransform (benchmark::State& state)
 {
     const auto size = static_cast<int> (state.range (0));
     auto* const signal = fftwf_alloc_real (static_cast<std::size_t> (size));
-    auto* const result = fftwf_alloc_real (static_cast<std::size_t> (size));
+    auto* result = fftwf_alloc_real (static_cast<std::size_t> (size));
     auto* const spectrum = fftwf_alloc_complex (static_cast<std::size_t> (size / 2 + 1));
     const auto forward = fftwf_plan_dft_r2c_1d (size, signal, spectrum, FFTW_MEASURE);
     const auto backward = fftwf_plan_dft_c2r_1d (size, spectrum, result, FFTW_MEASURE);

@@ -36,7 +36,7 @@ public:
     {
         benchmark::ConsoleReporter::ReportRuns (runs);
         for (const auto& run : runs)
-            if (!run.error_occurred && run.run_type == Run::RT_Iteration)
+            if (run.run_type == Run::RT_Iteration && run.iterations > 0) // none when it failed
                 times[run.benchmark_name()] = run.GetAdjustedCPUTime();
     }
 

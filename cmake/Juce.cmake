@@ -1,6 +1,7 @@
 # JUCE's modules, compiled once into one library that everything links.
 
-find_package(JUCE 7.0.5 CONFIG REQUIRED)
+# Where the system has another one, scripts/common.sh brings this one.
+find_package(JUCE 7.0.5 CONFIG REQUIRED HINTS "${CMAKE_SOURCE_DIR}/build/juce")
 find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
 pkg_check_modules(JUCE_DEPENDS REQUIRED IMPORTED_TARGET

@@ -3,7 +3,7 @@
 // Counts what a thread allocates while it must not. To be included by one file of a test program.
 
 #include <atomic>
-#include <cstddef>
+#include <cstdlib>
 
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 #define CORVANE_COUNTS_ALLOCATIONS 0

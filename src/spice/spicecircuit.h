@@ -141,6 +141,7 @@ private:
 template <template <typename> class Circuit = spicecircuit>
 void registerStage (circuitTypeRegistry& registry, StageSheet sheet)
 {
-    const auto& added = stageSheets::add (std::move (sheet));
-    registry.add<Circuit> (added.typeName, { added.keywords, added.categories, added.description, added.dateCode });
+    const auto* const added = &stageSheets::add (std::move (sheet));
+    registry.add<Circuit> (added->typeName,
+                           { added->keywords, added->categories, added->description, added->dateCode });
 }

@@ -256,7 +256,7 @@ TEST (VexmoorAmp, WithEverythingUpTheOutputTubesAreTheLimit)
     {
         auto amp = c.make();
         for (const char* knob : { "fGain1", "fGain2", "fMaster" })
-            if (c.type != 26 || knob != juce::String ("fGain2")) // there it takes the lows
+            if (c.type != 26 || juce::String ("fGain2") != knob) // there it takes the lows
                 c.turn (amp, knob, 1);
         amp.playSine (110, 2, 0); // until the knobs have arrived
         const double peak = toDecibels (measurePeak (amp.play (guitar)));

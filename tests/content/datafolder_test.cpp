@@ -40,13 +40,21 @@ TEST_F (DataFolder, IsMadeOnceAndKeepsWhatThePlayerSaved)
     EXPECT_TRUE (data.isAChildOf (home));
     data.getChildFile ("modules/amp.sa").replaceWithText ("old");
     data.getChildFile ("K5_options.xml").replaceWithText ("mine");
+    data.getChildFile ("presets/K5_sort.txt").create();
+    data.getChildFile ("presets/K5_sort.txt").replaceWithText ("mine");
     const auto killed = data.getChildFile (".new.killed");
     killed.createDirectory();
     killed.setLastModificationTime (juce::Time::getCurrentTime() - juce::RelativeTime::hours (2));
 
+    // Somebody has played in the starter folder since it was made.
+    home.getChildFile ("starter.made").replaceWithData ("./modules/amp.sa", 17);
+    starter.getChildFile ("presets").createDirectory();
+    starter.getChildFile ("presets/K5_sort.txt").replaceWithText ("another's");
+
     ASSERT_TRUE (layOut());
     EXPECT_EQ (data.getChildFile ("modules/amp.sa").loadFileAsString(), "new");
-    EXPECT_EQ (data.getChildFile ("K5_options.xml").loadFileAsString(), "mine");
+    for (const auto* const name : { "K5_options.xml", "presets/K5_sort.txt" })
+        EXPECT_EQ (data.getChildFile (name).loadFileAsString(), "mine");
     EXPECT_FALSE (killed.exists());
 }
 

@@ -131,12 +131,12 @@ TEST (Simulator, BadDecksDoNoHarm)
 TEST (Simulator, LeavesADeckThatHasNoEnd)
 {
     std::vector<spiceNamedValue> results;
-    const auto ask = [&] (const juce::String& ohms)
+    const auto ask = [&] (const juce::String& siemens)
     {
-        return spiceRunOperatingPoint (
-            { "* endless", "VA InA 0 0 AC 1", "R1 InA a 10k", "C1 a OutA 2n", "R2 a OutA " + ohms, "R3 OutA 0 100k" },
-            results, {});
+        return spiceRunOperatingPoint ({ "* endless", "VA InA 0 0 AC 1", "R1 InA a 10k", "C1 a OutA 2n",
+                                         "G2 a OutA a OutA " + siemens, "R3 OutA 0 100k" },
+                                       results, {});
     };
-    EXPECT_EQ (ask ("1e-15"), spiceTookTooLong);
-    EXPECT_EQ (ask ("1k"), 0) << "the next one runs";
+    EXPECT_EQ (ask ("1e18"), spiceTookTooLong);
+    EXPECT_EQ (ask ("1m"), 0) << "the next one runs";
 }

@@ -150,7 +150,7 @@ TEST (Stage, FailedAnalysisKeepsTheSoundAndIsToldOnce)
     EXPECT_NEAR (playSine (stage, 1).second, 0.5, 0.01);
 }
 
-/** A resistor so small that the simulator never finds the voltages of the stage. */
+/** A resistance so small that the simulator never finds the voltages of the stage. */
 TEST (Stage, PlaysWithItsStandardPartsWhenItsOwnTakeTooLong)
 {
     StageModule module;
@@ -165,17 +165,17 @@ POSITION_RPOT 0.5
 VA InA 0 0 AC 1 0
 R1 N001 InA 10k
 C1 N001 OutA 2n
-R2 N001 OutA {fSize*1000}
+G2 N001 OutA N001 OutA {0.001/fSize}
 R3 OutA 0 {200000*POSITION_RPOT}
 )");
-    stage.declareParameter ("fSize", 1e-18, true);
+    stage.declareParameter ("fSize", 1e-21, true);
     stage.declareParameter ("POSITION_RPOT", 0.25, true);
     module.prepareStages();
     EXPECT_EQ (module.notifications.size(), 1);
     EXPECT_EQ (double (stage.getParameter ("fSize")), 1) << "what is shown is what is heard";
     EXPECT_NEAR (playSine (stage, 1, 100).second, 50 / 61.0, 0.01) << "the knob stays where it is";
 
-    stage.declareParameter ("fSize", 1e-18, true);
+    stage.declareParameter ("fSize", 1e-21, true);
     module.prepareStages();
     EXPECT_EQ (module.notifications.size(), 2);
     EXPECT_NEAR (playSine (stage, 1, 100).second, 50 / 61.0, 0.01) << "a stage that has a sound keeps it";

@@ -59,6 +59,15 @@ hb_draw_funcs_t* pen()
     return functions;
 }
 
+void drawGlyph (hb_font_t* font, hb_codepoint_t glyph, Outline& outline)
+{
+#if HB_VERSION_ATLEAST(7, 0, 0) // it has another name there
+    hb_font_draw_glyph (font, glyph, pen(), &outline);
+#else
+    hb_font_get_glyph_shape (font, glyph, pen(), &outline);
+#endif
+}
+
 struct CloseFont
 {
     void operator() (hb_font_t* font) const { hb_font_destroy (font); }
@@ -137,7 +146,7 @@ juce::ReferenceCountedObjectPtr<juce::CustomTypeface> makeTypeface (const juce::
         if (!hb_font_get_nominal_glyph (font, (hb_codepoint_t) *text, &glyph))
             continue;
         Outline outline;
-        hb_font_get_glyph_shape (font, glyph, pen(), &outline);
+        drawGlyph (font, glyph, outline);
         outline.path.applyTransform (juce::AffineTransform::scale (scale));
         typeface->addGlyph (*text, outline.path, (float) hb_font_get_glyph_h_advance (font, glyph) * scale);
         glyphs[*text] = glyph;
@@ -174,7 +183,7 @@ juce::Path setLine (const juce::String& text, const juce::String& fontName, floa
     {
         outline.x = x + (float) positions[i].x_offset;
         outline.y = (float) positions[i].y_offset;
-        hb_font_get_glyph_shape (font, glyphs[i].codepoint, pen(), &outline);
+        drawGlyph (font, glyphs[i].codepoint, outline);
         x += (float) positions[i].x_advance + spacing * unitsAnEm / size;
     }
     hb_buffer_destroy (buffer);

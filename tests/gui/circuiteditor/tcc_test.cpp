@@ -38,7 +38,7 @@ protected:
         for (const auto* routine :
              { "processMono", "processStereo", "hookUpInport", "hookUpOutport", "getParameterDouble", "getParameterInt",
                "setParameterDouble", "setParameterInt", "start", "stop" })
-            if (routine != missing)
+            if (missing != routine)
                 text << "void " << routine << " (tFLOAT x) {}\n";
         return text << "char g_pcAllDoubleParameters[] = \"gain tone\\tlevel\";\n"
                        "char g_pcAllIntParameters[] = \"mode\";\n"

@@ -73,14 +73,15 @@ TEST_F (Views, ALearnedKeyIsSeenSavedAndToldToTheHost)
         }
     };
 
-    const auto& knob = getControl (harmoniser, "KEY");
-    ASSERT_TRUE (waitUntil ([&] { return knob.isShowing() && knob.getMapping().value == juce::var (0); }));
+    const auto* const knob = &getControl (harmoniser, "KEY");
+    ASSERT_TRUE (waitUntil ([&] { return knob->isShowing() && knob->getMapping().value == juce::var (0); }));
     wait (500);                                                              // the panel comes to rest
     for (const auto& [hz, key] : { std::pair{ 110.0, 5 }, { 155.563, 11 } }) // A, then D sharp
     {
         playSecond (hz);
         mouse.click (getControl (harmoniser, "LEARN"));
-        EXPECT_TRUE (waitUntil ([&, expected = key] { return knob.getMapping().value == juce::var (expected); })) << hz;
+        EXPECT_TRUE (waitUntil ([&, expected = key] { return knob->getMapping().value == juce::var (expected); }))
+            << hz;
     }
     EXPECT_EQ (harmoniser.getParameter ("KEY"), juce::var (11));
     EXPECT_EQ (harmoniser.getParameter ("KEY_NAME"), juce::var ("D#"));
