@@ -5,6 +5,7 @@
 FileLock::~FileLock() = default;
 bool FileLock::share (const juce::File&) { return false; }
 bool FileLock::own (const juce::File&) { return false; }
+bool FileLock::own (const juce::File&, int) { return false; }
 bool FileLock::tryToOwn (const juce::File&) { return false; }
 
 #else
@@ -23,6 +24,17 @@ FileLock::~FileLock()
 bool FileLock::share (const juce::File& file) { return lock (file, LOCK_SH); }
 bool FileLock::own (const juce::File& file) { return lock (file, LOCK_EX); }
 bool FileLock::tryToOwn (const juce::File& file) { return lock (file, LOCK_EX | LOCK_NB); }
+
+bool FileLock::own (const juce::File& file, int longestMs)
+{
+    bool isOwned = tryToOwn (file);
+    for (int waited = 0; !isOwned && errno == EWOULDBLOCK && waited < longestMs; waited += 20)
+    {
+        juce::Thread::sleep (20);
+        isOwned = flock (handle, LOCK_EX | LOCK_NB) == 0;
+    }
+    return isOwned;
+}
 
 bool FileLock::lock (const juce::File& file, int operation)
 {

@@ -16,6 +16,9 @@ public:
     /** Waits until nobody else has or shares it, and takes it for itself. */
     bool own (const juce::File& file);
 
+    /** The same, but not for longer than that. */
+    bool own (const juce::File& file, int longestMs);
+
     /** Takes the file for itself when nobody has or shares it. */
     bool tryToOwn (const juce::File& file);
 

@@ -1,4 +1,5 @@
 #include "app/probehost/pluginscan.h"
+#include "common/filelock.h"
 
 #include <csignal>
 #include <iostream>
@@ -48,15 +49,15 @@ public:
         // for that. The scan ends by itself when nobody reads it.
         for (const int farewell : { SIGPIPE, SIGHUP, SIGTERM })
             std::signal (farewell, SIG_IGN);
-        const auto folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
 
         // The scanner of another program, or of one that has closed, may still load its last plug-in: this one would
         // take it for a plug-in that has crashed. One that hangs is as bad.
-        juce::InterProcessLock alone ("Corvane scans " + juce::String::toHexString (folder.hashCode64()));
-        alone.enter (30000);
+        const auto program = juce::File::getSpecialLocation (juce::File::currentExecutableFile);
+        FileLock alone;
+        alone.own (program, 30000);
 
         PluginScan scan (
-            folder, [] (const juce::String& line) { return writeOut (line + "\n"); },
+            program.getParentDirectory(), [] (const juce::String& line) { return writeOut (line + "\n"); },
             [] { return std::make_shared<ThreadKeepAlive>(); });
         scan.run (juce::StringArray::fromTokens (commandLine, false));
         quit();
