@@ -165,6 +165,7 @@ TweakModel::TweakModel (const ModelDialogKind& kindOfPart, const ComponentPlace&
         list.setSelectedId (int (i) + 1, juce::dontSendNotification);
         model = choices[i].model; // stages spell it in their own way
     }
+    storedModel = model;
     list.onChange = [this, &list, choices]
     {
         model = choices[size_t (list.getSelectedItemIndex())].model;
@@ -182,4 +183,8 @@ void TweakModel::showModel()
         picture->setImage (loadDialogPicture (component.circuit, "subcircuit_" + model + ".png"));
 }
 
-void TweakModel::store() { component.circuit.setParameter (component.name, model, false); }
+void TweakModel::store()
+{
+    if (model != storedModel) // else who only looks would change the preset
+        component.circuit.setParameter (component.name, model, false);
+}

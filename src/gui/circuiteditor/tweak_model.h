@@ -17,7 +17,7 @@ private:
     void showModel();
 
     const ModelDialogKind& kind;
-    juce::String model;
+    juce::String model, storedModel;
     juce::Label* description;
     juce::ImageComponent* picture = nullptr; ///< only of a tube
 };

@@ -237,10 +237,10 @@ TEST_F (ComponentDialogsTest, ModelsAreChosenByTheirNamesAndStoredByTheLibrarys)
         const char *stored, *shown, *chosen, *model;
     } cases[]{
         { diode, "1N4007", "1N4007", "Generic diode", "D" },
-        { diode, "1N4148", "1N914 / 1N4148", nullptr, "1N914" },
+        { diode, "1N4148", "1N914 / 1N4148", nullptr, "1N4148" }, // who only looks changes nothing
         { diode, "unheard of", "Please select a diode!", nullptr, "unheard of" },
         { triode, "no tube", "", nullptr, "no tube" },
-        { triode, "12AX7A_QX", "12AX7A_qx", nullptr, "12AX7A_qx" },
+        { triode, "12AX7A_QX", "12AX7A_qx", nullptr, "12AX7A_QX" },
         { tetrode, "6l6gc_kv", "6L6GC", "EL34", "el34_kv" },
     };
     for (const auto& test : cases)

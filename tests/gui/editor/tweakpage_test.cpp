@@ -1,5 +1,6 @@
 // The inside of an amplifier: parts are swapped while it plays, and the rig may change meanwhile.
 
+#include "gui/circuiteditor/componentdialog.h"
 #include "gui/circuiteditor/schematicworkarea.h"
 #include "gui/circuiteditor/tweak_resistor.h"
 #include "gui/circuiteditor/tweakui.h"
@@ -101,6 +102,30 @@ TEST_F (TweakPage, WhoOnlyLooksChangesNothing)
     juce::PopupMenu::dismissAllActiveMenus();
     wait (100);
     visitLoad (amp, "100k");
+    EXPECT_FALSE (getEngine().isPresetModified());
+
+    auto state = amp.getStateTree ({});
+    auto& page = openPage (amp);
+    int looks = 0;
+    for (const auto& panel : page.getPanels())
+        for (const auto& element : std::vector (panel->getElements()))
+        {
+            if (element.area.isEmpty())
+                continue;
+            mouse.moveTo (*panel, element.area.getCentre().toInt());
+            mouse.press();
+            mouse.release();
+            auto* const dialog = findDialog<ComponentDialog>();
+            if (dialog == nullptr)
+                continue;
+            ++looks;
+            dialog->closeDone();
+            const auto before = std::exchange (state, amp.getStateTree ({}));
+            EXPECT_TRUE (state.isEquivalentTo (before))
+                << panel->getName() << " " << element.instanceName;
+        }
+    EXPECT_GT (looks, 50);
+    findDialog<TweakUI>()->closeDone();
     EXPECT_FALSE (getEngine().isPresetModified());
     visitLoad (amp, "1k");
     EXPECT_TRUE (getEngine().isPresetModified());
