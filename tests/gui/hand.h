@@ -1,5 +1,7 @@
 #pragma once
 
+#include "gui/framework/control/secondclick.h"
+
 #include <juce_gui_basics/juce_gui_basics.h>
 
 /** Lets time pass, with timers and repaints. */
@@ -48,6 +50,7 @@ public:
     void moveTo (juce::Component& component) { moveTo (component, component.getLocalBounds().getCentre()); }
     void moveTo (juce::Component& component, juce::Point<int> place)
     {
+        forgetLastClick();
         window = component.getPeer();
         moveTo (component.localPointToGlobal (place).toFloat());
     }
@@ -79,6 +82,10 @@ public:
     void turnWheel (juce::Component& component, float way)
     {
         moveTo (component);
+        turnWheel (way);
+    }
+    void turnWheel (float way)
+    {
         if (isWindowThere())
             window->handleMouseWheel (juce::MouseInputSource::InputSourceType::mouse, window->globalToLocal (position),
                                       now(), { 0, way, false, false, false });

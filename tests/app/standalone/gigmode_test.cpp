@@ -155,6 +155,32 @@ TEST_F (GigMode, TheInputMixerActsOnWhatIsHeard)
     EXPECT_NEAR (listen().loudest, full * 0.251f, 0.01f);
 }
 
+TEST_F (GigMode, ADoubleClickOnAPresetReachesNoSlotBelowTheBrowser)
+{
+    openGigMode();
+    load (0, 0);
+    wait (600); // else it is a double click
+    mouse.click (getSlot (1));
+    const auto isBelow = [this] (const juce::Component& part)
+    {
+        const auto place = part.getScreenBounds().getCentre();
+        for (int i = 2; i < jAudioProcessorGigEnabled::slotCount; ++i)
+            if (getSlot (i).getScreenBounds().reduced (20).contains (place))
+                return true;
+        return false;
+    };
+    auto& row = getRow<presetstrip> ([&] (presetstrip& r) { return isBelow (*r.findControl ("load")); });
+    mouse.moveTo (*row.findControl ("load"));
+    mouse.press();
+    mouse.release();
+    ASSERT_TRUE (waitUntil ([this] { return findDialog() == nullptr; }));
+    mouse.press();
+    mouse.release();
+    wait (100);
+    EXPECT_EQ (findDialog(), nullptr) << "the slot below asks for a preset";
+    EXPECT_NE (getGig().getSlot (1).engine, nullptr);
+}
+
 TEST_F (GigMode, EndsAlsoWhenTheSoundCardIsGone)
 {
     openGigMode();

@@ -132,8 +132,6 @@ void moduleselectoverlay::mouseWheelMove (const juce::MouseEvent& event, const j
 
 void moduleselectoverlay::mouseDown (const juce::MouseEvent& event)
 {
-    if (event.getNumberOfClicks() > 1) // the second half of a double click in the picker
-        return;
     carryTo (event.getPosition(), false);
     if (!event.mods.isLeftButtonDown() || !canBePlaced())
         closeWithResult ("Cancel");

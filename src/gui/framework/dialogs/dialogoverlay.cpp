@@ -42,11 +42,7 @@ void jInvisibleComponent::coverWhatLiesBehind()
         registerOverlaySnapshotArea (*this, panelArea);
 }
 
-void jInvisibleComponent::mouseDown (const juce::MouseEvent& event)
-{
-    if (event.getNumberOfClicks() == 1) // else it is the second half of a double click that opened the dialog
-        owner.closeDone();
-}
+void jInvisibleComponent::mouseDown (const juce::MouseEvent&) { owner.closeDone(); }
 
 void jInvisibleComponent::paint (juce::Graphics& g)
 {

@@ -1,6 +1,7 @@
 #include "gui/framework/dialogs/jpseudomodaldialog.h"
 
 #include "gui/framework/control/guiscale.h"
+#include "gui/framework/control/secondclick.h"
 #include "gui/framework/dialogs/coveredareas.h"
 #include "gui/framework/dialogs/dialogbars.h"
 #include "gui/framework/dialogs/dialogoverlay.h"
@@ -141,6 +142,8 @@ void jpseudomodaldialog::closeWithResult (const juce::String& result, const juce
         return;
 
     isOpen = false;
+    if (ownWindow == nullptr && dimmedHost != nullptr)
+        catchSecondClick (*dimmedHost);
     if (isDeletedOnClose)
     {
         delete this;
@@ -196,8 +199,12 @@ void jpseudomodaldialog::showOverlay()
 {
     if (ownWindow != nullptr)
         ownWindow->setVisible (true);
-    else if (dimmedHost != nullptr && overlay->getParentComponent() != dimmedHost)
-        dimmedHost->addChildComponent (*overlay);
+    else if (dimmedHost != nullptr)
+    {
+        if (overlay->getParentComponent() != dimmedHost)
+            dimmedHost->addChildComponent (*overlay);
+        catchSecondClick (*dimmedHost);
+    }
     isOpen = true;
     overlay->setVisible (true);
     overlay->coverWhatLiesBehind();
