@@ -186,6 +186,13 @@ std::vector<presetinfo> jPresetManager::getPresets (const juce::String& bankId)
     return bank.has_value() ? bank->presets : std::vector<presetinfo>();
 }
 
+bool jPresetManager::isListed (const presetinfo& preset)
+{
+    const auto presets = getPresets (preset.bankId);
+    return std::any_of (presets.begin(), presets.end(),
+                        [&preset] (const presetinfo& listed) { return listed.id == preset.id; });
+}
+
 juce::String jPresetManager::getBankName (const juce::String& bankId)
 {
     const auto bank = findBank (bankId);

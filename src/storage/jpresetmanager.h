@@ -52,6 +52,8 @@ public:
     std::vector<bankinfo> getBanks();
     std::vector<presetinfo> getPresets (const juce::String& bankId);
     std::optional<bankinfo> findBank (const juce::String& bankId);
+    /** False when it was deleted or moved since the record was read. */
+    bool isListed (const presetinfo& preset);
     juce::String getBankName (const juce::String& bankId);
     juce::String getPresetName (const juce::String& bankId, const juce::String& presetId);
     static juce::String getPresetDescription (const presetinfo& preset)

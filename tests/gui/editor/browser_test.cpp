@@ -180,6 +180,9 @@ TEST_F (Browser, SavesARigOfTheFactoryAsThePlayersOwn)
     mouse.click (field);
     type ("nothing is called so");
     findDialog()->closeDone();
+    for (const auto& bank : store.getBanks())
+        if (bank.writable)
+            store.deleteBank (bank.path);
 
     mouse.click (getTitleControl ("savecurrentpreset"));
     ASSERT_TRUE (waitUntil ([this] { return findDialog<presetmanagerPRESETS>() != nullptr; }));
@@ -199,9 +202,47 @@ TEST_F (Browser, ABankUnfoldsAtAClick)
     openBrowser();
     mouse.click (getBank ("Mine"));
     getPreset ("One");
-    wait (2100); // a slow second click would open its name
+    wait (700);
     mouse.click (getBank ("Mine"));
     EXPECT_TRUE (waitUntil ([this] { return findStrip<presetstrip> ("presetname", "One") == nullptr; }));
+
+    // Only its name opens at a slow second click.
+    for (const int pause : { 700, 0 })
+    {
+        auto& bank = getBank ("Mine");
+        mouse.moveTo (bank, bank.findControl ("bankname")->getPosition().translated (10, 5));
+        mouse.press();
+        mouse.release();
+        wait (pause);
+    }
+    EXPECT_TRUE (waitUntil ([this] { return findNameEditor() != nullptr; }));
+    getPreset ("One"); // is still listed
+}
+
+TEST_F (Browser, ADoubleClickOnABankLoadsNoPresetThatComesBelowIt)
+{
+    makeBank ("Mine", juce::StringArray::fromTokens ("1 2 3 4 5 6 7 8 9 10 11 12", false));
+    getEngine().clearEverythingRelatedToPreset();
+    openBrowser();
+    auto& head = getBank ("Mine");
+    const auto click = [this]
+    {
+        mouse.press();
+        mouse.release();
+    };
+    mouse.moveTo (head, { 510 * head.getWidth() / 598, 20 }); // where presets have their triangle
+    click();
+    getPreset ("1");
+    const auto isUnderMouse = [] (const presetstrip* row)
+    { return row->getScreenBounds().contains (juce::Desktop::getMousePosition()); };
+    const auto rows = findAll<presetstrip>();
+    ASSERT_TRUE (std::any_of (rows.begin(), rows.end(), isUnderMouse)) << "nothing to be hit";
+    click();
+    wait (600);
+    EXPECT_EQ (getEngine().getCurrentPresetIds().second, "");
+
+    click(); // one that is meant
+    EXPECT_NE (getEngine().getCurrentPresetIds().second, "");
 }
 
 TEST_F (Browser, TellsADoubleClickFromASecondOneOnTime)
@@ -260,6 +301,20 @@ TEST_F (Browser, CarriesPresetsWithinAndBetweenBanks)
     EXPECT_TRUE (door->heard.isEmpty());
 }
 
+TEST_F (Browser, AHeadThatFloatsOverItsPresetsTakesWhatIsDroppedOnIt)
+{
+    const auto upper = makeBank ("Upper", { "A", "B", "C", "D" });
+    makeBank ("Lower", juce::StringArray::fromTokens ("1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16", false));
+    openBrowser();
+    unfold ("Upper");
+    unfold ("Lower");
+    auto& view = *getBank ("Upper").findParentComponentOfClass<juce::Viewport>();
+    view.setViewPosition (0, getBank ("Upper").getParentComponent()->getY() + 3 * getPreset ("A").getHeight());
+    ASSERT_GT (getBank ("Upper").getY(), getPreset ("A").getY());
+    drag (getPreset ("1"), getBank ("Upper"));
+    EXPECT_EQ (listPresets (upper), "A, B, C, D, 1");
+}
+
 TEST_F (Browser, KeepsWhatWasWrittenAboutAPreset)
 {
     const auto bank = makeBank ("Mine", { "One", "Two" });
@@ -292,6 +347,41 @@ TEST_F (Browser, KeepsWhatWasWrittenAboutAPreset)
     store.deletePreset (bank, store.getPresets (bank).back().id);
     close();
     EXPECT_EQ (listPresets (bank), "Solo");
+    EXPECT_TRUE (door->heard.isEmpty());
+}
+
+TEST_F (Browser, KeepsTheNameThatIsBeingWritten)
+{
+    const auto write = [this] (const juce::String& text)
+    {
+        ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));
+        type (text, juce::KeyPress::rightKey);
+    };
+    const auto bank = makeBank ("Mine", {});
+    openBrowser();
+    unfold ("Mine");
+    press ("Save as new preset");
+    write ("Solo");
+    press ("Close");
+    EXPECT_EQ (listPresets (bank), "Solo");
+    EXPECT_TRUE (getEngine().getPresetNameWithModifiedMark().startsWith ("Solo"));
+
+    wait (600);
+    openDialog<presetmanagerPRESETS> ("presetmanager");
+    press ("Create new bank");
+    write ("Lead");
+    mouse.moveTo (*editor, { 5, 5 }); // beside the browser
+    mouse.press();
+    mouse.release();
+    ASSERT_EQ (findDialog(), nullptr);
+    EXPECT_EQ (store.getBanks().back().getName(), "Lead");
+
+    wait (600);
+    openDialog<presetmanagerPRESETS> ("presetmanager");
+    press ("Create new bank");
+    write ("Rhythm");
+    close(); // as the program or the host does when it ends
+    EXPECT_EQ (store.getBanks().back().getName(), "Rhythm");
     EXPECT_TRUE (door->heard.isEmpty());
 }
 

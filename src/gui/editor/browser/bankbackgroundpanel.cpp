@@ -6,6 +6,7 @@
 #include "gui/editor/browser/presetorbankbutton.h"
 #include "gui/editor/browser/presetsearch.h"
 #include "gui/framework/control/bubblemessage.h"
+#include "gui/framework/control/secondclick.h"
 #include "storage/sharedfolder.h"
 
 namespace
@@ -30,7 +31,7 @@ bankbackgroundpanel::bankbackgroundpanel (const BrowserSetup& s, int width, int 
 bankbackgroundpanel::~bankbackgroundpanel()
 {
     deleteIfBubbleMessage (dragHint);
-    banks.clear(); // their rows may have a last word
+    keepWritten();
 }
 
 // Building
@@ -111,6 +112,12 @@ void bankbackgroundpanel::openBank (const juce::String& bankId)
 
 void bankbackgroundpanel::clearSearch() { searchField->clear(); }
 
+void bankbackgroundpanel::keepWritten()
+{
+    for (const auto& bank : banks)
+        bank->keepWritten();
+}
+
 void bankbackgroundpanel::layoutBanks()
 {
     int y = searchField->getHeight() + 30;
@@ -159,6 +166,7 @@ void bankbackgroundpanel::showRows()
     for (const auto& bank : banks)
         bank->makeRows (area - bank->getPosition());
     postCommandMessage (removeRowsCommand); // the mouse may be turning its wheel over one of them
+    catchSecondClick (*this);
 }
 
 void bankbackgroundpanel::reveal (juce::Rectangle<int> area)

@@ -17,7 +17,7 @@ class PresetSearchComponent;
       recreatebanks            bank           builds the list anew, later; the name of that bank opens for writing
       refresh_unfolded_strips                 marks what plays now, and reads unfolded banks again, later
       unfoldbanks                             places the banks below each other
-      cancel all editors                      closes the names that are open for writing
+      cancel all editors                      closes the names that are open for writing, and keeps them
       searchfilter             text           shows what holds the text
       show preset name                        the title bar follows a new name
 
@@ -47,6 +47,8 @@ public:
        the first one. */
     void openBank (const juce::String& bankId = {});
     void clearSearch();
+    /** Closes the names that are open for writing. */
+    void keepWritten();
     /** Scrolls as far as needed to see an area, or its upper part. */
     void reveal (juce::Rectangle<int> area);
 

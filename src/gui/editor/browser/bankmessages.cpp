@@ -38,12 +38,7 @@ struct bankbackgroundpanel::messages
         { "recreatebanks", false, [] (l list, v bank, v) { list.rebuildLater (bank.toString()); } },
         { "refresh_unfolded_strips", false, [] (l list, v, v) { list.refreshPresets(); } },
         { "unfoldbanks", false, [] (l list, v, v) { list.layoutBanks(); } },
-        { "cancel all editors", false,
-          [] (l list, v, v)
-          {
-              for (const auto& bank : list.banks)
-                  bank->cancelEditors();
-          } },
+        { "cancel all editors", false, [] (l list, v, v) { list.keepWritten(); } },
         { "searchfilter", false,
           [] (l list, v text, v)
           {

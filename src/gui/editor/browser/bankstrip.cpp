@@ -49,7 +49,8 @@ void bankstrip::say (const juce::String& name, const juce::var& control, const j
 
 void bankstrip::nameWritten (const juce::String& name)
 {
-    if (!jPresetManager::getInstance().renameBank (bank, name))
+    auto& store = jPresetManager::getInstance();
+    if (!store.findBank (bank.getId()) || !store.renameBank (bank, name)) // it may have been deleted meanwhile
         return;
     showName (getShownName (name));
     owner.say ("show preset name"); // its tip names the bank

@@ -20,6 +20,7 @@ public:
 
 private:
     bool isNameWritable() const override { return bank.writable && !isSearched && !setup.isLoadOnly(); }
+    bool isForName (juce::Point<int> place) const override { return isOnName (place); } // the rest of it folds
     void nameWritten (const juce::String& name) override;
     void doubleClicked() override {} // its first click has done it
 

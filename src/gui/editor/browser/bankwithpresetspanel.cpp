@@ -12,7 +12,7 @@ bankwithpresetspanel::bankwithpresetspanel (const BrowserSetup& s, bankbackgroun
     rebuildPresets();
 }
 
-bankwithpresetspanel::~bankwithpresetspanel() { rows.clear(); } // they may have a last word
+bankwithpresetspanel::~bankwithpresetspanel() { keepWritten(); }
 
 juce::Rectangle<int> bankwithpresetspanel::getHeadArea() const { return { 0, headTop, getWidth(), setup.scaled (30) }; }
 
@@ -25,10 +25,11 @@ void bankwithpresetspanel::placeHead (int visibleTop)
 
 juce::Rectangle<int> bankwithpresetspanel::getAreaOf (const juce::String& presetId) const
 {
+    const int headHeight = getHeadArea().getHeight();
     for (const auto& r : rows)
         if (r.preset.id == presetId)
-            return r.area;
-    return { getWidth(), getHeadArea().getHeight() };
+            return r.area.withTop (r.area.getY() - headHeight);
+    return { getWidth(), headHeight };
 }
 
 void bankwithpresetspanel::unfold()
@@ -42,6 +43,7 @@ void bankwithpresetspanel::unfold()
 // Rows
 void bankwithpresetspanel::rebuildPresets (const juce::String& presetToEdit)
 {
+    keepWritten();
     rows.clear();
     firstRow = nullptr;
     info = nullptr;
@@ -103,10 +105,13 @@ void bankwithpresetspanel::rebuildLater (const juce::String& presetToEdit)
 void bankwithpresetspanel::handleCommandMessage (int)
 {
     isRebuildPosted = false;
-    rebuildPresets (std::exchange (presetToEditLater, {}));
+    const auto edited = std::exchange (presetToEditLater, {});
+    rebuildPresets (edited);
     list.say ("unfoldbanks", {}, {}, {});
     if (std::exchange (isJustUnfolded, false))
         list.reveal (getBounds());
+    else if (edited.isNotEmpty())
+        list.reveal (getAreaOf (edited) + getPosition());
 }
 
 std::unique_ptr<juce::Component> bankwithpresetspanel::createFirstRow()
@@ -183,13 +188,13 @@ void bankwithpresetspanel::removeRows (juce::Rectangle<int> area)
 
 void bankwithpresetspanel::startRename() { getHead().startRename(); }
 
-void bankwithpresetspanel::cancelEditors()
+void bankwithpresetspanel::keepWritten()
 {
     if (head != nullptr)
-        head->cancelRename();
+        head->finishRename();
     for (const auto& r : rows)
         if (r.strip != nullptr)
-            r.strip->cancelRename();
+            r.strip->finishRename();
 }
 
 // Messages
@@ -215,8 +220,11 @@ void bankwithpresetspanel::say (const juce::String& name, const juce::var& value
     }
     else
     {
-        if (name == "show preset name")
-            rebuildLater();
+        if (name == "show preset name") // rows that scroll back into view have it, too
+            for (const auto& now : jPresetManager::getInstance().getPresets (getBankId()))
+                for (auto& r : rows)
+                    if (r.preset.id == now.id)
+                        r.preset = now;
         const SafePointer self (this);
         list.say (name, value1, value2, value3); // may close the browser
         if (self != nullptr && name == "quick compute")
@@ -261,7 +269,7 @@ std::optional<int> bankwithpresetspanel::followDrag (PresetDrag& drag)
         if (now.isHeader && drag.bankId != getBankId())
             aim ("last", getHeadArea(), getHeadArea().getBottom() - 4);
         for (const auto& r : rows)
-            if (r.area.contains (mouse) && r.preset.id != drag.presetId)
+            if (!now.isHeader && r.area.contains (mouse) && r.preset.id != drag.presetId) // it floats over its rows
                 aim (r.preset.id, r.area.withHeight (r.area.getHeight() / 3), r.area.getY());
     }
 

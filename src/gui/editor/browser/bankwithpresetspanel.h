@@ -22,8 +22,9 @@ public:
     juce::String getBankId() const { return bank.getId(); }
     void unfold();
     void startRename();
-    void cancelEditors();
-    /** That of the preset, or else of the head. */
+    /** Closes the names that are open for writing. */
+    void keepWritten();
+    /** That of the preset and of the head, which floats above it; without the preset it is the head's own place. */
     juce::Rectangle<int> getAreaOf (const juce::String& presetId) const;
 
     /** Reads the presets again and lays them out, at once or when the message thread gets to it. The name of one of

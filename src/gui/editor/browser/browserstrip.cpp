@@ -1,5 +1,6 @@
 #include "gui/editor/browser/browserstrip.h"
 
+#include "gui/framework/controls/displays/jcontroltextlabel.h"
 #include "storage/simplearchive.h"
 
 namespace
@@ -54,16 +55,24 @@ void BrowserStrip::paintHover (juce::Graphics& g) const
     g.drawRoundedRectangle (getLocalBounds().toFloat().reduced (0.65f), 2.0f, 1.3f);
 }
 
+/** The label is wider than most names. */
+bool BrowserStrip::isOnName (juce::Point<int> place) const
+{
+    const auto* const label = dynamic_cast<const jControlTextLabel*> (nameLabel);
+    return label != nullptr && juce::Rectangle (label->getX(), 0, label->getTextWidth(), getHeight()).contains (place);
+}
+
 // The mouse
 void BrowserStrip::mouseDown (const juce::MouseEvent& event)
 {
     if (event.eventComponent != this)
         return;
     const auto now = event.eventTime.toMilliseconds(), pause = now - std::exchange (lastPress, now);
-    const bool isSlowSecond = isNameWritable() && pause >= slowClickMs && pause <= latestClickMs;
+    const bool isSlowSecond =
+        isNameWritable() && isForName (event.getPosition()) && pause >= slowClickMs && pause <= latestClickMs;
     isPressForName = editor != nullptr || isSlowSecond;
     if (editor != nullptr)
-        cancelRename();
+        finishRename();
     else if (isSlowSecond)
         startTimer (renameTimer, slowClickMs);
 }

@@ -13,6 +13,8 @@ class BrowserStrip : public jControlPanel, protected juce::MultiTimer, private j
 public:
     /** Lets the player write the name, unless it can't be changed. */
     void startRename();
+    /** Takes over what is being written. */
+    void finishRename();
     /** Keeps the old name. */
     void cancelRename();
     /** Must not go while it scrolls out of view. */
@@ -35,12 +37,13 @@ protected:
     bool isHovered() const { return isMouseOver (true); }
     /** Points to the right while the row is folded, and down to what belongs to it. */
     void turnArrow (bool isUnfolded);
-    /** Takes over what is being written. */
-    void finishRename();
+    bool isOnName (juce::Point<int> place) const;
     void paintHover (juce::Graphics&) const;
 
     virtual void hoverChanged() { repaint(); }
     virtual bool isNameWritable() const = 0;
+    /** Whether a slow second click there is one for the name. */
+    virtual bool isForName (juce::Point<int>) const { return true; }
     virtual void nameWritten (const juce::String& name) = 0;
     virtual void doubleClicked() = 0;
 

@@ -87,6 +87,7 @@ preset_metainfo_PRESET::preset_metainfo_PRESET (const BrowserSetup& s, genericli
         setWantsKeyboardFocus (true);
         grabKeyboardFocus();
     };
+    editor.onFocusLost = [this] { storeDescription(); };
 
     // A quarter of the window, at whatever scale it was when the preset was saved.
     const auto screenshot = jPresetManager::getInstance().getPresetScreenshot (bank, preset.id);
@@ -104,10 +105,7 @@ void preset_metainfo_PRESET::storeDescription()
     if (preset.readOnly || text == stored)
         return;
     auto& store = jPresetManager::getInstance();
-    const auto presets = store.getPresets (preset.bankId);
-    const bool isThere = std::any_of (presets.begin(), presets.end(),
-                                      [this] (const presetinfo& other) { return other.id == preset.id; });
-    if (isThere && store.setPresetDescription (preset, text))
+    if (store.isListed (preset) && store.setPresetDescription (preset, text))
         stored = text;
 }
 

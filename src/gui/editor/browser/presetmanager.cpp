@@ -46,6 +46,11 @@ void presetmanager::show (const std::function<std::unique_ptr<bankbackgroundpane
     centreInParent (panel.getWidth(), height);
 }
 
+void presetmanager::beforeClose (const juce::String&, const juce::var&, const juce::var&, const juce::var&)
+{
+    list->keepWritten();
+}
+
 void presetmanager::ListView::visibleAreaChanged (const juce::Rectangle<int>&)
 {
     if (auto* const shown = dynamic_cast<bankbackgroundpanel*> (getViewedComponent()))
@@ -77,8 +82,9 @@ juce::String presetmanagerPRESETS::findOwnBank()
 
 void presetmanagerPRESETS::offerToSave()
 {
+    const auto bank = findOwnBank(); // which may be a new one
     list->clearSearch();
-    list->openBank (findOwnBank());
+    list->openBank (bank);
 }
 
 // Recordings

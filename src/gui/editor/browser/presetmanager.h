@@ -19,6 +19,9 @@ protected:
     /** Puts a new list, made for this width and height, into the frame. */
     void show (const std::function<std::unique_ptr<bankbackgroundpanel> (int width, int height)>& createList);
 
+    /** What the player was still writing is kept. */
+    void beforeClose (const juce::String&, const juce::var&, const juce::var&, const juce::var&) override;
+
 private:
     jSimpleArchive ownSkins; ///< where no engine has any
 

@@ -17,12 +17,12 @@ PresetOrBankButton::PresetOrBankButton (const juce::String& words, const juce::S
 void PresetOrBankButton::paintButton (juce::Graphics& g, bool isHighlighted, bool isDown)
 {
     const auto area = getLocalBounds().toFloat();
-    g.setColour (isHighlighted ? fill.brighter (0.4f) : fill);
+    g.setColour (isHighlighted ? fill.brighter (0.15f) : fill);
     g.fillRoundedRectangle (area, 4.0f * scale);
 
     if (icon != nullptr)
     {
-        const juce::Colour colour (isDown ? 0xff08d8b0 : isHighlighted ? 0xff06725c : 0xff808080);
+        const juce::Colour colour (isDown ? 0xff08d8b0 : isHighlighted ? 0xfff1f1f1 : 0xff808080);
         icon->replaceColour (std::exchange (iconColour, colour), colour);
         const auto side = 0.6f * area.getHeight();
         icon->drawWithin (g,
@@ -30,7 +30,7 @@ void PresetOrBankButton::paintButton (juce::Graphics& g, bool isHighlighted, boo
                           juce::RectanglePlacement::centred, 1.0f);
     }
 
-    g.setColour (browsercolours::text);
+    g.setColour (isHighlighted ? juce::Colour (0xfff1f1f1) : browsercolours::text);
     g.setFont (14.0f * scale);
     g.drawText (getButtonText(), getLocalBounds(), juce::Justification::centred);
 }

@@ -30,8 +30,6 @@ presetstrip::presetstrip (const BrowserSetup& s, genericlistener& toTell, const 
     hoverChanged();
 }
 
-presetstrip::~presetstrip() { finishRename(); }
-
 void presetstrip::showPresetName (const juce::String& name)
 {
     if (name.isEmpty())
@@ -42,7 +40,8 @@ void presetstrip::showPresetName (const juce::String& name)
 
 void presetstrip::nameWritten (const juce::String& name)
 {
-    if (!jPresetManager::getInstance().setPresetName (preset, name))
+    auto& store = jPresetManager::getInstance();
+    if (!store.isListed (preset) || !store.setPresetName (preset, name)) // it may have been deleted meanwhile
         return;
     showPresetName (name);
     owner.say ("show preset name");

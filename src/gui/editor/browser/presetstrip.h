@@ -13,8 +13,6 @@ public:
 
     presetstrip (const BrowserSetup& setup, genericlistener& owner, const bankinfo& bank, const presetinfo& preset,
                  State now, int width);
-    /** Keeps a name that was being written. */
-    ~presetstrip() override;
 
     const presetinfo& getPreset() const { return preset; }
     bool isInUse() const override { return isDragging || BrowserStrip::isInUse(); }

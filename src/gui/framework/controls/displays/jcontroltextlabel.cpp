@@ -26,11 +26,15 @@ void jControlTextLabel::setTextColour (juce::Colour newColour)
     invalidate();
 }
 
+int jControlTextLabel::getTextWidth() const
+{
+    return (int) std::ceil (style.getFont().getStringWidthFloat (style.text));
+}
+
 void jControlTextLabel::fitToText()
 {
-    const auto letters = style.getFont();
-    setSize (fixedWidth > 0 ? fixedWidth : (int) std::ceil (letters.getStringWidthFloat (style.text)),
-             fixedHeight > 0 ? fixedHeight : (int) std::ceil (letters.getHeight()));
+    setSize (fixedWidth > 0 ? fixedWidth : getTextWidth(),
+             fixedHeight > 0 ? fixedHeight : (int) std::ceil (style.getFont().getHeight()));
     invalidate();
 }
 
@@ -56,8 +60,16 @@ void jControlTextLabel::renderControl()
         const auto letters = style.getFont();
         g.setFont (letters.withHeight (letters.getHeight() * (float) finer));
         g.setColour (style.colour);
-        g.drawText (style.text, picture.getBounds(),
-                    isTextCentred ? juce::Justification::centredTop : juce::Justification::topLeft, true);
+        auto text = style.text;
+        auto area = picture.getBounds();
+        if (const juce::String mark (" *"); text.endsWith (mark) && getTextWidth() > getWidth())
+        {
+            // What hasn't been saved shows its star, however long the name is.
+            g.drawText (mark, area.removeFromRight (g.getCurrentFont().getStringWidth (mark) + 1),
+                        juce::Justification::topLeft, false);
+            text = text.dropLastCharacters (mark.length());
+        }
+        g.drawText (text, area, isTextCentred ? juce::Justification::centredTop : juce::Justification::topLeft, true);
     }
     controlImage = finer > 1 ? scaleImage (picture, 1.0 / finer) : picture;
 }

@@ -13,6 +13,7 @@ public:
     /** A width or height below 1 follows the text. */
     void setFixedSize (int width, int height);
     void setTextColour (juce::Colour newColour);
+    int getTextWidth() const;
 
     bool hitTest (int, int) override { return false; }
     void renderControl() override;
