@@ -1,6 +1,6 @@
 #include "gui/editor/views/touchscreenviewport.h"
 
-#include "gui/framework/control/touchresponse.h"
+#include "gui/framework/control/jcontrol.h"
 
 namespace
 {
@@ -21,6 +21,14 @@ touchScreenViewport::touchScreenViewport (const juce::String& name, bool scrolls
 }
 
 touchScreenViewport::~touchScreenViewport() { removeMouseListener (&touches); }
+
+void touchScreenViewport::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    const auto before = getViewPosition();
+    juce::Viewport::mouseWheelMove (event, wheel);
+    if (getViewPosition() != before)
+        jControl::viewHasScrolled (event);
+}
 
 void touchScreenViewport::Forwarder::mouseDown (const juce::MouseEvent& event)
 {

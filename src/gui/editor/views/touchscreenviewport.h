@@ -10,6 +10,8 @@ public:
     touchScreenViewport (const juce::String& name, bool scrollsAcross, bool scrollsDown);
     ~touchScreenViewport() override;
 
+    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+
 private:
     struct Forwarder : juce::MouseListener
     {

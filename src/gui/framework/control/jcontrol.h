@@ -176,6 +176,10 @@ public:
     virtual void paintOverlay (juce::Graphics&) {}
     virtual void afterSkinApplied() {}
 
+    /** A view calls it when the wheel has scrolled it. Until the mouse moves, the wheel then turns no control that
+       comes to lie under it. */
+    static void viewHasScrolled (const juce::MouseEvent& wheel);
+
     // The mouse, on an enabled control. The state below is up to date.
     virtual void onMouseMove (const juce::MouseEvent&) {}
     virtual void onMouseEnter (const juce::MouseEvent&) {}

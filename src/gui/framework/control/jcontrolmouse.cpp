@@ -1,5 +1,24 @@
 #include "gui/framework/control/jcontrol.h"
 
+#include <optional>
+
+namespace
+{
+/** Where the mouse was, on the screen, when its wheel scrolled a view. */
+std::optional<juce::Point<int>> scrolledAt;
+
+/** A hand that turns the wheel holds the mouse nearly still. */
+bool isStillScrolling (const juce::MouseEvent& event)
+{
+    constexpr int stillness = 5;
+    if (scrolledAt && scrolledAt->getDistanceFrom (event.getScreenPosition()) > stillness)
+        scrolledAt.reset();
+    return scrolledAt.has_value();
+}
+} // namespace
+
+void jControl::viewHasScrolled (const juce::MouseEvent& wheel) { scrolledAt = wheel.getScreenPosition(); }
+
 void jControl::recordMouse (const juce::MouseEvent& event)
 {
     isShiftHeld = event.mods.isShiftDown();
@@ -11,6 +30,7 @@ void jControl::mouseMove (const juce::MouseEvent& event)
 {
     recordMouse (event);
     isHovering = true;
+    isStillScrolling (event);
     if (isEnabled())
     {
         const SafePointer<jControl> stillHere (this);
@@ -128,11 +148,12 @@ void jControl::mouseDoubleClick (const juce::MouseEvent& event)
 
 void jControl::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    // Over what can't be moved, the wheel scrolls the view.
-    if (!isEnabled() || isDisplayOnly())
+    // Over what can't be moved, the wheel scrolls the view; and over what has only come there because it does.
+    const bool isScrolling = isStillScrolling (event);
+    if (isScrolling || !isEnabled() || isDisplayOnly())
         Component::mouseWheelMove (event, wheel);
 
     const auto direction = wheel.isReversed ? -1.0f : 1.0f;
-    if (isEnabled())
+    if (isEnabled() && !isScrolling)
         onMouseWheel (event, wheel.deltaX * direction, wheel.deltaY * direction);
 }
