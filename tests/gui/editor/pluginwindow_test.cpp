@@ -41,7 +41,7 @@ TEST_F (PluginWindow, OpensWhereItStoodGrowsAndGoesWithThePlugin)
 {
     open();
     HostModule module (getEngine());
-    const auto panel = jModuleGUI::create (module, getEngine(), *editor, ModuleViewKind::pedal, editor.get());
+    const auto panel = jModuleGUI::create (module, getEngine(), *editor, ModuleViewKind::pedal);
     EXPECT_EQ (panel->ask ("jControl", "plugin_name", {}, {}), juce::var ("Moonstone"));
     EXPECT_TRUE (panel->ask ("cpuusage", {}, {}, {}).isVoid());
 

@@ -163,5 +163,49 @@ TEST (EditorSize, FollowsTheOptionTheDesktopAndTheScreen)
     expect (0.8, 1.25, { 1920, 1080 }, 750, 800, 1.0);
     expect (1.5, 1.0, { 1440, 900 }, 1125, 788, 1.5);
     expect (3.0, 1.25, { 6000, 4000 }, 1875, 2000, 2.5);
-    expect (1.5, 2.0, { 1920, 1080 }, 1920, 945, 2.56);
+    expect (2.0, 2.0, { 1920, 2000 }, 1920, 1750, 2.56);
+    expect (2.0, 1.0, { 1280, 720 }, 1211, 630, 1211.0 / 750); // a whole pedal
+}
+
+TEST_F (Views, TheWheelTurnsNoKnobThatOnlyComesBelowTheMouse)
+{
+    for (int i = 0; i < 5; ++i)
+        add ("Jackdaw 15", jEngineGUI::amps);
+    auto& amplifier = *getEngine().getModule (0, jEngineGUI::amps, 1);
+    open();
+    wait (100);
+    auto& knob = getControl (amplifier, "GAIN_PRIMARY");
+    auto& view = *knob.findParentComponentOfClass<juce::Viewport>();
+    const auto getGain = [&amplifier] { return (double) amplifier.getParameter ("GAIN_PRIMARY"); };
+    const auto before = getGain();
+
+    mouse.turnWheel (view, -0.25f);
+    const int notch = view.getViewPositionY(),
+              top = view.getViewedComponent()->getLocalPoint (&knob, juce::Point<int>()).y;
+    ASSERT_GT (notch, 0);
+    view.setViewPosition (0, top - 100 - notch); // one more brings the knob to the mouse
+    mouse.moveTo (view,
+                  { view.getLocalPoint (&knob, knob.getLocalBounds().getCentre()).x, 100 + knob.getHeight() / 2 });
+    for (const int notches : { 1, 2 })
+    {
+        mouse.turnWheel (-0.25f);
+        EXPECT_EQ (view.getViewPositionY(), top - 100 + (notches - 1) * notch);
+    }
+    EXPECT_EQ (getGain(), before);
+
+    mouse.turnWheel (knob, -0.25f); // the hand has gone there
+    EXPECT_TRUE (waitUntil ([&] { return getGain() < before; }));
+    EXPECT_EQ (view.getViewPositionY(), top - 100 + notch);
+}
+
+TEST_F (Views, AFileIsChosenInTheMiddleOfWhatIsSeen)
+{
+    for (int i = 0; i < 10; ++i)
+        add ("Impulse Loader", jEngineGUI::effects);
+    open();
+    editor->setShownView (0, jEngineGUI::effects);
+    wait (100);
+    mouse.click (getControl (*getEngine().getModule (0, jEngineGUI::effects, 0), "FILE"));
+    ASSERT_NE (findDialog(), nullptr);
+    EXPECT_EQ (findDialog()->getBounds().getCentre(), editor->getLocalBounds().getCentre());
 }

@@ -24,17 +24,17 @@ bool isNamed (const juce::var& value, const char* name) { return value.toString(
 } // namespace
 
 std::unique_ptr<jModuleGUI> jModuleGUI::create (jcModule& module, jcEngine& engine, jEngineGUI& editor,
-                                                ModuleViewKind kind, juce::Component* parent)
+                                                ModuleViewKind kind)
 {
-    std::unique_ptr<jModuleGUI> panel (module.hostsPlugin()
-                                           ? new jModuleGUI3rdParty (module, engine, editor, kind, parent)
-                                           : new jModuleGUI (module, engine, editor, kind, parent));
+    std::unique_ptr<jModuleGUI> panel (module.hostsPlugin() ? new jModuleGUI3rdParty (module, engine, editor, kind)
+                                                            : new jModuleGUI (module, engine, editor, kind));
     panel->postCommandMessage (refreshCommand); // the circuits may still be at work
     return panel;
 }
 
-jModuleGUI::jModuleGUI (jcModule& m, jcEngine& e, jEngineGUI& window, ModuleViewKind kind, juce::Component* parent)
-    : jControlPanel (parent, &m.getArchive()), module (m), engine (e), editor (window),
+/** What its controls open lies over the whole window, too: the view that shows the panel may be longer than that. */
+jModuleGUI::jModuleGUI (jcModule& m, jcEngine& e, jEngineGUI& window, ModuleViewKind kind)
+    : jControlPanel (&window, &m.getArchive()), module (m), engine (e), editor (window),
       viewKind (findViewKind (m, kind)), baseFileName (viewKind == 0 ? "gui_pedal.xml" : "gui_rack.xml"),
       viewFileName (chooseViewFile())
 {

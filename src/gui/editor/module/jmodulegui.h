@@ -20,7 +20,7 @@ class jModuleGUI : public jControlPanel, public ModuleView, public touchResponse
 public:
     /** Makes the panel that the module needs. */
     static std::unique_ptr<jModuleGUI> create (jcModule& module, jcEngine& engine, jEngineGUI& editor,
-                                               ModuleViewKind kind, juce::Component* parent);
+                                               ModuleViewKind kind);
     ~jModuleGUI() override;
 
     jcModule& getModule() const { return module; }
@@ -100,7 +100,7 @@ protected:
         outputActCheck = 1
     };
 
-    jModuleGUI (jcModule&, jcEngine&, jEngineGUI&, ModuleViewKind, juce::Component* parent);
+    jModuleGUI (jcModule&, jcEngine&, jEngineGUI&, ModuleViewKind);
     void timerCallback (int timerId) override;
     /** Opens a menu, unless another one of a module is open. It closes with the panel, and then nobody is called. */
     void openMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options,

@@ -52,10 +52,12 @@ juce::StringArray findSharedPictures (const char* wildcard)
     return names;
 }
 
-juce::Image loadSharedPicture (const juce::String& name)
+/** Knobs, and the scales around them, are made for one size. */
+bool fitsKnob (const juce::String& name, int width)
 {
     const auto* const shared = getDefaultGuiArchive();
-    return shared != nullptr ? shared->loadImage (name, true) : juce::Image();
+    const auto picture = shared != nullptr ? shared->loadImage (name, true) : juce::Image();
+    return picture.getWidth() == picture.getHeight() && std::abs (picture.getWidth() - width) <= 1;
 }
 } // namespace
 
@@ -149,23 +151,24 @@ void jModuleGUI::customizeKnobs (bool forAllViews, bool refresh)
 
     std::vector<std::pair<juce::String, juce::Image>> fitting;
     for (const auto& name : names)
-        if (const auto picture = loadSharedPicture (name);
-            picture.getWidth() == picture.getHeight() && std::abs (picture.getWidth() - biggestKnob.width) <= 1)
-            fitting.emplace_back (name, picture);
+        if (fitsKnob (name, biggestKnob.width))
+            fitting.emplace_back (name, getArchive()->loadImage (name));
     choosePicture (fitting, wear);
 }
 
 void jModuleGUI::customizeBackgroundPanel (bool refresh)
 {
-    std::vector<std::pair<juce::String, juce::Image>> panels;
+    std::vector<std::pair<juce::String, juce::Image>> scales;
     for (const auto& name : findSharedPictures ("*.bg.png"))
     {
+        if (!fitsKnob (name, biggestKnob.width))
+            continue;
         auto shape = getArchive()->loadImage (name);
         shape.duplicateIfShared();
         tintImage (shape, juce::Colours::white);
-        panels.emplace_back (name, shape);
+        scales.emplace_back (name, shape);
     }
-    choosePicture (panels,
+    choosePicture (scales,
                    [this, refresh] (const juce::String& name)
                    {
                        getLastLook().backgroundPanel = name;

@@ -10,12 +10,6 @@
 #include "gui/editor/window/jenginegui.h"
 #include "gui/framework/control/guiscale.h"
 
-jModuleGUI3rdParty::jModuleGUI3rdParty (jcModule& m, jcEngine& e, jEngineGUI& owner, ModuleViewKind kind,
-                                        juce::Component* parent)
-    : jModuleGUI (m, e, owner, kind, parent)
-{
-}
-
 jModuleGUI3rdParty::~jModuleGUI3rdParty()
 {
     if (window != nullptr)

@@ -9,7 +9,7 @@ class editorProxyPseudoModal;
 class jModuleGUI3rdParty : public jModuleGUI
 {
 public:
-    jModuleGUI3rdParty (jcModule&, jcEngine&, jEngineGUI&, ModuleViewKind, juce::Component* parent);
+    using jModuleGUI::jModuleGUI;
     ~jModuleGUI3rdParty() override;
 
     /** Puts another plug-in into the module, by its description's identifier, and opens its window soon after; an empty

@@ -31,7 +31,10 @@ jComponentWithPedalBackground::jComponentWithPedalBackground (const jSimpleArchi
 
     areaHeight = std::min (availableHeight, pictures[floor].getHeight());
     boardTop = std::max (0, areaHeight / 2 - pictures[boardLeft].getHeight() / 2);
-    pedalTop = (int) ((float) boardTop + scale * 105.0f);
+    // Where the window is low, the gap above the pedals gives way, and each stands there whole.
+    constexpr float gap = 105, pedalHeight = 288, edge = 12;
+    pedalTop = std::max (0, std::min ((int) ((float) boardTop + scale * gap),
+                                      (int) ((float) areaHeight - scale * (pedalHeight + edge))));
     viewport.setScrollBarPosition (true, false);
 
     setOpaque (true);
@@ -100,8 +103,11 @@ void jComponentWithPedalBackground::paint (juce::Graphics& g)
 
     g.setOpacity (0.33f);
     g.drawImageAt (pictures[highlight], centred (pictures[highlight]), 0);
-    g.setOpacity (0.66f);
-    g.drawImageAt (pictures[chock], (int) (scale * 72.0f), boardTop + (int) (scale * 22.0f));
+    if (const int top = boardTop + (int) (scale * 22.0f); top + pictures[chock].getHeight() < pedalTop)
+    {
+        g.setOpacity (0.66f);
+        g.drawImageAt (pictures[chock], (int) (scale * 72.0f), top);
+    }
 
     addButton.paintWords (g, findColour (juce::Label::textColourId));
 }

@@ -113,6 +113,10 @@ void jEngineGUI::layoutChainView()
             panels.push_back (panel);
 
     auto& background = getShownBackground();
+    const auto wasShown = [&background] (const juce::Component* panel)
+    { return panel->isVisible() && panel->getParentComponent() == &background; };
+    if (std::none_of (panels.begin(), panels.end(), wasShown))
+        getShownViewport().setViewPosition (0, 0); // another rig is seen from its beginning
     for (auto* const child : background.getChildren())
         if (dynamic_cast<jModuleGUI*> (child) != nullptr &&
             std::find (panels.begin(), panels.end(), child) == panels.end())

@@ -118,10 +118,9 @@ bool jEngineGUI::isDialogOpen() const
 }
 
 // What the engine asks for
-std::unique_ptr<ModuleView> jEngineGUI::createModuleView (jcModule& module, ModuleViewKind kind,
-                                                          juce::Component* parent)
+std::unique_ptr<ModuleView> jEngineGUI::createModuleView (jcModule& module, ModuleViewKind kind, juce::Component*)
 {
-    return jModuleGUI::create (module, engine, *this, kind, parent);
+    return jModuleGUI::create (module, engine, *this, kind);
 }
 
 void jEngineGUI::queueModuleGuiUpdate (jcModule& module)
