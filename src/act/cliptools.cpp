@@ -1,7 +1,6 @@
 #include "act/cliptools.h"
 
 #include "audio/audiofile.h"
-#include "audio/formatmanager.h"
 #include "common/atomicfile.h"
 #include "common/decibels.h"
 #include "common/numbers.h"
@@ -10,15 +9,6 @@
 #include "storage/sharedfolder.h"
 #include <complex>
 #include <juce_audio_formats/juce_audio_formats.h>
-
-namespace
-{
-bool isRecording (const juce::File& file)
-{
-    auto& formats = jAudioFormatManager::getInstance();
-    return std::unique_ptr<juce::AudioFormatReader> (formats.createReaderFor (file.createInputStream())) != nullptr;
-}
-} // namespace
 
 namespace cliptools
 {

@@ -15,7 +15,7 @@ constexpr double lowestRate = 1000.0, highestRate = 1000000.0;
 constexpr float highestAudibleHz = 20000.0f;
 
 // A damaged header may promise any length. This is three quarters of an hour at 48 kHz.
-constexpr juce::int64 longestFile = 1 << 27;
+constexpr int longestFile = 1 << 27;
 
 /** Files are also read while the engine is locked. */
 void reportLater (const juce::String& text) { notifyUserLater ("Notification message", text); }
@@ -37,6 +37,11 @@ std::unique_ptr<juce::AudioFormatReader> createReader (const juce::String& path,
 
     stream->setPosition (0);
     return std::unique_ptr<juce::AudioFormatReader> (formats.createReaderFor (std::move (stream)));
+}
+
+bool hasPlayableRate (const juce::AudioFormatReader& reader)
+{
+    return reader.sampleRate >= lowestRate && reader.sampleRate <= highestRate;
 }
 
 /** Fills the buffers from the reader's first samples. `right` is null where only one channel is wanted. */
@@ -69,6 +74,13 @@ bool readSamples (juce::AudioFormatReader& reader, alignedbuffer<float>& left, a
 
 } // namespace
 
+bool isRecording (const juce::File& file)
+{
+    auto stream = file.createInputStream();
+    const auto reader = stream != nullptr ? createReader (file.getFullPathName(), std::move (stream)) : nullptr;
+    return reader != nullptr && hasPlayableRate (*reader) && reader->lengthInSamples > 0;
+}
+
 int loadAudioFileToBuffers (const juce::String& path, alignedbuffer<float>& left, alignedbuffer<float>& right,
                             double targetRate, bool mono, int maxMs, juce::Component* /*messageParent*/,
                             bool reportMissing, bool antiAlias)
@@ -87,16 +99,19 @@ int loadAudioFileToBuffers (const juce::String& path, alignedbuffer<float>& left
 
     const auto reader = createReader (path, std::move (file.stream));
 
-    if (reader == nullptr || !(reader->sampleRate >= lowestRate && reader->sampleRate <= highestRate))
+    if (reader == nullptr || !hasPlayableRate (*reader))
     {
         reportLater ("Unknown file format " + path);
         return 0;
     }
 
-    auto length = std::clamp<juce::int64> (reader->lengthInSamples, 0, longestFile);
+    // Also at the new rate, which may be a hundred times as high.
+    double longest = longestFile * std::min (1.0, reader->sampleRate / targetRate);
 
     if (maxMs > 0)
-        length = std::min (length, static_cast<juce::int64> (maxMs * 0.001 * reader->sampleRate));
+        longest = std::min (longest, maxMs * 0.001 * reader->sampleRate);
+
+    const auto length = std::clamp<juce::int64> (reader->lengthInSamples, 0, static_cast<juce::int64> (longest));
 
     const bool isStereo = reader->numChannels == 2 && !mono;
     left.allocate (static_cast<int> (length));

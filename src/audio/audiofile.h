@@ -9,6 +9,9 @@ namespace juce
 class Component;
 }
 
+/** Whether a file holds sound that can be read. */
+bool isRecording (const juce::File& file);
+
 /** Reads an audio file, or an entry of an archive that stands where its folder would be, at the wanted sample rate.
 
     A stereo file fills both buffers; a mono file, or the mean of the channels with `mono`, leaves the right one empty.

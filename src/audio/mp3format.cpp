@@ -4,6 +4,8 @@
 
 #include <mpg123.h>
 
+#include "audio/soundonlystream.h"
+
 namespace
 {
 
@@ -25,6 +27,49 @@ off_t seekInStream (void* pointer, off_t offset, int origin)
     return offset >= 0 && stream.setPosition (offset) ? offset : -1;
 }
 
+bool openStream (mpg123_handle* decoder, juce::InputStream& stream, long flags)
+{
+    mpg123_param (decoder, MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_FORCE_FLOAT | flags, 0);
+    return mpg123_replace_reader_handle (decoder, readStream, seekInStream, nullptr) == MPG123_OK &&
+           mpg123_open_handle (decoder, &stream) == MPG123_OK;
+}
+
+/** Decodes until the samples are full, the sound ends, or something else follows, which it returns. */
+int decode (mpg123_handle* decoder, std::vector<float>& samples)
+{
+    auto* const bytes = reinterpret_cast<unsigned char*> (samples.data());
+    const size_t wanted = samples.size() * sizeof (float);
+    size_t filled = 0, done = 0;
+    int result = MPG123_OK;
+
+    while (filled < wanted && (result == MPG123_OK || result == MPG123_NEW_FORMAT))
+    {
+        result = mpg123_read (decoder, bytes + filled, wanted - filled, &done);
+        filled += done;
+    }
+
+    return result;
+}
+
+/** Any other sound has places that look like a frame, and would be played as noise. Here one frame follows the other,
+    and a WAV file says that it holds them. */
+bool isMp3 (juce::InputStream& stream)
+{
+    constexpr int mp3InWav = 0x55;
+    const auto start = stream.getPosition();
+    const SoundOnlyStream file (stream);
+    stream.setPosition (start);
+    if (file.isWavOrAiff() && file.getCoding() != mp3InWav)
+        return false;
+
+    auto* const decoder = mpg123_new (nullptr, nullptr);
+    std::vector<float> someFrames (5 * 2 * 1152);
+    const bool hasFrames = openStream (decoder, stream, MPG123_NO_RESYNC) && decode (decoder, someFrames) != MPG123_ERR;
+    mpg123_delete (decoder);
+    stream.setPosition (start);
+    return hasFrames;
+}
+
 class Mp3Reader : public juce::AudioFormatReader
 {
 public:
@@ -33,10 +78,8 @@ public:
         long rate = 0;
         int channels = 0, encoding = 0;
 
-        mpg123_param (decoder, MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_FORCE_FLOAT, 0);
-        if (mpg123_replace_reader_handle (decoder, readStream, seekInStream, nullptr) != MPG123_OK ||
-            mpg123_open_handle (decoder, stream) != MPG123_OK ||
-            mpg123_getformat (decoder, &rate, &channels, &encoding) != MPG123_OK || mpg123_scan (decoder) != MPG123_OK)
+        if (!openStream (decoder, *stream, 0) || mpg123_getformat (decoder, &rate, &channels, &encoding) != MPG123_OK ||
+            mpg123_scan (decoder) != MPG123_OK)
             return;
 
         // Whatever the frames behind the first one say, the recording stays as it begins.
@@ -57,18 +100,7 @@ public:
         // Behind the end, and behind frames that can't be decoded, there is silence.
         interleaved.assign (static_cast<std::size_t> (count) * numChannels, 0.0f);
         if (mpg123_tell (decoder) == start || mpg123_seek (decoder, start, SEEK_SET) == start)
-        {
-            auto* const bytes = reinterpret_cast<unsigned char*> (interleaved.data());
-            const size_t wanted = interleaved.size() * sizeof (float);
-            size_t filled = 0, done = 0;
-            int result = MPG123_OK;
-
-            while (filled < wanted && (result == MPG123_OK || result == MPG123_NEW_FORMAT))
-            {
-                result = mpg123_read (decoder, bytes + filled, wanted - filled, &done);
-                filled += done;
-            }
-        }
+            decode (decoder, interleaved);
 
         for (int channel = 0; channel < numDestinations; ++channel)
             if (destinations[channel] != nullptr)
@@ -91,6 +123,13 @@ private:
 
 juce::AudioFormatReader* SafeMp3Format::createReaderFor (juce::InputStream* stream, bool deleteStreamIfOpeningFails)
 {
+    if (!isMp3 (*stream))
+    {
+        if (deleteStreamIfOpeningFails)
+            delete stream;
+        return nullptr;
+    }
+
     auto reader = std::make_unique<Mp3Reader> (stream, getFormatName());
 
     if (reader->sampleRate > 0)

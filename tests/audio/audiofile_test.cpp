@@ -63,6 +63,28 @@ protected:
         return file.getFullPathName();
     }
 
+    juce::String write (const juce::String& name, const juce::MemoryOutputStream& data)
+    {
+        const auto file = folder.getChildFile (name);
+        file.replaceWithData (data.getData(), data.getDataSize());
+        return file.getFullPathName();
+    }
+
+    /** All before the chunks with markers and sound. */
+    static void writeWavHead (juce::MemoryOutputStream& out, int channels, int coding = 1, int bits = 16)
+    {
+        out << "RIFF";
+        out.writeInt (0x7fffffff);
+        out << "WAVEfmt ";
+        out.writeInt (16);
+        out.writeShort ((short) coding);
+        out.writeShort ((short) channels);
+        out.writeInt (44100);
+        out.writeInt (88200);
+        out.writeShort (2);
+        out.writeShort ((short) bits);
+    }
+
     juce::File folder = juce::File::createTempFile ("audiofiles");
     juce::StringArray notices;
     std::shared_ptr<UserDoor> previousDoor;
@@ -127,29 +149,18 @@ TEST_F (AudioFile, TellsThePlayerWhatCantBeRead)
 
 TEST_F (AudioFile, RefusesHeadersThatPromiseTooMuch)
 {
-    // RIFF header, format, and a list of markers that claims a gigabyte; or thousands of channels.
+    // A list of markers that claims a gigabyte; or thousands of channels.
     const auto writeHeader = [this] (short channels, int markerSize, int dataSize = 100000)
     {
         juce::MemoryOutputStream out;
-        out << "RIFF";
-        out.writeInt (0x7fffffff);
-        out << "WAVEfmt ";
-        out.writeInt (16);
-        out.writeShort (1);
-        out.writeShort (channels);
-        out.writeInt (44100);
-        out.writeInt (88200);
-        out.writeShort (2);
-        out.writeShort (16);
+        writeWavHead (out, channels);
         out << "cue ";
         out.writeInt (markerSize);
         out.writeInt (markerSize / 24);
         out << "data";
         out.writeInt (dataSize);
         out.writeRepeatedByte (1, 100000);
-        const auto file = folder.getChildFile ("header.wav");
-        file.replaceWithData (out.getData(), out.getDataSize());
-        return file.getFullPathName();
+        return write ("header.wav", out);
     };
     EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 4), left, right, 44100, true, 0, nullptr, true, true), 50000);
     EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 1 << 30), left, right, 44100, true, 0, nullptr, true, true), 0);
@@ -162,6 +173,122 @@ TEST_F (AudioFile, RefusesHeadersThatPromiseTooMuch)
     const auto file = folder.getChildFile ("nothing.aiff");
     file.replaceWithData (noBits, sizeof (noBits));
     EXPECT_EQ (loadAudioFileToBuffers (file.getFullPathName(), left, right, 44100, true, 0, nullptr, true, true), 0);
+}
+
+TEST_F (AudioFile, ARecordingStaysAsLongAsItBegan)
+{
+    // A FLAC file of half a second. Behind a damaged part it says that it has one sample a second.
+    juce::MemoryOutputStream out;
+    const auto writeFormat = [&out] (juce::int64 rate)
+    {
+        out.writeIntBigEndian (34);
+        out.writeIntBigEndian (4096 << 16 | 4096);
+        out.writeRepeatedByte (0, 6);
+        out.writeInt64BigEndian (rate << 44 | 15LL << 36 | 22050);
+        out.writeRepeatedByte (0, 16);
+    };
+    out << "fLaC";
+    writeFormat (44100);
+    out.writeRepeatedByte (0, 4 + 34);
+    writeFormat (1);
+    EXPECT_EQ (loadAudioFileToBuffers (write ("half.flac", out), left, right, 44100, true, 0, nullptr, true, true),
+               22050);
+}
+
+TEST_F (AudioFile, NotesAndMarkersAreNotEvenRead)
+{
+    // Each of these keeps JUCE busy for seconds or more: thousands of markers that aren't there, and thousands of notes
+    // each of which claims the rest of the file.
+    struct Counter : juce::MemoryInputStream
+    {
+        Counter (const juce::MemoryOutputStream& file, juce::int64& count)
+            : MemoryInputStream (file.getData(), file.getDataSize(), true), bytesAsked (count)
+        {
+        }
+        int read (void* destination, int size) override
+        {
+            bytesAsked += size;
+            return MemoryInputStream::read (destination, size);
+        }
+        juce::int64& bytesAsked;
+    };
+    const auto readLastSample = [] (const juce::MemoryOutputStream& file)
+    {
+        juce::int64 bytesAsked = 0;
+        const std::unique_ptr<juce::AudioFormatReader> reader (
+            jAudioFormatManager::getInstance().createReaderFor (std::make_unique<Counter> (file, bytesAsked)));
+        float sample = 0;
+        float* const channel = &sample;
+        EXPECT_TRUE (reader != nullptr && reader->lengthInSamples == 100 && readPlayable (*reader, &channel, 1, 99, 1));
+        EXPECT_LT (bytesAsked, 20 * (juce::int64) file.getDataSize());
+        return sample;
+    };
+
+    juce::MemoryOutputStream aiff, wav;
+    aiff << "FORM";
+    aiff.writeIntBigEndian (100000);
+    aiff << "AIFFCOMM";
+    aiff.writeIntBigEndian (18);
+    aiff.writeShortBigEndian (1);
+    aiff.writeIntBigEndian (100);
+    aiff.writeShortBigEndian (16);
+    aiff.write ("\x40\x0e\xac\x44\0\0\0\0\0\0", 10);
+    for (int i = 0; i < 100; ++i)
+    {
+        aiff << "MARK";
+        aiff.writeIntBigEndian (2);
+        aiff.writeShortBigEndian (-1);
+    }
+    aiff << "SSND";
+    aiff.writeIntBigEndian (208);
+    aiff.writeRepeatedByte (0, 8);
+    aiff.writeRepeatedByte (0x40, 200);
+    EXPECT_NEAR (readLastSample (aiff), 0.5, 0.01);
+
+    writeWavHead (wav, 1);
+    wav << "LIST";
+    wav.writeInt (4 + 8 * 2000);
+    wav << "adtl";
+    for (int i = 0; i < 2000; ++i)
+    {
+        wav << "labl";
+        wav.writeInt (0);
+    }
+    wav << "data";
+    wav.writeInt (200);
+    wav.writeRepeatedByte (0x40, 200);
+    EXPECT_NEAR (readLastSample (wav), 0.5, 0.01);
+}
+
+TEST_F (AudioFile, WhatCantBeDecodedIsNoMp3)
+{
+    // The same sound as a WAV file may hold it, and as it can't: as ADPCM, and in a size that no reader knows.
+    juce::MemoryBlock sound;
+    ASSERT_TRUE (getSourceFolder().getChildFile ("tests/audio/files/joint.mp3").loadFileAsData (sound));
+    const auto load = [&] (int coding, int bits)
+    {
+        juce::MemoryOutputStream wav;
+        writeWavHead (wav, 1, coding, bits);
+        wav << "data";
+        wav.writeInt ((int) sound.getSize());
+        wav << sound;
+        notices.clear();
+        const auto path = write ("sound.wav", wav);
+        const int length = loadAudioFileToBuffers (path, left, right, 44100, true, 0, nullptr, true, true);
+        hearNotices();
+        EXPECT_EQ (notices.joinIntoString (""), length > 0 ? "" : "Notification message|Unknown file format " + path);
+        return length;
+    };
+    EXPECT_EQ (load (0x55, 0), 11025);
+    EXPECT_EQ (load (2, 4), 0);
+    EXPECT_EQ (load (1, 20), 0);
+    EXPECT_EQ (load (3, 16), 0);
+
+    // A soft guitar without any head has many samples that look like frames.
+    juce::MemoryOutputStream raw;
+    for (int i = 0; i < 100000; ++i)
+        raw.writeShort ((short) (2000 * std::exp (-i * 3e-5) * std::sin (i * 0.014) * std::sin (i * 0.0007)));
+    EXPECT_EQ (loadAudioFileToBuffers (write ("raw.caf", raw), left, right, 44100, true, 0, nullptr, true, true), 0);
 }
 
 TEST_F (AudioFile, KeepsTheToneWhenTheRateChanges)
