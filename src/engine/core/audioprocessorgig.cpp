@@ -9,22 +9,24 @@ namespace
 {
 bool isSlotNumber (int slot) { return slot >= 0 && slot < jAudioProcessorGigEnabled::slotCount; }
 
-/** The equaliser's values by the names under which gig files and the panel know them, in the order of the files. */
+/** The equaliser's values by the names under which gig files and the panel know them, in the order of the files. They
+    stay within the range of their knob, whoever sends them: nothing comes behind them but the loudspeakers. */
 struct GigSetting
 {
     const char* name;
     int band; ///< low shelf, peak, high shelf
     double genfilter<float>::*value;
+    double lowest, highest;
 };
 
 const GigSetting gigSettings[] = {
-    { "m_ls_freq", 0, &genfilter<float>::frequency },
-    { "m_ls_db", 0, &genfilter<float>::gainDb },
-    { "m_eq0_freq", 1, &genfilter<float>::frequency },
-    { "m_eq0_db", 1, &genfilter<float>::gainDb },
-    { "m_eq0_q", 1, &genfilter<float>::q },
-    { "m_hs_freq", 2, &genfilter<float>::frequency },
-    { "m_hs_db", 2, &genfilter<float>::gainDb },
+    { "m_ls_freq", 0, &genfilter<float>::frequency, 30.0, 500.0 },
+    { "m_ls_db", 0, &genfilter<float>::gainDb, -15.0, 15.0 },
+    { "m_eq0_freq", 1, &genfilter<float>::frequency, 100.0, 8000.0 },
+    { "m_eq0_db", 1, &genfilter<float>::gainDb, -15.0, 15.0 },
+    { "m_eq0_q", 1, &genfilter<float>::q, 0.2, 5.0 },
+    { "m_hs_freq", 2, &genfilter<float>::frequency, 1000.0, 12000.0 },
+    { "m_hs_db", 2, &genfilter<float>::gainDb, -15.0, 15.0 },
 };
 
 bool hasPreset (const juce::String& bankId, const juce::String& presetId)
@@ -164,8 +166,11 @@ void jAudioProcessorGigEnabled::processGigOutput (stereobuffer& block, int count
     {
         float* const samples = block.getChannels()[(size_t) channel];
         for (int i = 0; i < count; ++i)
+        {
             for (int band = 2; band >= 0; --band)
                 samples[i] = equaliser[(size_t) band].processSample (samples[i], channel);
+            samples[i] = std::clamp (samples[i], -1.0f, 1.0f); // as the limiter before it leaves them
+        }
 
         float gain = fadeGain[(size_t) channel];
         for (int i = 0; i < count; ++i)
@@ -257,9 +262,10 @@ void jAudioProcessorGigEnabled::setGigValue (const juce::String& name, const juc
     for (const auto& setting : gigSettings)
     {
         auto& filter = equaliser[(size_t) setting.band];
-        if (name.equalsIgnoreCase (setting.name) && filter.*setting.value != (double) value)
+        const auto held = withinLimits ((double) value, setting.lowest, setting.highest);
+        if (name.equalsIgnoreCase (setting.name) && filter.*setting.value != held)
         {
-            filter.*setting.value = value;
+            filter.*setting.value = held;
             filter.updateCoefficients();
         }
     }

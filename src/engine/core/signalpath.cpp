@@ -242,7 +242,10 @@ void SignalPath::adjustOutput (float* left, float* right, int count)
     const float peak = findBlockPeak (left, right, count);
     follow (meters.output, peak);
     if (!isSolo)
-        limiter.process (left, right, count, 0.75f, peak, std::pow (0.99f, (float) (count / 64 + 1)));
+        return limiter.process (left, right, count, 0.75f, peak, std::pow (0.99f, (float) (count / 64 + 1)));
+    for (float* const channel : { left, right }) // which may play somebody's recording
+        if (channel != nullptr)
+            juce::FloatVectorOperations::clip (channel, channel, -1.0f, 1.0f, count);
 }
 
 void SignalPath::SmoothGain::process (float target, float* left, float* right, int count, int fadeLength)

@@ -2,6 +2,7 @@
 #include "engine/core/audioprocessorgig.h"
 #include "engine/core/enginerig.h"
 #include "engine/hosting/testplugin.h"
+#include "folders.h"
 #include "storage/jpresetmanager.h"
 #include <gtest/gtest.h>
 #include <thread>
@@ -325,6 +326,26 @@ TEST_F (Gig, EachSlotKeepsTheTempoOfItsPreset)
 
     EXPECT_TRUE (engine().setPresetToEngine ({}));
     EXPECT_EQ (engine().getTempo(), 120.0f) << "a preset of old that stores none";
+}
+
+TEST_F (Gig, NoFileTurnsAKnobBeyondItsEnd)
+{
+    const auto panel = juce::parseXML (getSourceFolder().getChildFile ("content/gui/shared/gigpanel.xml"));
+    int ends = 0;
+    for (const auto* knob : panel->getChildWithTagNameIterator ("jControlFilmstrip"))
+        for (const auto& [end, beyond] : { std::pair ("fMin", -1e9), { "fMax", 1e9 } })
+        {
+            const auto name = knob->getStringAttribute ("MapName");
+            juce::XmlElement file ("gig");
+            file.setAttribute (name, beyond);
+            ASSERT_TRUE (gig.setGigFromXml (file));
+            EXPECT_EQ ((double) gig.getGigValue (name), knob->getDoubleAttribute (end)) << name;
+            ++ends;
+        }
+    EXPECT_EQ (ends, 14);
+
+    ASSERT_TRUE (gig.loadGigSlot (0, bank, presets[0]));
+    EXPECT_EQ (playSecond (0), 1.0f) << "15 dB more are full scale, and not more";
 }
 
 TEST_F (Gig, TravelsAsXml)
