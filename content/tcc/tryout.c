@@ -1,5 +1,6 @@
 /* Compiles a circuit that a player wrote in C, and runs its first and its last routine. Whoever learns C writes stray
-   pointers and endless loops, so this happens in a process of its own.
+   pointers and endless loops, so this happens in a process of its own. The circuit may also have come with a stranger's
+   module, so that process can't do any harm.
 
        tryout PROGRAM INCLUDES     a file, and the folder of the texts that it includes; whole paths
 
@@ -8,13 +9,20 @@
 #define _GNU_SOURCE
 #include <libtcc.h>
 
+#include <errno.h>
 #include <libgen.h>
+#include <linux/audit.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
 #include <math.h>
 #include <signal.h>
+#include <stddef.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <sys/time.h>
 #include <ucontext.h>
 #include <unistd.h>
@@ -144,6 +152,36 @@ static void setLimits (void)
     setrlimit (RLIMIT_CORE, &noDump);
 }
 
+/* From here on this process can compute, write to those who started it, and end. Machine code could ask the system for
+   anything else, under the numbers that its calls have for this architecture or for another one. */
+static int confine (void)
+{
+#define LOAD(field) BPF_STMT (BPF_LD | BPF_W | BPF_ABS, offsetof (struct seccomp_data, field))
+#define SKIP(value, ifSame, ifNot) BPF_JUMP (BPF_JMP | BPF_JEQ | BPF_K, value, ifSame, ifNot)
+#define ANSWER(action) BPF_STMT (BPF_RET | BPF_K, action)
+#define ALLOW(call) SKIP (SYS_##call, 0, 1), ANSWER (SECCOMP_RET_ALLOW)
+    static struct sock_filter rules[] = {
+        LOAD (arch),
+        SKIP (AUDIT_ARCH_X86_64, 1, 0),
+        ANSWER (SECCOMP_RET_ERRNO | EPERM),
+        LOAD (nr),
+        ALLOW (write),
+        ALLOW (exit_group),
+        ALLOW (brk), /* memory */
+        ALLOW (mmap),
+        ALLOW (mremap),
+        ALLOW (munmap),
+        ALLOW (mprotect),
+        ALLOW (rt_sigaction), /* and faults */
+        ALLOW (rt_sigprocmask),
+        ALLOW (rt_sigreturn),
+        ALLOW (sigaltstack),
+        ANSWER (SECCOMP_RET_ERRNO | EPERM),
+    };
+    const struct sock_fprog filter = { COUNT (rules), rules };
+    return prctl (PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl (PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &filter) == 0;
+}
+
 int main (int count, char** words)
 {
     if (count != 3)
@@ -155,6 +193,7 @@ int main (int count, char** words)
     FILE* const file = fopen (words[1], "r");
     if (file == NULL || getdelim (&text, &size, 0, file) < 0 || chdir (words[2]) != 0)
         return 2;
+    fclose (file);
 
     state = tcc_new();
     tcc_set_error_func (state, stdout, sayLine);
@@ -172,7 +211,13 @@ int main (int count, char** words)
         tcc_add_symbol (state, hostFunctions[i].name, hostFunctions[i].address);
     tcc_add_symbol (state, "_start", tryOut);
     strcpy (ours + length - strlen ("include"), "libtcc1.a");
-    if (tcc_add_file (state, ours) == 0)
-        tcc_run (state, 0, NULL);
+    if (tcc_add_file (state, ours) != 0)
+        return 1;
+    if (!confine())
+    {
+        puts ("tryout:0: error: it wasn't run, because this system can't keep it from doing harm");
+        return 1;
+    }
+    tcc_run (state, 0, NULL); /* which also runs what the program has before its beginning and behind its end */
     return 0;
 }

@@ -116,6 +116,36 @@ TEST_F (UserCircuitTest, ReachesNothingButTheFunctionsOfItsHost)
     EXPECT_TRUE (compile (write ({}, "#include <stdio.h>")).contains ("'stdio.h' not found"));
 }
 
+TEST_F (UserCircuitTest, AsksTheSystemForNothing)
+{
+    // In machine code it could open files and start programs, under the numbers that these calls have for programs of
+    // 64 bits, of 32 bits, and of 64 bits with short pointers.
+    const juce::String tools (
+        "long ask (long number, void* a, void* b)\n"
+        "{ long answer; __asm__ volatile (\"syscall\" : \"=a\" (answer) : \"a\" (number), \"D\" (a), \"S\" (b),\n"
+        "\"d\" (0) : \"rcx\", \"r11\", \"memory\"); return answer; }\n"
+        "long askAs32 (long number, void* a, void* b)\n"
+        "{ long answer; __asm__ volatile (\"int $0x80\" : \"=a\" (answer) : \"a\" (number), \"b\" (a), \"c\" (b),\n"
+        "\"d\" (0) : \"memory\"); return answer; }\n"
+        "char place[] = \"/\", program[] = \"/bin/true\";\n");
+    const auto compileAsking = [&] (const juce::String& call, const juce::String& when)
+    {
+        constexpr auto forbidden = "-1";
+        return compile (write ({}, tools + when + " { if (" + call + " != " + forbidden + ") *(int*) 0 = 1; }"));
+    };
+    for (const auto* call : { "ask (2, place, 0)",            // open
+                              "ask (59, program, 0)",         // execve
+                              "ask (57, 0, 0)",               // fork
+                              "ask (0x40000002, place, 0)",   // open
+                              "ask (0x40000208, program, 0)", // execve
+                              "askAs32 (5, place, 0)",        // open
+                              "askAs32 (9, place, place)",    // link, which has the number of a harmless one
+                              "askAs32 (11, program, 0)",     // execve
+                              "askAs32 (12, place, 0)" })     // chdir
+        EXPECT_EQ (compileAsking (call, "void initProgram()"), success) << call;
+    EXPECT_EQ (compileAsking ("ask (59, program, 0)", "__attribute__ ((constructor)) void early()"), success);
+}
+
 TEST_F (UserCircuitTest, IsTriedOutOnTheSchematic)
 {
     const auto sources = data.getChildFile ("module");
