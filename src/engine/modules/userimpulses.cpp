@@ -1,5 +1,7 @@
 #include "engine/modules/userimpulses.h"
 
+#include "audio/audiofile.h"
+
 namespace
 {
 /** The old file gives way only to a complete copy, so a file that is already in the folder survives its own import. */
@@ -23,7 +25,7 @@ juce::String importUserImpulses (const juce::Array<juce::File>& files, const juc
 
     juce::String failures;
     for (auto& file : files)
-        if (!copyInto (destination, file))
+        if (!isRecording (file) || !copyInto (destination, file))
             failures << "- " << file.getFileName() << "\n";
     return failures.isEmpty() ? juce::String()
                               : "Some files failed import\nThe following files failed to import:\n" + failures;

@@ -1,6 +1,7 @@
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/moduleworld.h"
 #include "engine/modules/userimpulses.h"
+#include "folders.h"
 #include "storage/simplearchivecreate.h"
 #include <gtest/gtest.h>
 
@@ -90,18 +91,22 @@ TEST_F (ModuleCatalogue, KnowsAModuleByItsNewNameOnly)
 
 TEST_F (FolderTest, ImportingImpulsesReplacesFilesButNeverLosesThem)
 {
-    const auto library = folder.getChildFile ("User Impulses"), source = folder.getChildFile ("cab.wav");
-    source.getParentDirectory().createDirectory();
-    source.replaceWithText ("new");
-    library.getChildFile ("cab.wav").create();
-    library.getChildFile ("cab.wav").replaceWithText ("old");
+    const auto library = folder.getChildFile ("User Impulses"), source = folder.getChildFile ("cab.opus"),
+               imported = library.getChildFile ("cab.opus"),
+               recording = getSourceFolder().getChildFile ("tests/audio/files/stereo.opus");
+    folder.createDirectory();
+    ASSERT_TRUE (recording.copyFileTo (source));
+    imported.create();
+    imported.replaceWithText ("old");
 
     EXPECT_EQ (importUserImpulses ({ source }, library), "");
-    EXPECT_EQ (library.getChildFile ("cab.wav").loadFileAsString(), "new");
+    EXPECT_TRUE (imported.hasIdenticalContentTo (recording));
 
-    // A file that is already there, and one that is gone.
-    EXPECT_EQ (importUserImpulses ({ library.getChildFile ("cab.wav"), folder.getChildFile ("gone.wav") }, library),
-               "Some files failed import\nThe following files failed to import:\n- gone.wav\n");
-    EXPECT_EQ (library.getChildFile ("cab.wav").loadFileAsString(), "new");
+    // A file that is already there, one that is gone, and one that is broken.
+    const juce::String failed ("Some files failed import\nThe following files failed to import:\n");
+    EXPECT_EQ (importUserImpulses ({ imported, folder.getChildFile ("gone.wav") }, library), failed + "- gone.wav\n");
+    source.replaceWithText ("broken");
+    EXPECT_EQ (importUserImpulses ({ source }, library), failed + "- cab.opus\n");
+    EXPECT_TRUE (imported.hasIdenticalContentTo (recording));
     EXPECT_TRUE (importUserImpulses ({ source }, source).startsWith ("Unable to create directory\n"));
 }

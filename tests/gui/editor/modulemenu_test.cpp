@@ -129,6 +129,15 @@ TEST_F (ModuleMenu, TheImpulseLoaderTakesThePlayersOwnRecordings)
         << "it plays at once";
     EXPECT_TRUE (own.getChildFile ("My cabinet.wav").existsAsFile());
     EXPECT_TRUE (getEngine().isPresetModified());
+
+    const auto broken = recording.getSiblingFile ("Broken.wav");
+    broken.replaceWithText ("RIFF");
+    mouse.click (getControl (loader, "import_user_irs"));
+    chooseFile (broken);
+    EXPECT_TRUE (waitUntil ([this] { return findDialog() != nullptr; })) << "he is told";
+    EXPECT_EQ (loader.getParameter ("FILE").toString(), "impulses/User Impulses/My cabinet.wav");
+    EXPECT_FALSE (own.getChildFile ("Broken.wav").exists());
     own.deleteRecursively();
     recording.deleteFile();
+    broken.deleteFile();
 }
