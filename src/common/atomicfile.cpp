@@ -14,8 +14,8 @@ namespace
 juce::Result replaceFile (const juce::File& file, const void* data, size_t size, bool isFlushed)
 {
     const auto target = file.isSymbolicLink() ? file.getLinkedTarget() : file;
-    const auto fail = [&target] (const juce::String& reason)
-    { return juce::Result::fail ("Could not write " + target.getFullPathName() + ": " + reason); };
+    const auto fail = [&target] (const juce::String& reason) // the folder may be a hidden one, and its path long
+    { return juce::Result::fail ("Could not write " + target.getFileName() + ": " + reason); };
 
     // Replacing a device like /dev/null would take it from the whole system.
     std::error_code error;
@@ -44,8 +44,8 @@ juce::Result replaceFile (const juce::File& file, const void* data, size_t size,
             result = fail (stream.getStatus().getErrorMessage());
     }
 
-    if (result.wasOk() && temporary.getSize() != (juce::int64) size)
-        result = fail ("the disk took only a part");
+    if (result.wasOk() && temporary.getSize() != (juce::int64) size) // the system would give its reason next time
+        result = fail (std::make_error_code (std::errc::no_space_on_device).message());
 
     if (result.wasOk())
     {
@@ -105,7 +105,7 @@ juce::Result flushBy (int (*flush) (int), const juce::File& file)
 
     // Some disks can't flush a folder by itself, and some files may not be read: neither is a loss.
     if (error == EIO || error == ENOSPC || error == EDQUOT)
-        return juce::Result::fail ("Could not write " + file.getFullPathName() + ": " +
+        return juce::Result::fail ("Could not write " + file.getFileName() + ": " +
                                    juce::String (std::strerror (error)));
     return juce::Result::ok();
 }

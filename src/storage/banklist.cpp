@@ -15,6 +15,13 @@ namespace banklist
 {
 namespace
 {
+namespace fs = std::filesystem;
+
+juce::String toText (const juce::MemoryBlock& data)
+{
+    return juce::String::createStringFromData (data.getData(), (int) data.getSize());
+}
+
 juce::StringArray cleanLines (const juce::String& text)
 {
     juce::StringArray lines;
@@ -78,25 +85,36 @@ void orderPresets (std::vector<presetinfo>& presets, const juce::StringArray& or
 /** New banks come last. */
 void orderBanks (std::vector<bankinfo>& banks, const juce::StringArray& order) { sortByOrder (banks, order); }
 
-std::vector<presetinfo> readFolderPresets (const juce::File& folder, const std::vector<bankinfo>& knownBanks)
+/** The sorted names of what is wanted in a folder; none where there is no such folder. Nothing when the disk doesn't
+    tell them all. */
+template <typename Filter>
+std::optional<std::vector<juce::String>> findNames (const juce::File& folder, Filter isWanted)
 {
-    std::unordered_map<juce::String, const presetinfo*> known;
-    for (const auto& bank : knownBanks)
-        if (bank.path == folder)
-            for (const auto& preset : bank.presets)
-                known.emplace (preset.id, &preset);
-
-    std::vector<presetinfo> presets;
-    for (const auto& id : findFolders (folder))
+    std::vector<std::string> names;
+    std::error_code error;
+    for (fs::directory_iterator entry (folder.getFullPathName().toStdString(), error); !error && entry != end (entry);)
     {
-        const auto file = folder.getChildFile (id + "/meta.vt");
-        const FileStamp stamp (file);
-        if (const auto same = known.find (id); same != known.end() && same->second->metaFile == stamp)
-            presets.push_back (*same->second);
-        else if (const auto meta = readValueTree (file); meta.isValid() && isUsableId (id))
-            presets.push_back ({ id, folder.getFileName(), false, meta, stamp });
+        if (isWanted (*entry, error))
+            names.push_back (entry->path().filename().string());
+        if (error == std::errc::no_such_file_or_directory) // a link that leads nowhere
+            error.clear();
+        if (!error)
+            entry.increment (error);
     }
-    return presets;
+    if (error && error != std::errc::no_such_file_or_directory && error != std::errc::not_a_directory)
+        return {};
+    std::sort (names.begin(), names.end());
+    return std::vector<juce::String> (names.begin(), names.end());
+}
+
+/** Empty where there is no such file, nothing when it can't be read. */
+std::optional<juce::MemoryBlock> readFile (const juce::File& file)
+{
+    std::error_code error;
+    const auto status = fs::status (file.getFullPathName().toStdString(), error);
+    juce::MemoryBlock data;
+    const bool isMissing = fs::status_known (status) && !fs::is_regular_file (status);
+    return isMissing || file.loadFileAsData (data) ? std::optional (data) : std::nullopt;
 }
 
 std::vector<presetinfo> readPackedPresets (const jSimpleArchive& archive, const juce::String& bankId)
@@ -108,44 +126,123 @@ std::vector<presetinfo> readPackedPresets (const jSimpleArchive& archive, const 
     return presets;
 }
 
-std::optional<bankinfo> loadFolderBank (const juce::File& folder, const std::vector<bankinfo>& knownBanks)
+/** Reads banks from a disk that may fail at any time, as a stick does that is pulled out. What it doesn't tell isn't
+    missing: that is listed as it was known before. */
+class BankReader
 {
-    bankinfo bank{ folder, true, false, readValueTree (folder.getChildFile ("meta.vt")), {} };
-    if (!bank.meta.hasType ("bank"))
-        return {};
+public:
+    explicit BankReader (const std::vector<bankinfo>& banks) : knownBanks (banks) {}
 
-    bank.presets = readFolderPresets (folder, knownBanks);
-    orderPresets (bank.presets, readOrder (folder));
-    return bank;
-}
+    std::vector<juce::String> findBanks (const juce::File& folder, bool packed)
+    {
+        const auto isArchive = [] (const fs::directory_entry& entry, std::error_code& error) {
+            return juce::String (entry.path().extension().string()).equalsIgnoreCase (".sa") &&
+                   entry.is_regular_file (error);
+        };
+        auto ids = packed ? findNames (folder, isArchive) : findFolders (folder);
+        if (ids.has_value())
+            return std::move (*ids);
 
-std::optional<bankinfo> loadPackedBank (const juce::File& file)
-{
-    const jSimpleArchive archive (file.getFullPathName());
-    bankinfo bank{ file, false, true, archive.loadValueTree ("meta.vt"), {} };
-    if (!bank.meta.hasType ("bank"))
-        return {};
+        isWhole = false;
+        std::vector<juce::String> known;
+        for (const auto& bank : knownBanks)
+            if (bank.packed == packed && bank.path.getParentDirectory() == folder)
+                known.push_back (bank.getId());
+        return known;
+    }
 
-    juce::StringArray orderFiles;
-    archive.findFiles ("*sort.txt", orderFiles);
-    bank.presets = readPackedPresets (archive, bank.getId());
-    orderPresets (bank.presets, cleanLines (archive.loadFileAsString (orderFiles[0])));
-    return bank;
-}
+    std::optional<bankinfo> readFolder (const juce::File& folder)
+    {
+        const auto* const known = findKnown (folder);
+        const auto meta = readFile (folder.getChildFile ("meta.vt"));
+        if (!meta.has_value())
+            return keep (known);
 
-/** Folders before archives, the player's before the factory's. */
-juce::Array<juce::File> findCandidates (const juce::File& presetsFolder, const juce::File& packedFolder)
-{
-    juce::Array<juce::File> candidates;
-    for (const auto type : { juce::File::findDirectories, juce::File::findFiles })
-        for (const auto& folder : { presetsFolder, packedFolder })
+        bankinfo bank{ folder, true, false, readValueTree (*meta), {} };
+        if (!bank.meta.hasType ("bank"))
+            return {};
+        bank.presets = readPresets (folder, known);
+        const auto order = readOrderOf (folder, known != nullptr ? getIds (known->presets) : juce::StringArray());
+        orderPresets (bank.presets, order);
+        if (const auto ids = getIds (bank.presets); ids != order)
+            outdatedOrders.emplace_back (findOrderFile (folder), ids);
+        return bank;
+    }
+
+    std::optional<bankinfo> readArchive (const juce::File& file)
+    {
+        const jSimpleArchive archive (file.getFullPathName());
+        bankinfo bank{ file, false, true, archive.loadValueTree ("meta.vt"), {} };
+        if (const auto* const known = findKnown (file); !bank.meta.hasType ("bank"))
+            return known != nullptr ? keep (known) : std::nullopt;
+
+        juce::StringArray orderFiles;
+        archive.findFiles ("*sort.txt", orderFiles);
+        bank.presets = readPackedPresets (archive, bank.getId());
+        orderPresets (bank.presets, cleanLines (archive.loadFileAsString (orderFiles[0])));
+        return bank;
+    }
+
+    juce::StringArray readOrderOf (const juce::File& folder, const juce::StringArray& knownOrder)
+    {
+        const auto order = readOrder (folder);
+        isWhole &= order.has_value();
+        return order.value_or (knownOrder);
+    }
+
+    /** False once the disk has failed to tell something. */
+    bool isWhole = true;
+    std::vector<std::pair<juce::File, juce::StringArray>> outdatedOrders;
+
+private:
+    const bankinfo* findKnown (const juce::File& path) const
+    {
+        const auto known = std::find_if (knownBanks.begin(), knownBanks.end(),
+                                         [&path] (const bankinfo& bank) { return bank.path == path; });
+        return known != knownBanks.end() ? &*known : nullptr;
+    }
+
+    template <typename Item>
+    std::optional<Item> keep (const Item* known)
+    {
+        isWhole = false;
+        return known != nullptr ? std::optional (*known) : std::nullopt;
+    }
+
+    std::vector<presetinfo> readPresets (const juce::File& folder, const bankinfo* knownBank)
+    {
+        std::unordered_map<juce::String, const presetinfo*> known;
+        if (knownBank != nullptr)
+            for (const auto& preset : knownBank->presets)
+                known.emplace (preset.id, &preset);
+
+        const auto ids = findFolders (folder);
+        isWhole &= ids.has_value();
+        if (!ids.has_value())
+            return knownBank != nullptr ? knownBank->presets : std::vector<presetinfo>();
+
+        std::vector<presetinfo> presets;
+        for (const auto& id : *ids)
         {
-            auto found = folder.findChildFiles (type, false, type == juce::File::findFiles ? "*.sa" : "*");
-            found.sort();
-            candidates.addArray (found);
+            const auto file = folder.getChildFile (id + "/meta.vt");
+            const FileStamp stamp (file);
+            const auto found = known.find (id);
+            const auto* const before = found != known.end() ? found->second : nullptr;
+            if (before != nullptr && before->metaFile == stamp)
+                presets.push_back (*before);
+            else if (const auto data = readFile (file); !data.has_value())
+            {
+                if (auto kept = keep (before))
+                    presets.push_back (std::move (*kept));
+            }
+            else if (const auto meta = readValueTree (*data); meta.isValid() && isUsableId (id))
+                presets.push_back ({ id, folder.getFileName(), false, meta, stamp });
         }
-    return candidates;
-}
+        return presets;
+    }
+
+    const std::vector<bankinfo>& knownBanks;
+};
 } // namespace
 
 namespace
@@ -169,7 +266,7 @@ bool isCustomizationFolder (const juce::String& name)
 bool isUsableId (const juce::String& id)
 {
     // A name of spaces or in another encoding than UTF-8 would never be found again in the order file.
-    const auto asLine = cleanLines (juce::String::createStringFromData (id.toRawUTF8(), (int) id.getNumBytesAsUTF8()));
+    const auto asLine = cleanLines (toText ({ id.toRawUTF8(), id.getNumBytesAsUTF8() }));
     return safeName (id).isNotEmpty() && asLine.size() == 1 && asLine[0] == id && !isOwnFile (id);
 }
 
@@ -183,48 +280,46 @@ juce::Result writeLines (const juce::File& file, const juce::StringArray& lines)
     return writeFileAtomically (file, lines.isEmpty() ? juce::String() : lines.joinIntoString ("\r\n") + "\r\n");
 }
 
-std::vector<juce::String> findFolders (const juce::File& folder)
+std::optional<std::vector<juce::String>> findFolders (const juce::File& folder)
 {
-    std::vector<std::string> names;
-    std::error_code ignored;
-    for (const auto& entry : std::filesystem::directory_iterator (folder.getFullPathName().toStdString(), ignored))
-        if (entry.is_directory (ignored))
-            names.push_back (entry.path().filename().string());
-    std::sort (names.begin(), names.end());
-    return { names.begin(), names.end() };
+    return findNames (folder, [] (const auto& entry, std::error_code& error) { return entry.is_directory (error); });
 }
 
-juce::StringArray readOrder (const juce::File& folder) { return readLines (findOrderFile (folder)); }
+std::optional<juce::StringArray> readOrder (const juce::File& folder)
+{
+    const auto lines = readFile (findOrderFile (folder));
+    return lines.has_value() ? std::optional (cleanLines (toText (*lines))) : std::nullopt;
+}
 
 Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,
                  const std::vector<bankinfo>& knownBanks)
 {
-    Banks result;
-    const auto compareOrder = [&result] (const juce::File& folder, const juce::StringArray& ids, const juce::File& file)
-    {
-        if (readOrder (folder) != ids)
-            result.outdatedOrders.emplace_back (file, ids);
-    };
-
+    BankReader reader (knownBanks);
+    std::vector<bankinfo> list;
     juce::StringArray ids;
-    for (const auto& path : findCandidates (presetsFolder, packedFolder))
-    {
-        // Banks are found by their id: the player's own hides a factory bank of the same one.
-        if (!isUsableId (path.getFileName()) || ids.contains (path.getFileName()))
-            continue;
+    for (const bool packed : { false, true })
+        for (const auto& folder : { presetsFolder, packedFolder })
+            for (const auto& id : reader.findBanks (folder, packed))
+            {
+                // Banks are found by their id: the player's own hides a factory bank of the same one.
+                if (!isUsableId (id) || ids.contains (id))
+                    continue;
 
-        if (auto bank = path.isDirectory() ? loadFolderBank (path, knownBanks) : loadPackedBank (path))
-        {
-            ids.add (bank->getId());
-            if (bank->writable)
-                compareOrder (path, getIds (bank->presets), findOrderFile (path));
-            result.list.push_back (std::move (*bank));
-        }
-    }
+                const auto path = folder.getChildFile (id);
+                if (auto bank = packed ? reader.readArchive (path) : reader.readFolder (path))
+                {
+                    ids.add (id);
+                    list.push_back (std::move (*bank));
+                }
+            }
 
-    orderBanks (result.list, readOrder (presetsFolder));
-    compareOrder (presetsFolder, getIds (result.list), presetsFolder.getChildFile (orderFileName));
-    return result;
+    const auto order = reader.readOrderOf (presetsFolder, getIds (knownBanks));
+    orderBanks (list, order);
+    if (const auto sorted = getIds (list); sorted != order)
+        reader.outdatedOrders.emplace_back (presetsFolder.getChildFile (orderFileName), sorted);
+    if (!reader.isWhole)
+        reader.outdatedOrders.clear();
+    return { std::move (list), std::move (reader.outdatedOrders) };
 }
 
 void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolder)

@@ -16,8 +16,9 @@ bool isCustomizationFolder (const juce::String& name);
     that a line of an order file can hold. */
 bool isUsableId (const juce::String& id);
 
-/** The names of the folders in a folder, sorted. A bank may hold tens of thousands. */
-std::vector<juce::String> findFolders (const juce::File& folder);
+/** The names of the folders in a folder, sorted. A bank may hold tens of thousands. Nothing when the disk can't tell
+    them all: whoever took the rest for missing would lose them. */
+std::optional<std::vector<juce::String>> findFolders (const juce::File& folder);
 
 /** The lines of a text file, without empty ones and repetitions. */
 juce::StringArray readLines (const juce::File& file);
@@ -25,20 +26,20 @@ juce::StringArray readLines (const juce::File& file);
 /** Every line ends in CR LF. */
 juce::Result writeLines (const juce::File& file, const juce::StringArray& lines);
 
-/** The ids in the order that the folder's order file gives. */
-juce::StringArray readOrder (const juce::File& folder);
+/** The ids in the order that the folder's order file gives; nothing when that can't be read. */
+std::optional<juce::StringArray> readOrder (const juce::File& folder);
 
 struct Banks
 {
     std::vector<bankinfo> list;
 
     /** Order files that don't tell the order in which the banks and presets are listed, because something is new or
-        missing, and what they should say. */
+        missing, and what they should say. None when the disk didn't tell everything. */
     std::vector<std::pair<juce::File, juce::StringArray>> outdatedOrders;
 };
 
 /** Reads all banks: the player's in the first folder, the factory's in the second. Presets that are as they were when
-    the known banks were read aren't read again. */
+    the known banks were read aren't read again, and what can't be read stays as it is known. */
 Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,
                  const std::vector<bankinfo>& knownBanks = {});
 

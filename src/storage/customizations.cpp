@@ -50,10 +50,13 @@ juce::Result jPresetManager::installBankCustomizations (const juce::File& bankFo
 
 juce::Result jPresetManager::rebuildBankCustomizationLists (const juce::File& bankFolder) const
 {
+    const auto presets = banklist::findFolders (bankFolder);
+    if (!presets.has_value())
+        return juce::Result::fail ("Could not read the presets of the bank.");
     for (const auto* name : { modulesName, imagesName })
     {
         juce::StringArray lines;
-        for (const auto& preset : banklist::findFolders (bankFolder))
+        for (const auto& preset : *presets)
             for (const auto& line : banklist::readLines (bankFolder.getChildFile (preset + "/" + name)))
                 lines.addIfNotAlreadyThere (line, true);
         if (const auto written = banklist::writeLines (bankFolder.getChildFile (name), lines); written.failed())

@@ -44,7 +44,7 @@ juce::File jPresetManager::getPresetsFolder() const
 {
     // A root that is missing, on a disk that isn't there, must not be made up.
     const auto root = fixedFolder != juce::File() ? fixedFolder : getSharedFolder();
-    return root.isDirectory() ? root.getChildFile ("presets") : juce::File();
+    return isDataFolderThere (root) ? root.getChildFile ("presets") : juce::File();
 }
 
 juce::File jPresetManager::ensureSyncFile() const
@@ -81,6 +81,8 @@ void jPresetManager::scan()
     auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"), banks);
     banks = std::move (found.list);
     scannedTime = time;
+    if (getPresetsFolder() == juce::File()) // the disk went meanwhile, and took a part with it
+        return;
 
     bool orderChanged = false;
     for (const auto& [file, ids] : found.outdatedOrders)
@@ -114,7 +116,7 @@ void jPresetManager::announceChange()
 bool jPresetManager::change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle,
                              bool changesList)
 {
-    auto result = juce::Result::fail ("The folder of the presets wasn't found.");
+    auto result = juce::Result::fail (missingFolder);
     if (getPresetsFolder() != juce::File())
     {
         const juce::ScopedLock hold (lock);
@@ -273,10 +275,10 @@ bool jPresetManager::savePreset (const juce::String& bankId, const juce::String&
                 result = writeScreenshot (folder.getChildFile ("screenshot.jpg"), screenshot);
             if (result.wasOk())
                 result = stage.takePlace();
-            return result.wasOk()
-                       ? result
-                       : juce::Result::fail ("Could not save the preset. What was saved before is unchanged.\n" +
-                                             result.getErrorMessage());
+            const auto reason = result.getErrorMessage().fromLastOccurrenceOf (": ", false, false);
+            return result.wasOk() ? result
+                                  : juce::Result::fail (
+                                        "Could not save the preset. What was saved before is unchanged.\n" + reason);
         });
 }
 
@@ -303,9 +305,11 @@ juce::Result jPresetManager::placeInOrder (const juce::File& folder, const juce:
         return juce::Result::ok();
 
     auto order = banklist::readOrder (folder);
-    order.removeString (id);
-    order.insert (order.indexOf (beforeId), id);
-    return banklist::writeLines (folder.getChildFile (banklist::orderFileName), order);
+    if (!order.has_value())
+        return juce::Result::fail ("The order can't be read, so it stays as it is.");
+    order->removeString (id);
+    order->insert (order->indexOf (beforeId), id);
+    return banklist::writeLines (folder.getChildFile (banklist::orderFileName), *order);
 }
 
 bool jPresetManager::setOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId)

@@ -120,6 +120,9 @@ private:
         keepBoth
     };
 
+    static constexpr auto missingFolder =
+        "The folder of your presets isn't there, so nothing was changed. Is its disk connected?";
+
     juce::File getPresetsFolder() const;
 
     /** These expect the lock. */
@@ -134,9 +137,12 @@ private:
     /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. */
     bool change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle = "Corvane",
                  bool changesList = true);
-    /** For what leaves the banks and presets as they are listed: it goes on beside others of its kind, and nobody has to
-        look through the folders again. */
-    bool workBesideList (const std::function<juce::Result()>& operation) { return change (operation, "Corvane", false); }
+    /** For what leaves the banks and presets as they are listed: it goes on beside others of its kind, and nobody has
+       to look through the folders again. */
+    bool workBesideList (const std::function<juce::Result()>& operation)
+    {
+        return change (operation, "Corvane", false);
+    }
 
     juce::Result gatherBankCustomizations (const juce::File& bankFolder, bool forced) const;
     juce::Result installBankCustomizations (const juce::File& bankFolder) const;

@@ -49,23 +49,30 @@ juce::String getNameOfCopy (const juce::String& name, const Items& items)
     return name + "(" + juce::String (1 + std::count_if (items.begin(), items.end(), isCopy)) + ")";
 }
 
-bool isPlayable (const jSimpleArchive& archive, const juce::String& presetFolder)
+/** Whether a preset of an archive can be listed and played. */
+bool isWhole (const jSimpleArchive& archive, const juce::String& presetFolder)
 {
     juce::MemoryBlock state;
     std::vector<PresetBlock> blocks;
-    return archive.loadFileAsData (presetFolder + "/preset.dat", state) && !state.isEmpty() &&
+    return archive.loadValueTree (presetFolder + "/meta.vt").hasType ("preset") &&
+           archive.loadFileAsData (presetFolder + "/preset.dat", state) && !state.isEmpty() &&
            readPresetBlocks (state, blocks) == PresetFault::none;
 }
 
-/** The names of the presets in an exported bank that can't be played any more. */
+/** The names of the presets in an exported bank of which something can't be read any more. */
 juce::StringArray findDamagedPresets (const juce::File& file, const juce::String& bankId)
 {
     const jSimpleArchive archive (file.getFullPathName());
-    juce::StringArray records, damaged;
-    archive.findFiles (bankId + "/*/meta.vt", records);
-    for (const auto& record : records)
-        if (!isPlayable (archive, record.upToLastOccurrenceOf ("/", false, false)))
-            damaged.add (archive.loadValueTree (record)["name"].toString());
+    juce::StringArray damaged;
+    for (const auto& id : archive.getFolders (bankId))
+    {
+        const auto folder = bankId + "/" + id;
+        const bool isPreset = archive.fileExists (folder + "/meta.vt") || archive.fileExists (folder + "/preset.dat");
+        if (!isPreset || banklist::isCustomizationFolder (id) || isWhole (archive, folder))
+            continue;
+        const auto name = archive.loadValueTree (folder + "/meta.vt")["name"].toString();
+        damaged.add (name.isNotEmpty() ? name : id);
+    }
     return damaged;
 }
 
@@ -227,7 +234,7 @@ void jPresetManager::importPreset (const juce::String& bankId, const juce::File&
     const auto id = getPackedId (archive, "preset");
     if (id.isEmpty())
         return refuse (done, "Can't import preset. It has no unique ID.");
-    if (!isPlayable (archive, id))
+    if (!isWhole (archive, id))
         return refuse (done, "The preset in this file is damaged. It was not imported, and yours are as they were.");
     if (!bank->path.getChildFile (id).exists())
         return install (id, Clash::merge);
@@ -248,7 +255,7 @@ bool jPresetManager::installBank (const juce::File& file, const juce::String& id
 
     // Unpacking takes long, so it happens aside, while everybody goes on saving.
     FileLock atWork;
-    auto result = juce::Result::fail ("The folder of the presets wasn't found.");
+    auto result = juce::Result::fail (missingFolder);
     if (getPresetsFolder() != juce::File())
     {
         atWork.share (ensureSyncFile());

@@ -5,6 +5,8 @@
 #include "common/safepaths.h"
 #include "storage/simplearchive.h"
 
+#include <filesystem>
+
 namespace
 {
 juce::CriticalSection folderLock, optionLock;
@@ -22,7 +24,7 @@ juce::File readFolderBesideProgram()
     // Editors end the line, too.
     const auto path = file.loadFileAsString().trimCharactersAtEnd ("/\\\r\n");
     const auto folder = here.getChildFile (path);
-    return folder.isDirectory() ? folder : juce::File();
+    return isDataFolderThere (folder) ? folder : juce::File();
 }
 
 juce::File getOptionFile (const juce::String& key)
@@ -35,10 +37,10 @@ juce::File getOptionFile (const juce::String& key)
 juce::Result locateSharedFolder()
 {
     auto folder = getSharedFolder();
-    if (folder.isDirectory() && getDefaultGuiArchive() != nullptr)
+    if (isDataFolderThere (folder) && getDefaultGuiArchive() != nullptr)
         return juce::Result::ok();
 
-    if (!folder.isDirectory())
+    if (!isDataFolderThere (folder))
         folder = readFolderBesideProgram();
     if (folder == juce::File())
     {
@@ -49,7 +51,7 @@ juce::Result locateSharedFolder()
     }
 
     setSharedFolder (folder);
-    if (!folder.isDirectory())
+    if (!isDataFolderThere (folder))
         return juce::Result::fail ("The Corvane installation folder can't be found, and that's not a good thing. "
                                    "Please reinstall.\nCould not find: " +
                                    folder.getFullPathName());
@@ -63,10 +65,17 @@ juce::File getSharedFolder()
     return sharedFolder;
 }
 
+bool isDataFolderThere (const juce::File& folder)
+{
+    std::error_code error;
+    const std::filesystem::directory_iterator content (folder.getFullPathName().toStdString(), error);
+    return error ? folder.isDirectory() : content != end (content);
+}
+
 juce::File getSharedFile (const juce::String& path)
 {
     const auto folder = getSharedFolder();
-    return folder.isDirectory() ? folder.getChildFile (path) : juce::File();
+    return isDataFolderThere (folder) ? folder.getChildFile (path) : juce::File();
 }
 
 void setSharedFolder (const juce::File& folder)

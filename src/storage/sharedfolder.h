@@ -12,6 +12,10 @@ juce::Result locateSharedFolder();
 /** The folder, or an empty File before it was located. */
 juce::File getSharedFolder();
 
+/** Whether a data folder is there to work in. Where its disk isn't connected, an empty folder may stand in its place:
+    what is saved in that would be hidden as soon as the disk is back. */
+bool isDataFolderThere (const juce::File& folder);
+
 /** A file or folder by its path in the shared folder. An empty File while that isn't there: nothing lands in the root of
     the disk, nor in a new folder where the player's own disk was. */
 juce::File getSharedFile (const juce::String& path);

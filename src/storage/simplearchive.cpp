@@ -9,7 +9,9 @@
 #include "storage/sharedfolder.h"
 #include "storage/simplearchivedirectory.h"
 #include "storage/valuetreefile.h"
+
 #include <atomic>
+#include <unordered_set>
 
 namespace
 {
@@ -209,12 +211,16 @@ std::unique_ptr<juce::XmlElement> jSimpleArchive::loadXml (const juce::String& n
     return xml;
 }
 
-juce::StringArray jSimpleArchive::getTopLevelFolders() const
+juce::StringArray jSimpleArchive::getFolders (const juce::String& parent) const
 {
+    const auto start = parent.isEmpty() ? juce::String() : parent + "/";
     juce::StringArray folders;
+    std::unordered_set<juce::String> known;
     for (const auto& entry : entries)
-        if (entry.name.containsChar ('/'))
-            folders.addIfNotAlreadyThere (entry.name.upToFirstOccurrenceOf ("/", false, false));
+        if (const auto name = entry.name.substring (start.length());
+            entry.name.startsWith (start) && name.containsChar ('/'))
+            if (const auto folder = name.upToFirstOccurrenceOf ("/", false, false); known.insert (folder).second)
+                folders.add (folder);
     return folders;
 }
 
@@ -222,6 +228,7 @@ juce::Result jSimpleArchive::extractTo (const juce::File& target, const juce::St
                                         const juce::String& oldTopFolder) const
 {
     juce::StringArray names;
+    std::unordered_set<juce::String> places;
     for (const auto& entry : entries)
     {
         const auto top = entry.name.upToFirstOccurrenceOf ("/", false, false);
@@ -230,6 +237,9 @@ juce::Result jSimpleArchive::extractTo (const juce::File& target, const juce::St
         names.add (moves ? newTopFolder + entry.name.substring (top.length()) : entry.name);
         if (!isSafeRelativePath (names[names.size() - 1]))
             return juce::Result::fail ("The archive holds a file that would land outside its folder: " + entry.name);
+        const auto& name = names[names.size() - 1];
+        if (!places.insert (juce::File::areFileNamesCaseSensitive() ? name : name.toLowerCase()).second)
+            return juce::Result::fail ("The archive holds two files of the same name: " + entry.name);
     }
 
     for (size_t i = 0; i < entries.size(); ++i)

@@ -71,11 +71,13 @@ public:
      */
     const jSimpleArchive& findPictureSource (const juce::String& name) const;
 
-    juce::StringArray getTopLevelFolders() const;
+    /** The names of the folders in a folder of this archive, exactly as they stand there. */
+    juce::StringArray getFolders (const juce::String& parent) const;
+    juce::StringArray getTopLevelFolders() const { return getFolders ({}); }
 
     /** Unpacks every entry below a folder. With a new top folder, the entries below the old one (empty: any) move
-       there. Nothing is written when a single name would leave the target; a file is replaced as a whole or not at all.
-     */
+       there. Nothing is written when a single name would leave the target, or when two files would take the same place:
+       who looked at one of them would get the other. A file is replaced as a whole or not at all. */
     juce::Result extractTo (const juce::File& target, const juce::String& newTopFolder = {},
                             const juce::String& oldTopFolder = {}) const;
 

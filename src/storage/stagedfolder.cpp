@@ -23,10 +23,9 @@ juce::File besides (const juce::File& folder, const char* mark)
     return folder.getSiblingFile (mark + juce::Uuid().toString());
 }
 
-juce::Result toResult (const std::error_code& error, const juce::String& verb, const juce::File& folder)
+juce::Result toResult (const std::error_code& error, const juce::String& verb)
 {
-    return error ? juce::Result::fail ("Could not " + verb + " " + folder.getFullPathName() + ": " + error.message())
-                 : juce::Result::ok();
+    return error ? juce::Result::fail ("Could not " + verb + " the folder: " + error.message()) : juce::Result::ok();
 }
 
 /** Puts a file into a place that is free. Files are only ever replaced, never written into, so the old and the new
@@ -62,6 +61,8 @@ StagedFolder::StagedFolder (const juce::File& f)
 
 StagedFolder::~StagedFolder()
 {
+    if (old.exists() && !place.exists())
+        return; // the disk fails: tidyUp() puts it back as soon as it can
     std::error_code ignored;
     fs::remove_all (toPath (workshop), ignored);
 }
@@ -73,7 +74,8 @@ juce::Result StagedFolder::keepOldContent() const
 
     std::error_code error;
     const auto from = toPath (place), to = toPath (folder);
-    fs::create_directories (to, error);
+    if (fs::create_directories (to, error); error)
+        return toResult (error, "copy");
     for (fs::recursive_directory_iterator entry (from, error), end; !error && entry != end; entry.increment (error))
     {
         const auto kept = to / entry->path().lexically_relative (from);
@@ -84,7 +86,7 @@ juce::Result StagedFolder::keepOldContent() const
         if (error)
             break;
     }
-    return toResult (error, "copy", place);
+    return toResult (error, "copy");
 }
 
 juce::Result StagedFolder::copyFrom (const juce::File& source) const
@@ -96,7 +98,7 @@ juce::Result StagedFolder::copyFrom (const juce::File& source) const
     fs::create_directories (toPath (folder), error);
     if (!error)
         fs::copy (toPath (source), toPath (folder), fs::copy_options::recursive, error);
-    return toResult (error, "copy", source);
+    return toResult (error, "copy");
 }
 
 juce::Result StagedFolder::takePlace() const
@@ -119,7 +121,7 @@ juce::Result StagedFolder::takePlace() const
         if (error && !place.exists())
             old.moveFileTo (place);
     }
-    return error ? toResult (error, "replace", place) : flushToDisk (place.getParentDirectory());
+    return error ? toResult (error, "replace") : flushToDisk (place.getParentDirectory());
 }
 
 juce::Result copyFolder (const juce::File& source, const juce::File& copy)
@@ -135,8 +137,12 @@ juce::Result removeFolder (const juce::File& folder)
     const auto old = besides (folder, deletingMark);
     std::error_code error;
     fs::rename (toPath (folder), toPath (old), error);
+    for (const auto forbidden :
+         { std::errc::permission_denied, std::errc::operation_not_permitted, std::errc::read_only_file_system })
+        if (error == forbidden) // its files might go all the same
+            return toResult (error, "delete");
     fs::remove_all (toPath (error ? folder : old), error);
-    return toResult (error, "delete", folder);
+    return toResult (error, "delete");
 }
 
 bool isUnfinishedWork (const juce::String& name)
@@ -158,8 +164,8 @@ void tidyUp (const juce::File& folder)
             {
                 const auto place = folder.getChildFile (old.getFileName());
                 const auto complete = entry.getChildFile ("new").getChildFile (old.getFileName());
-                if (!place.exists())
-                    (complete.isDirectory() ? complete : old).moveFileTo (place);
+                if (!place.exists() && !(complete.isDirectory() ? complete : old).moveFileTo (place))
+                    return; // the disk fails, and what lies here is all there is
             }
 
         std::error_code ignored;

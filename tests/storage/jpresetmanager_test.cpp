@@ -10,6 +10,8 @@
 
 #include <cerrno>
 #include <csignal>
+#include <dirent.h>
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -30,7 +32,14 @@ int flush (long systemCall, int handle)
     return (int) syscall (systemCall, handle);
 }
 
-bool diskHasRoom = true, hasExactTimes = true;
+bool hasExactTimes = true;
+int creationError = 0; ///< of new folders
+enum
+{
+    nothing,
+    files,
+    folders
+} unreadable = nothing; ///< as on a stick that was pulled out
 } // namespace
 
 extern "C"
@@ -38,15 +47,33 @@ extern "C"
     int fsync (int handle) { return flush (SYS_fsync, handle); }
     int syncfs (int handle) { return flush (SYS_syncfs, handle); }
 
-    int mkdir (const char* path, mode_t mode)
+    // The C++ library calls the following, too.
+
+    [[gnu::visibility ("default")]] int mkdir (const char* path, mode_t mode)
     {
-        if (diskHasRoom)
+        if (creationError == 0)
             return (int) syscall (SYS_mkdirat, AT_FDCWD, path, mode);
-        errno = ENOSPC;
+        errno = creationError;
         return -1;
     }
 
-    /** The C++ library calls it. */
+    [[gnu::visibility ("default")]] ssize_t read (int handle, void* data, size_t size)
+    {
+        if (unreadable != files)
+            return syscall (SYS_read, handle, data, size);
+        errno = EIO;
+        return -1;
+    }
+
+    [[gnu::visibility ("default")]] dirent* readdir (DIR* folder)
+    {
+        static const auto readOn = (dirent * (*) (DIR*) ) dlsym (RTLD_NEXT, "readdir");
+        if (unreadable != folders)
+            return readOn (folder);
+        errno = EIO;
+        return nullptr;
+    }
+
     [[gnu::visibility ("default")]] int utimensat (int folder, const char* path, const timespec* times, int flags)
     {
         timespec kept[2]{ times[0], times[1] };
@@ -246,21 +273,27 @@ TEST_F (PresetManagerTest, FullDiskLeavesTheOldPresetWhole)
     EXPECT_FALSE (saved);
     EXPECT_EQ (newBank, "");
     EXPECT_EQ (presets.getNumberOfChildFiles (juce::File::findDirectories), 1);
-    EXPECT_EQ (notices.size(), 2);
+    const juce::String kept ("Could not save the preset. What was saved before is unchanged.\n");
+    EXPECT_EQ (notices.joinIntoString ("|"), kept + "No space left on device|Could not write meta.vt: File too large");
     EXPECT_EQ (load ("one", "a"), "a");
     EXPECT_EQ (store.getPresetName ("one", "a"), "a");
     EXPECT_EQ (presets.getChildFile ("one").getNumberOfChildFiles (juce::File::findDirectories), 1);
+
+    creationError = EACCES; // as in a folder that may only be read
+    EXPECT_FALSE (store.savePreset ("one", "a", "Changed", toData ("changed"), {}));
+    creationError = 0;
+    EXPECT_EQ (notices[2], kept + "Permission denied");
 }
 
 TEST_F (PresetManagerTest, DeletingNeedsNoRoomOnTheDisk)
 {
     const auto bank = makeBank ("one", "One", { "a", "b" });
     store.getBanks();
-    diskHasRoom = false;
+    creationError = ENOSPC;
     EXPECT_TRUE (store.deletePreset ("one", "a"));
     EXPECT_EQ (list (store, "one"), "b");
     EXPECT_TRUE (store.deleteBank (bank));
-    diskHasRoom = true;
+    creationError = 0;
     EXPECT_FALSE (bank.exists());
     EXPECT_EQ (notices.size(), 0);
 }
@@ -363,6 +396,29 @@ TEST_F (PresetManagerTest, NamesThatNoOrderFileHoldsAreSkipped)
     otherProgram.refresh();
     EXPECT_EQ (std::filesystem::last_write_time (marker), quiet);
     std::filesystem::remove_all (latin);
+}
+
+TEST_F (PresetManagerTest, WhatTheDiskCantTellIsntTakenForMissing)
+{
+    makeBank ("one", "One", { "a", "b", "c" }).getChildFile ("K5_sort.txt").replaceWithText ("b\r\na\r\nc\r\n");
+    makeBank ("two", "Two", { "d" });
+    pack (makeBank ("source", "Factory", { "e" }), "presets_packed/Factory.sa");
+    ASSERT_TRUE (store.deleteBank (presets.getChildFile ("source")));
+    ASSERT_TRUE (store.setOrder (presets, "two", "one"));
+    for (const auto failing : { files, folders })
+    {
+        writeMeta (presets.getChildFile ("one/a"), "preset", "a"); // a new file, which has to be read
+        unreadable = failing;
+        store.refresh();
+        EXPECT_EQ (listBanks(), "Two, One, Factory") << failing;
+        EXPECT_EQ (list (store, "one"), "b a c") << failing;
+        EXPECT_EQ (list (store, "Factory.sa"), "e") << failing;
+        EXPECT_EQ (jPresetManager (folder).getBanks().size(), 0u) << "this one knows nothing yet";
+        EXPECT_TRUE (failing == folders || !store.setOrder (presets, "one", "two"));
+        unreadable = nothing;
+        EXPECT_EQ (presets.getChildFile ("K5_sort.txt").loadFileAsString(), "two\r\none\r\nFactory.sa\r\n") << failing;
+        EXPECT_EQ (presets.getChildFile ("one/K5_sort.txt").loadFileAsString(), "b\r\na\r\nc\r\n") << failing;
+    }
 }
 
 TEST_F (PresetManagerTest, IdsThatNameNoPresetAreRefused)
@@ -469,6 +525,15 @@ TEST_F (PresetManagerTest, WithoutSharedFolderNothingIsWritten)
     EXPECT_TRUE (waiting.getBanks().empty());
     EXPECT_EQ (waiting.createBank ("Bank"), "");
     EXPECT_FALSE (unplugged.exists());
+
+    ASSERT_TRUE (unplugged.createDirectory()); // the place of the disk
+    EXPECT_TRUE (waiting.getBanks().empty());
+    notices.clear();
+    EXPECT_FALSE (waiting.savePreset ("one", "a", "A", toData ("a"), {}));
+    EXPECT_EQ (notices, juce::StringArray (
+                            "The folder of your presets isn't there, so nothing was changed. Is its disk connected?"));
+    EXPECT_EQ (unplugged.getNumberOfChildFiles (juce::File::findFilesAndDirectories), 0);
+    ASSERT_TRUE (unplugged.deleteFile());
 
     makeBank ("one", "One", { "a" });
     EXPECT_EQ (listBanks(), "One");
@@ -592,6 +657,46 @@ TEST_F (PresetManagerTest, WhatIsDamagedReplacesNothing)
     EXPECT_EQ (load ("one", "a"), "good");
     EXPECT_EQ (listBanks(), "One, One(1)") << "the other presets of the file can still be played";
     EXPECT_EQ (notices.size(), 2) << "nothing is asked";
+}
+
+TEST_F (PresetManagerTest, MergingReplacesAPresetOnlyByAWholeOne)
+{
+    makeBank ("one", "One", { "a" });
+    const juce::MemoryBlock meta = writeValueTree (juce::ValueTree ("preset")), theirs = toData ("theirs"),
+                            damaged ("?", 1), empty;
+    const struct
+    {
+        const char* what;
+        std::vector<std::pair<const char*, juce::MemoryBlock>> files;
+    } cases[]{
+        { "no name", { { "one/a/meta.vt", damaged }, { "one/a/preset.dat", theirs } } },
+        { "no sound", { { "one/a/preset.dat", empty } } },
+        { "behind another one",
+          { { "one/A/meta.vt", meta }, { "one/A/preset.dat", theirs }, { "one/a/meta.vt", damaged } } },
+        { "twice", { { "one/a/meta.vt", meta }, { "one/a/preset.dat", theirs }, { "one/a/preset.daT", damaged } } },
+    };
+    for (const auto& [what, files] : cases)
+    {
+        const auto file = folder.getChildFile ("Bad.korbank.sa");
+        jSimpleArchiveCreate writer (file);
+        for (auto next = files.rbegin(); next != files.rend(); ++next)
+            writer.addItem (next->first, next->second);
+        writer.addItem ("one/meta.vt", writeValueTree (juce::ValueTree ("bank")));
+        ASSERT_TRUE (writer.write().wasOk());
+        juce::MemoryBlock bytes; // no writer gives two files one name
+        file.loadFileAsData (bytes);
+        for (size_t i = 0; i + 3 < bytes.getSize(); ++i)
+            if (std::memcmp (&bytes[i], "daT", 3) == 0)
+                bytes[i + 2] = 't';
+        file.replaceWithData (bytes.getData(), bytes.getSize());
+
+        answer = 0;
+        store.importBank (file);
+        EXPECT_EQ (list (store, "one"), "a") << what;
+        EXPECT_EQ (load ("one", "a"), "a") << what;
+        EXPECT_FALSE (notices.isEmpty()) << what;
+        notices.clear();
+    }
 }
 
 TEST_F (PresetManagerTest, NothingImportedStandsInTheWayOfOurFiles)

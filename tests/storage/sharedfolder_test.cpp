@@ -9,7 +9,10 @@ TEST (OptionFiles, KeepOneValueEach)
     const auto folder = juce::File::createTempFile ("");
     folder.createDirectory();
     setSharedFolder (folder);
+    EXPECT_FALSE (writeOptionString ("notes", "x")) << "its disk may be away";
+    EXPECT_EQ (folder.getNumberOfChildFiles (juce::File::findFiles), 0);
 
+    folder.getChildFile ("modules").createDirectory();
     EXPECT_TRUE (readOptionFlag ("showsplash", true));
     EXPECT_EQ (readOptionNumber ("default_pickup_rms", 1.0000515), 1.0000515);
 

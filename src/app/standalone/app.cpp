@@ -55,7 +55,7 @@ void theApp::initialise (const juce::String&)
         look->guiScale = (float) EditorSize::getPreferred().scale; // as the editor will
     if (located.failed())
         notifyUser (located.getErrorMessage());
-    if (getSharedFolder().isDirectory() && !getSharedFolder().hasWriteAccess())
+    if (isDataFolderThere (getSharedFolder()) && !getSharedFolder().hasWriteAccess())
         notifyUser ("The data folder can't be written to, so presets and settings will not be saved:\n" +
                     getSharedFolder().getFullPathName());
 
@@ -153,7 +153,7 @@ void theApp::shutdown()
     player.setProcessor (nullptr);
 
     // There is no time for notices any more: what can't be saved stands on the terminal.
-    if (const auto setup = devices.getChoice(); setup != nullptr && getSharedFolder().isDirectory())
+    if (const auto setup = devices.getChoice(); setup != nullptr && isDataFolderThere (getSharedFolder()))
         if (const auto saved = writeFileAtomically (getDevicesFile(), setup->toString()); saved.failed())
             std::cerr << saved.getErrorMessage() << std::endl;
 

@@ -83,7 +83,7 @@ void theWindow::handleCommandMessage (int commandId)
 juce::Result theWindow::saveLivePreset()
 {
     const auto folder = getSharedFolder();
-    const bool isGone = !folder.isDirectory();
+    const bool isGone = !isDataFolderThere (folder);
     if (isGone && editor == nullptr)
         return juce::Result::ok(); // nothing was loaded from there, and the player has been told
 

@@ -31,7 +31,7 @@ jAudioProcessor::jAudioProcessor()
 {
     // A host may look at its plug-ins with nobody there, or without a desktop: the editor says what is missing.
     juce::ignoreUnused (locateSharedFolder());
-    isDataMissing = !getSharedFolder().isDirectory();
+    isDataMissing = !isDataFolderThere (getSharedFolder());
 
     spiceInitialise();
     mainHolder.engine.reset (createEngine (this));
@@ -132,7 +132,7 @@ bool jAudioProcessor::isBusesLayoutSupported (const BusesLayout& layouts) const
 juce::AudioProcessorEditor* jAudioProcessor::createEditor()
 {
     const auto located = locateSharedFolder(); // it may have come meanwhile
-    if (getSharedFolder().isDirectory() && isDataMissing.exchange (false))
+    if (isDataFolderThere (getSharedFolder()) && isDataMissing.exchange (false))
     {
         scanModuleCatalogue();
         takeWaitingState();

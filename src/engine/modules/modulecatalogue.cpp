@@ -213,7 +213,7 @@ juce::String moduleCatalogue::explainMissing (const juce::String& name) const
 void scanModuleCatalogue()
 {
     static std::once_flag done;
-    if (getSharedFolder().isDirectory())
+    if (isDataFolderThere (getSharedFolder()))
         std::call_once (done,
                         []
                         {

@@ -21,7 +21,7 @@ protected:
         const auto bin = getBuildFolder().getChildFile ("bin");
         data.createDirectory();
         setSharedFolder (data);
-        bin.getChildFile ("probehost").copyFileTo (getSharedFile ("probehost"));
+        bin.getChildFile ("probehost").copyFileTo (data.getChildFile ("probehost"));
         getSharedFile ("probehost").setExecutePermission (true);
         bin.getChildFile ("Moonstone.vst3").copyDirectoryTo (guests.getChildFile ("Moonstone.vst3"));
         for (const juce::String name : { "Crashes", "Hangs" })

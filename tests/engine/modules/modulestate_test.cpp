@@ -127,6 +127,8 @@ TEST_F (ModuleState, SavesItselfInTheFolderOfItsKindUnderAPlainName)
     setSharedFolder (data);
     EXPECT_FALSE (module->createFolderModule ("Mine")) << "its disk is away";
     data.createDirectory();
+    EXPECT_FALSE (module->createFolderModule ("Mine")) << "and this is the place for it";
+    data.getChildFile ("modules").createDirectory();
     EXPECT_TRUE (module->createFolderModule ("Mine"));
     EXPECT_EQ (host.savedPreset.getParentDirectory().getFileName(), "Profile");
     EXPECT_EQ (host.savedPreset.getFileName(), "Mine.k4module");

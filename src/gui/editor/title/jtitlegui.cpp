@@ -199,18 +199,19 @@ void jTitleGUI::showView (const ChainButton& chosen)
 namespace
 {
 /** These dialogs are built once, out of what lies in the data folder: without it they would stay empty. */
-bool isDataFolderThere()
+bool hasDataFolder()
 {
     const auto folder = getSharedFolder();
-    if (!folder.isDirectory())
+    const bool isThere = isDataFolderThere (folder);
+    if (!isThere)
         notifyUser ("The folder " + folder.getFullPathName() + " isn't there any more.");
-    return folder.isDirectory();
+    return isThere;
 }
 } // namespace
 
 void jTitleGUI::openPresetManager()
 {
-    if (!isDataFolderThere())
+    if (!hasDataFolder())
         return;
     if (presetManager != nullptr)
         return presetManager->reshowAndRefresh();
@@ -220,7 +221,7 @@ void jTitleGUI::openPresetManager()
 
 void jTitleGUI::offerToSaveAsNew()
 {
-    if (!isDataFolderThere())
+    if (!hasDataFolder())
         return;
     openPresetManager();
     presetManager->offerToSave();
@@ -228,7 +229,7 @@ void jTitleGUI::offerToSaveAsNew()
 
 void jTitleGUI::openModulePicker (int indexToReplace)
 {
-    if (!isDataFolderThere())
+    if (!hasDataFolder())
         return;
     const int kind = editor.getShownViewKind();
     const bool insertsAtOnce = indexToReplace < 0 && editor.getShownModuleCount() == 0;
