@@ -11,15 +11,12 @@ public:
     /** The devices outlive it. */
     explicit WatchedPlayer (SoundDevices& soundDevices) : devices (soundDevices) {}
 
+    void audioDeviceAboutToStart (juce::AudioIODevice* device) override;
     void audioDeviceIOCallbackWithContext (const float* const* inputs, int inputCount, float* const* outputs,
                                            int outputCount, int length,
-                                           const juce::AudioIODeviceCallbackContext& context) override
-    {
-        devices.countBlock();
-        AudioProcessorPlayer::audioDeviceIOCallbackWithContext (inputs, inputCount, outputs, outputCount, length,
-                                                                context);
-    }
+                                           const juce::AudioIODeviceCallbackContext&) override;
 
 private:
     SoundDevices& devices;
+    int longestBlock = 1;
 };

@@ -146,6 +146,36 @@ TEST_F (Devices, OneThatNeverAnswersCanBeClosed)
     real.closeAudioDevice();
 }
 
+TEST_F (Devices, MaySendLongerBlocksThanTheyAnnounced)
+{
+    struct : jAudioProcessor
+    {
+        void processBlock (juce::AudioBuffer<float>& block, juce::MidiBuffer&) override
+        {
+            longest = std::max (longest, block.getNumSamples());
+            played += block.getNumSamples();
+            block.applyGain (0.5f);
+        }
+        int longest = 0, played = 0;
+    } listener;
+    SoundCard card{ SoundCard::name };
+    card.open (3, 3, 48000, 64);
+    player.setProcessor (&listener);
+    player.audioDeviceAboutToStart (&card);
+
+    juce::AudioBuffer<float> input (2, 1000), output (2, 1000);
+    for (int i = 0; i < 1000; ++i)
+        for (const int channel : { 0, 1 })
+            input.setSample (channel, i, (float) i);
+    player.audioDeviceIOCallbackWithContext (input.getArrayOfReadPointers(), 2, output.getArrayOfWritePointers(), 2,
+                                             1000, {});
+    EXPECT_EQ (listener.longest, 64);
+    EXPECT_EQ (listener.played, 1000);
+    for (int i = 0; i < 1000; ++i)
+        ASSERT_EQ (output.getSample (1, i), 0.5f * (float) i);
+    player.setProcessor (nullptr);
+}
+
 TEST_F (Devices, PlayOnWhileAnAmplifierIsBuilt)
 {
     openProgram();
