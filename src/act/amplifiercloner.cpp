@@ -400,7 +400,7 @@ bool AmplifierCloner::renderForInstrument (const juce::File& source, const juce:
     for (const float x : samples)
         matcher.getRecordedProfile()->addSample (x);
     matcher.beginLoadedProfile (rate, profile.getFullPathName());
-    matcher.computeMatch (1.0, 0.0, rate, nullptr, true);
+    matcher.computeMatch (1.0, matchingfilter::usualSmoothing, rate, nullptr, true);
     const auto filter = matcher.getMatchingFilter();
     if (filter == nullptr || !filter->isLoaded())
         return false;

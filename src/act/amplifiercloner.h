@@ -6,6 +6,7 @@
 #include "act/knobfitting.h"
 #include "act/sectionanalysis.h"
 #include "act/spectrumfetch.h"
+#include "act/storedmatch.h"
 #include "common/windowowner.h"
 
 /** Clones a real amplifier on the simulated one of its module. It plays the test recording through the simulation again
@@ -28,7 +29,7 @@ public:
     juce::var getReadOut (const juce::String& name);
     bool hasState() const { return player.matcher.isMatchingActive(); }
     void getState (juce::MemoryBlock& destination);
-    void setState (const juce::MemoryBlock& source);
+    void setState (const juce::MemoryBlock& source) { storedMatch.read (source); }
     /** The impedance of the real loudspeaker, as power stages want to hear of it under that name. */
     juce::String describeSpeaker() const;
     static constexpr auto speakerImpedance = "SpeakerImpedanceGen2";
@@ -118,6 +119,7 @@ private:
     II_circuit& circuit;
     const Rules generation;
     ClonePlayer player;
+    StoredMatch storedMatch{ circuit };
     SpectrumFetch targetFetch;
     std::unique_ptr<circuitwizardcallback> pages;
     WindowOwner<juce::FileChooser> chooser;
@@ -147,8 +149,4 @@ private:
     juce::var character;    ///< that the clone is built on
     /** Other players and programs on this machine have theirs beside it. */
     std::shared_ptr<juce::TemporaryFile> comparison;
-
-    // Of a preset, until the sample rate is known
-    juce::MemoryBlock storedState;
-    double storedRate = 0.0;
 };

@@ -265,9 +265,8 @@ void AmplifierCloner::matchTone()
     player.matcher.setEnabled (true, audioLock);
     isMatched = true;
     rememberCharacter();
-    // A preset reads the parameters first, and the filter after them.
     if (const auto filter = player.matcher.getMatchingFilter())
-        circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);
+        storedMatch.declareParameters (*filter);
     startRun (Phase::demo, clipBatchCount < 2 ? "Post analysis (2/2)" : "Post analysis...");
 }
 

@@ -4,17 +4,8 @@
 
 void AmplifierCloner::applyParameters()
 {
-    const double rate = circuit.sampleRate;
-    auto* const audioLock = circuit.getModule()->getEngineAudioLock();
-    player.loadCabinet (rate);
-    if (const auto stored = std::exchange (storedState, {}); !stored.isEmpty())
-    {
-        auto filter = std::make_shared<matchingfilter> (storedRate, stored, juce::String(), player.matcher.getName());
-        player.matcher.setMatchingFilter (rate != storedRate ? filter->resampled (rate) : std::move (filter),
-                                          audioLock);
-    }
-    else
-        player.matcher.resampleMatchingFilter (rate, audioLock);
+    player.loadCabinet (circuit.sampleRate);
+    storedMatch.handOver (player.matcher);
 }
 
 void AmplifierCloner::initFromParameters()
@@ -29,19 +20,6 @@ void AmplifierCloner::initFromParameters()
 void AmplifierCloner::getState (juce::MemoryBlock& destination)
 {
     destination.reset();
-    const auto filter = player.matcher.getMatchingFilter();
-    if (filter == nullptr || !hasState())
-        return;
-    circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);
-    destination = filter->getStoredImpulse();
-}
-
-void AmplifierCloner::setState (const juce::MemoryBlock& source)
-{
-    const double rate = circuit.getParameterRaw ("StoredIRSR");
-    const double samples = (double) source.getSize() / sizeof (float);
-    const bool isSound =
-        rate >= 1000.0 && rate <= 1000000.0 && source.getSize() % sizeof (float) == 0 && samples <= 10.0 * rate;
-    storedState = isSound ? source : juce::MemoryBlock();
-    storedRate = rate;
+    if (const auto filter = player.matcher.getMatchingFilter(); filter != nullptr && hasState())
+        storedMatch.write (*filter, destination);
 }

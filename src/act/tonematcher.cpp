@@ -105,9 +105,8 @@ void ToneMatcher::computeTransform()
     { return juce::jlimit (0.0, 1.0, (double) circuit.getParameter (name)); };
     matcher.computeMatch (getShare ("fAmountLin01"), getShare ("fSmoothingLin01"), circuit.sampleRate, getAudioLock(),
                           true);
-    // A preset reads the parameters first, and the filter after them.
     if (const auto filter = matcher.getMatchingFilter())
-        circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);
+        storedMatch.declareParameters (*filter);
 }
 
 void ToneMatcher::finishWhenComplete()
@@ -159,17 +158,7 @@ void ToneMatcher::declareParameters()
     circuit.declareParameter ("fGainWhenEnabledDb", 0.0, false);
 }
 
-void ToneMatcher::applyParameters()
-{
-    const double rate = circuit.sampleRate;
-    if (const auto stored = std::exchange (storedState, {}); !stored.isEmpty())
-    {
-        auto filter = std::make_shared<matchingfilter> (storedRate, stored, juce::String(), matcher.getName());
-        matcher.setMatchingFilter (rate != storedRate ? filter->resampled (rate) : std::move (filter), getAudioLock());
-    }
-    else
-        matcher.resampleMatchingFilter (rate, getAudioLock());
-}
+void ToneMatcher::applyParameters() { storedMatch.handOver (matcher); }
 
 void ToneMatcher::initFromParameters()
 {
@@ -377,17 +366,5 @@ void ToneMatcher::getState (juce::MemoryBlock& destination)
 {
     destination.reset();
     if (const auto filter = matcher.getMatchingFilter(); filter != nullptr && filter->isLoaded())
-    {
-        circuit.declareParameter ("StoredIRSR", filter->getStoredRate(), true);
-        destination = filter->getStoredImpulse();
-    }
-}
-
-void ToneMatcher::setState (const juce::MemoryBlock& source)
-{
-    storedRate = circuit.II_circuit::getParameterRaw ("StoredIRSR");
-    const auto samples = (double) source.getSize() / sizeof (float);
-    const bool isSound = storedRate >= 1000.0 && storedRate <= 1000000.0 && source.getSize() % sizeof (float) == 0 &&
-                         samples <= 10.0 * storedRate;
-    storedState = isSound ? source : juce::MemoryBlock();
+        storedMatch.write (*filter, destination);
 }

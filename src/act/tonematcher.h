@@ -1,6 +1,7 @@
 #pragma once
 
 #include "act/spectrumfetch.h"
+#include "act/storedmatch.h"
 #include "common/glide.h"
 #include "common/windowowner.h"
 #include "engine/matching/frequencymatcher.h"
@@ -25,7 +26,7 @@ public:
     juce::var getReadOut (const juce::String& name);
     bool hasState() const;
     void getState (juce::MemoryBlock& destination);
-    void setState (const juce::MemoryBlock& source);
+    void setState (const juce::MemoryBlock& source) { storedMatch.read (source); }
 
     // The audio thread
     /** Once for each sample, before the channels. Returns the level for them. */
@@ -68,15 +69,12 @@ private:
 
     II_circuit& circuit;
     frequencymatcher matcher{ "coract_rack" };
+    StoredMatch storedMatch{ circuit };
     juce::CriticalSection modeLock; ///< comes before all others
     std::atomic<int> current{ matching };
     SpectrumFetch sourceFetch, targetFetch;
     int fetchedTransform = nextInstanceNumber();
     WindowOwner<juce::FileChooser> chooser;
-
-    // Of a preset, until the sample rate is known
-    juce::MemoryBlock storedState;
-    double storedRate = 0.0;
 
     // Under the audio lock
     Profile recording;

@@ -68,7 +68,7 @@ bool EngineMatching::stopRecording()
 void EngineMatching::computeMatch (double sampleRate)
 {
     if (sampleRate > 0.0)
-        matcher.computeMatch (amount, 0.0, sampleRate, &audioLock, true);
+        matcher.computeMatch (amount, matchingfilter::usualSmoothing, sampleRate, &audioLock, true);
 }
 
 void EngineMatching::setTargetPath (const juce::String& path, double sampleRate)
@@ -127,6 +127,7 @@ PresetBlock EngineMatching::describe() const
     const juce::ValueTree tree (isInstrument() ? "pickupprofiler" : "profiler",
                                 { { isInstrument() ? "pickupprofileenable" : "profileenable", true },
                                   { "sr", filter->getStoredRate() },
+                                  { "fullLevel", filter->isAtFullLevel() },
                                   { "source", filter->getTargetPath() } });
     return { getRecordId(), tree, filter->getStoredImpulse() };
 }
@@ -137,8 +138,8 @@ std::shared_ptr<matchingfilter> EngineMatching::load (const PresetBlock& block, 
     if (!(storedRate >= 1000.0 && storedRate <= 1000000.0))
         return nullptr;
 
-    auto filter =
-        std::make_shared<matchingfilter> (storedRate, block.data, block.tree["source"].toString(), matcher.getName());
+    auto filter = std::make_shared<matchingfilter> (storedRate, block.data, block.tree["fullLevel"],
+                                                    block.tree["source"].toString(), matcher.getName());
     return sampleRate > 0.0 && sampleRate != storedRate ? filter->resampled (sampleRate) : filter;
 }
 

@@ -10,7 +10,8 @@
 
 namespace
 {
-/** Impulses are kept at half the level of their curve, and for a gain of 44100 Hz / sample rate when they play. */
+/** Impulses are kept at half the level of their curve, and for a gain of 44100 Hz / sample rate when they play. The
+    other half is made up for when they are installed. */
 double getImpulseScale (double sampleRate) { return sampleRate / 88200.0; }
 
 constexpr int longestImpulse = 65536;
@@ -63,7 +64,7 @@ alignedbuffer<double> findCurve (const alignedbuffer<float>& impulse, double sam
 matchingfilter::matchingfilter (const frequencyprofile& recorded, const frequencyprofile& target, double amount,
                                 double smoothing, const juce::String& name)
     : settingsName (name), targetPath (target.getPath()), settings (loadSettings (name)),
-      sampleRate (target.getSampleRate()), originalRate (sampleRate)
+      sampleRate (target.getSampleRate()), originalRate (sampleRate), fullLevel (!settings.normalizeImpulse)
 {
     if (recorded.isComplete() && target.isComplete())
     {
@@ -77,16 +78,16 @@ matchingfilter::matchingfilter (const frequencyprofile& recorded, const frequenc
         curve.allocate (target.getFftSize() / 2);
         curve.fill (1.0);
         impulse.allocate (1);
-        impulse[0] = 1.0f;
+        impulse[0] = fullLevel ? (float) getImpulseScale (sampleRate) : 1.0f;
     }
     original = impulse;
     install();
 }
 
-matchingfilter::matchingfilter (double rate, const juce::MemoryBlock& storedImpulse, const juce::String& path,
-                                const juce::String& name)
+matchingfilter::matchingfilter (double rate, const juce::MemoryBlock& storedImpulse, bool isFullLevel,
+                                const juce::String& path, const juce::String& name)
     : settingsName (name), targetPath (path), settings (loadSettings (name)), sampleRate (rate), originalRate (rate),
-      impulse (unpack (storedImpulse)), original (impulse)
+      fullLevel (isFullLevel), impulse (unpack (storedImpulse)), original (impulse)
 {
     curve = findCurve (original, originalRate);
     install();
@@ -94,8 +95,8 @@ matchingfilter::matchingfilter (double rate, const juce::MemoryBlock& storedImpu
 
 matchingfilter::matchingfilter (const matchingfilter& source, double newSampleRate)
     : settingsName (source.settingsName), targetPath (source.targetPath), settings (source.settings),
-      sampleRate (newSampleRate), originalRate (source.originalRate), impulse (source.original),
-      original (source.original)
+      sampleRate (newSampleRate), originalRate (source.originalRate), fullLevel (source.fullLevel),
+      impulse (source.original), original (source.original)
 {
     if (sampleRate != originalRate && original.length() > 0)
     {
@@ -244,5 +245,9 @@ void matchingfilter::computeMinimumPhaseImpulse()
 void matchingfilter::install()
 {
     convolution.maxHeadLength = nextPowerOfTwo (settings.playerChunkSize);
-    convolution.setImpulse (&impulse, nullptr, sampleRate, true, settings.playerChunkSize, false, true);
+    auto played = impulse;
+    if (fullLevel)
+        for (auto& x : played)
+            x *= 2.0f;
+    convolution.setImpulse (&played, nullptr, sampleRate, true, settings.playerChunkSize, false, true);
 }

@@ -9,14 +9,18 @@
 class matchingfilter
 {
 public:
+    /** Between two different pieces of music the tone is left, and hardly anything of their notes. */
+    static constexpr double usualSmoothing = 0.2;
+
     /** From two complete profiles of one sample rate and length; with an incomplete one the filter lets the signal pass
         as it is. `amount` goes from 0, no correction, to 1. `smoothing` evens the correction out. */
     matchingfilter (const frequencyprofile& recorded, const frequencyprofile& target, double amount, double smoothing,
                     const juce::String& settingsName);
 
-    /** From the impulse that a preset keeps: packed 32-bit floats. */
-    matchingfilter (double sampleRate, const juce::MemoryBlock& storedImpulse, const juce::String& targetPath,
-                    const juce::String& settingsName);
+    /** From the impulse that a preset keeps: packed 32-bit floats. Matches used to play at half their level, and the
+        rigs that hold one of those are balanced with it. */
+    matchingfilter (double sampleRate, const juce::MemoryBlock& storedImpulse, bool isFullLevel,
+                    const juce::String& targetPath, const juce::String& settingsName);
 
     /** The same correction at another sample rate, always made from the first impulse. */
     std::shared_ptr<matchingfilter> resampled (double newSampleRate) const;
@@ -35,6 +39,7 @@ public:
 
     // What a preset keeps
     double getStoredRate() const { return originalRate; }
+    bool isAtFullLevel() const { return fullLevel; }
     juce::MemoryBlock getStoredImpulse() const;
 
 private:
@@ -59,6 +64,7 @@ private:
     const juce::String settingsName, targetPath;
     const Settings settings;
     const double sampleRate, originalRate;
+    const bool fullLevel;
     alignedbuffer<double> curve;
     alignedbuffer<float> impulse, original; ///< at the sample rate, and at the rate where the filter was made first
     irConvolutionEngine convolution;

@@ -1,13 +1,16 @@
+#include "common/decibels.h"
 #include "dsp/filterdesign.h"
 #include "dsp/genfilter.h"
 #include "engine/matching/actprofile.h"
-#include "engine/matching/frequencymatcher.h"
+#include "engine/matching/enginematching.h"
 #include "engine/matching/spectrumtools.h"
 #include "folders.h"
 #include "storage/sharedfolder.h"
 #include "storage/storagefixture.h"
 
 #include <juce_events/juce_events.h>
+#include <numbers>
+#include <numeric>
 #include <random>
 
 namespace
@@ -135,10 +138,77 @@ TEST_F (ToneMatching, MakesOneSoundLikeAnother)
         const auto wanted = measureBands (makeNoise (other, 30.0, bright, 4), other);
         EXPECT_LT (compare (measureBands (corrected, other), wanted), 1.0) << other;
     }
-    matcher.setMatchingFilter (
-        std::make_shared<matchingfilter> (filter->getStoredRate(), filter->getStoredImpulse(), "", "input_options"),
-        nullptr);
+    matcher.setMatchingFilter (std::make_shared<matchingfilter> (filter->getStoredRate(), filter->getStoredImpulse(),
+                                                                 filter->isAtFullLevel(), "", "input_options"),
+                               nullptr);
     EXPECT_LT (compare (measureBands (correct (matcher, source), rate), target), 1.0);
+}
+
+/** Half a second for each note, in semitones above 110 Hz. */
+static Sound playNotes (double rate, std::initializer_list<int> semitones)
+{
+    Sound sound;
+    for (int repeat = 0; repeat < 4; ++repeat)
+        for (const int note : semitones)
+            for (int i = 0; i < (int) (rate / 2); ++i)
+            {
+                const double turn = 2.0 * std::numbers::pi * 110.0 * std::exp2 (note / 12.0) * i / rate;
+                double x = 0.0;
+                for (int harmonic = 1; harmonic < 20; ++harmonic)
+                    x += std::sin (harmonic * turn) / harmonic;
+                sound.push_back ((float) (0.3 * x * std::exp (-4.0 * i / rate)));
+            }
+    return sound;
+}
+
+TEST_F (ToneMatching, LearnsTheToneAndNotTheNotes)
+{
+    const double rate = 48000.0;
+    juce::CriticalSection audioLock;
+    for (const auto place : { EngineMatching::Place::instrument, EngineMatching::Place::preset })
+    {
+        // The same instrument in two songs, so there is nothing to correct.
+        EngineMatching matching (place, audioLock);
+        matching.getMatcher().setRecordedProfile (record (playNotes (rate, { 0, 3, 5, 7, 10, 12 }), rate));
+        matching.getMatcher().setLoadedProfile (record (playNotes (rate, { 1, 4, 6, 8, 11, 13 }), rate));
+        matching.computeMatch (rate);
+        const auto& curve = matching.getMatcher().getMatchingFilter()->getCurve();
+        double squares = 0.0;
+        for (int note = 0; note < 36; ++note)
+        {
+            const int bin = spectrumtools::findBin (110.0 * std::exp2 (note / 12.0), 2 * curve.length(), rate);
+            squares += std::pow (decibels::fromGain (curve[bin]), 2.0);
+        }
+        EXPECT_LT (std::sqrt (squares / 36.0), 3.0) << "dB";
+    }
+}
+
+TEST_F (ToneMatching, AnInstrumentMatchedToItselfIsAsLoudAsBefore)
+{
+    const auto sound = makeNoise (48000.0, 10.0, dark, 1);
+    const auto measureLevel = [&]
+    {
+        const auto heard = correct (matcher, sound);
+        return 10.0 * std::log10 (std::inner_product (heard.begin(), heard.end(), heard.begin(), 0.0) /
+                                  std::inner_product (sound.begin(), sound.end(), sound.begin(), 0.0));
+    };
+    matcher.setRecordedProfile (record (sound, 48000.0));
+    matcher.setLoadedProfile (record (sound, 48000.0));
+    matcher.computeMatch (1.0, 0.0, 48000.0, nullptr, false);
+    matcher.setEnabled (true, nullptr);
+    EXPECT_NEAR (measureLevel(), 0.0, 0.1);
+
+    // Rigs of old are balanced with half the level.
+    const auto filter = matcher.getMatchingFilter();
+    for (const auto& [isFullLevel, dB] : { std::pair (true, 0.0), { false, -6.02 } })
+    {
+        matcher.setMatchingFilter (
+            std::make_shared<matchingfilter> (48000.0, filter->getStoredImpulse(), isFullLevel, "", "input_options"),
+            nullptr);
+        EXPECT_NEAR (measureLevel(), dB, 0.1);
+        matcher.resampleMatchingFilter (96000.0, nullptr);
+        EXPECT_NEAR (measureLevel(), dB, 0.5);
+    }
 }
 
 TEST_F (ToneMatching, DoesntMakeUpForWhatARecordingLacks)
