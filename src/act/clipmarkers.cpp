@@ -6,13 +6,14 @@
 #include "dsp/genfilter.h"
 #include <array>
 #include <numbers>
+#include <numeric>
 #include <vector>
 
 namespace
 {
 constexpr size_t markerCount = std::size (testtone::markerHz);
 
-/** How loud each marker tone is, frame by frame. */
+/** How loud each marker tone is, frame by frame, weighed by its share of all that is heard. */
 struct MarkerTable
 {
     int frameLength = 0;
@@ -63,12 +64,15 @@ MarkerTable measure (const alignedbuffer<float>& clip, double sampleRate, Backgr
             below *= 2.0f / (float) count;
         }
 
+        // A marker sounds alone. Notes have all their other harmonics, and so has a room that they ring in.
+        const float total =
+            std::accumulate (magnitudes.begin(), magnitudes.begin() + std::min (bins, findBin (3000.0)), 1e-20f);
         table.below.push_back (below);
         for (size_t i = 0; i < markerCount; ++i)
         {
             const int bin = findBin (testtone::markerHz[i]);
             const float tone = bin + 2 <= bins ? magnitudes.findPeak (std::max (0, bin - 2), bin + 2) : 0.0f;
-            table.levels[i].push_back (std::max (0.0f, tone - below));
+            table.levels[i].push_back (std::max (0.0f, tone - below) * tone / total);
         }
     }
     return table;
@@ -109,7 +113,7 @@ std::vector<FrameRange> findLoudSections (const std::vector<float>& levels, cons
     for (const auto& [length, end] : runs)
     {
         const int centre = end - length / 2;
-        if (!sections.empty() && levels[(size_t) centre] < 5.0f * below[(size_t) centre])
+        if (!sections.empty() && levels[(size_t) centre] < 2.0f * below[(size_t) centre])
             continue;
         int first = centre, last = centre;
         while (first > 0 && !isOver (first))
@@ -154,7 +158,7 @@ std::optional<ClipSections> findClipMarkers (const alignedbuffer<float>& clip, d
                        [&] (const FrameRange& range)
                        {
                            const int length = range.last - range.first;
-                           return length <= halfSecond || length >= 4 * halfSecond;
+                           return length <= halfSecond || length >= 6 * halfSecond;
                        });
         // A few are enough: a marker is among the longest.
         candidates[i].resize (std::min (candidates[i].size(), (size_t) 4));

@@ -1,8 +1,10 @@
 // A real amplifier and its clone, as a player compares them. The real one is one of ours.
 
+#include "act/clipmarkers.h"
 #include "act/cliptools.h"
 #include "act/registration.h"
 #include "act/testtone.h"
+#include "audio/irconvolutionengine.h"
 #include "circuit/circuitregistry.h"
 #include "clone/clonerig.h"
 #include "common/smallrandom.h"
@@ -210,6 +212,27 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
             EXPECT_LT (compare (measureTouch (first), measureTouch (clone)), 0.15) << "from another take";
         }
     }
+}
+
+TEST_F (Cloning, TheTestTonesAreFoundInAnyRoom)
+{
+    const auto clip = testtone::make (false);
+    SmallRandom random;
+    for (const double seconds : { 0.4, 0.7, 0.9 }) // until 60 dB are gone
+    {
+        alignedbuffer<float> tail ((int) (seconds * rate));
+        for (int i = 0; i < tail.length(); ++i)
+            tail[i] = 0.035f * (float) (std::pow (10.0, -3.0 * i / tail.length()) *
+                                        (random.next() * 2.0 / SmallRandom::largest - 1.0));
+        tail[0] = 1.0f;
+        irConvolutionEngine room;
+        room.setImpulse (&tail, nullptr, rate, true, 4096, false, true);
+        auto take = clip;
+        for (auto& x : take)
+            x = room.processSample (x, 0);
+        EXPECT_TRUE (findClipMarkers (atLevel (take, 1.0f), rate)) << seconds;
+    }
+    EXPECT_FALSE (findClipMarkers (atLevel (testtone::loadDemo (false, rate), 1.0f), rate)) << "other music";
 }
 
 TEST_F (Cloning, HissIsNoTreble)
