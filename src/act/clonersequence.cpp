@@ -11,7 +11,7 @@
 namespace
 {
 constexpr int mostPasses = 15;
-constexpr double closeEnoughDb = 0.1, longestStepDb = 12.0; // of the gain
+constexpr double closeEnoughDb = 0.6, longestStepDb = 12.0; // of the gain: what is finer is hiss and room
 constexpr double stepsPerDb = 6.0;                          // of the distance
 // As long as an amplifier is clean, its touch hardly tells how hard it is driven. In doubt it is cleaner.
 constexpr double doubtDb = 0.05;
