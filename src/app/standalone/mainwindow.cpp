@@ -155,7 +155,10 @@ void theWindow::menuItemSelected (int item, int)
         case webSite:
         {
             const auto site = readMachineSetting ("SupportSite");
-            return openExternally (site.isEmpty() ? site : "https://" + site + "/en/support/home",
+            if (site.isEmpty())
+                return notifyUser (
+                    "No web site is set for this installation. The user guide in this menu is always there.");
+            return openExternally ("https://" + site + "/en/support/home",
                                    "Could not open the web site. Unknown reason.");
         }
         default:

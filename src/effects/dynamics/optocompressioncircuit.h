@@ -6,8 +6,8 @@
 
 #include <array>
 
-/** The optical element of a valve compressor: one light, and for each channel a resistor in its light, a pot for the
-    reduction, one for the gain and a switch between compressor and limiter. The control output goes back to the valves
+/** The optical element of a tube compressor: one light, and for each channel a resistor in its light, a pot for the
+    reduction, one for the gain and a switch between compressor and limiter. The control output goes back to the tubes
     that drive the light. */
 template <typename T>
 class opto_compression_circuit final : public standard_digital<T>
