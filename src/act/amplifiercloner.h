@@ -128,6 +128,7 @@ private:
     juce::StringArray clipFiles;
     int clipBatchCount = 0;
     juce::String iterationClipPath, batchProfileName;
+    juce::File clipFile, namesake; ///< the present one, and the one that the last clone was named after
     bool refining = false, isLoadedAgain = false, clipHasMarkers = false;
     alignedbuffer<float> loadedClip, recordedDemo;
 

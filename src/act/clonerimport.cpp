@@ -146,9 +146,11 @@ juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHave
     if (sections && isTooLoud)
         notifyUser (tooLoud);
 
-    // The wizard asks for the name of an amplifier that was recorded with the test tones.
+    // The player may give the clone a better name, which stays when he tries the same recording again.
     const bool isBatch = clipBatchCount > 1;
-    if (!refining && (!sections || hasToHaveMarkers || isBatch))
+    if (!refining)
+        clipFile = file;
+    if (clipFile != namesake)
         circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", name, true, true);
     if (!sections && clipBatchCount == 1)
         iterationClipPath = file.getFullPathName();

@@ -103,6 +103,7 @@ void AmplifierCloner::endSequence()
     circuit.stopFreeRunning();
     if (isMatched)
     {
+        namesake = clipFile;
         settleLevel();
         circuit.setEngineValue ("preset_modified", 1);
     }

@@ -246,6 +246,22 @@ TEST_F (Cloning, HissIsNoTreble)
         EXPECT_LT (treble, *std::max_element (tone.begin(), tone.end()) - 45.0);
 }
 
+TEST_F (Cloning, ACloneIsNamedAfterItsRecordingUntilThePlayerNamesIt)
+{
+    CloneRig rig (rate);
+    const auto getName = [&] { return rig.module->getParameter ("MODULE_FRIENDLY_NAME").toString(); };
+    const auto before = getName();
+    const auto take = recordTake ("Jackdaw 15");
+    rig.start (take, crunch);
+    rig.cloner->cancelAnalysis();
+    EXPECT_EQ (getName(), before) << "there is no clone yet";
+    rig.clone (take, crunch);
+    EXPECT_EQ (getName(), "Jackdaw 15");
+    rig.module->setParameter ("MODULE_FRIENDLY_NAME", "Attic");
+    rig.clone (take, crunch);
+    EXPECT_EQ (getName(), "Attic") << "the same recording again";
+}
+
 TEST_F (Cloning, ACloneCostsHardlyMoreThanTheAmplifierItIsBuiltOn)
 {
     CloneRig rig (rate);

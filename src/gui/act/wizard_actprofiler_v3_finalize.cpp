@@ -8,11 +8,12 @@ wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (CloneCircuit& cl
     using Side = juce::Justification;
     addText ("FINALIZE", { 24, 72, 150, 24 }, Side::centredLeft, true);
     addText (
-        "Now, name your new ACT amp clone and save it. If you like, you can also skin your new amp clone with your "
-        "own graphic. Once saved, you will be able to load and play your new amp clone in both this app and the "
-        "ACT Lumetra player in Corvane. You can also tweak your amp clone with the ACT Rig Mirror standard "
-        "controls and advanced EQ controls.",
-        { 24, 102, 320, 186 }, Side::topLeft);
+        "Now, name your new ACT amp clone. If you like, you can also skin your new amp clone with your own graphic. "
+        "To keep it, save the preset, or choose \"Module presets...\", \"Save...\" in the menu of the amplifier. Once "
+        "saved, you will be able to load and play your new amp clone in both this app and the ACT Lumetra player in "
+        "Corvane. You can also tweak your amp clone with the ACT Rig Mirror standard controls and advanced EQ "
+        "controls.",
+        { 24, 102, 324, 232 }, Side::topLeft);
 
     addText ("AMP CLONE NAME", { 380, 96, 123, 24 });
     auto& name = add (std::make_unique<jTextEditor>(), { 512, 96, 190, 24 });

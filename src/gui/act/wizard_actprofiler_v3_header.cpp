@@ -1,5 +1,6 @@
 #include "gui/act/wizard_actprofiler_v3_header.h"
 
+#include "gui/framework/lookandfeel/lookandfeel.h"
 #include "storage/simplearchive.h"
 
 wizard_actprofiler_v3_header::wizard_actprofiler_v3_header (const jSimpleArchive* pictures, int step)
@@ -12,8 +13,8 @@ wizard_actprofiler_v3_header::wizard_actprofiler_v3_header (const jSimpleArchive
         label.setText (names[i], juce::dontSendNotification);
         label.setFont (12.0f);
         label.setJustificationType (juce::Justification::centred);
-        label.setColour (juce::Label::textColourId, juce::Colours::white);
-        label.setAlpha (i > currentStep ? 0.33f : 1.0f);
+        if (i == currentStep)
+            label.setColour (juce::Label::textColourId, findColour (juce::ListBox::backgroundColourId));
         addAndMakeVisible (label);
     }
     setInterceptsMouseClicks (false, false);
@@ -28,28 +29,27 @@ void wizard_actprofiler_v3_header::resized()
 
 void wizard_actprofiler_v3_header::paint (juce::Graphics& g)
 {
-    g.setColour (juce::Colours::black);
+    const auto dark = findColour (juce::ListBox::backgroundColourId),
+               accent = findColour (lookAndFeelCorvane::accentColourId),
+               line = findColour (juce::TableHeaderComponent::outlineColourId);
+    g.setColour (dark);
     g.fillRect (0, 4, 730, 44);
-    g.setColour (juce::Colours::white);
-    g.fillRect (465, 26, 26, 1);
-    g.fillRect (593, 26, 26, 1);
-
-    g.setColour (juce::Colours::white.withAlpha ((juce::uint8) 0xbe));
     for (const float x : { 8.0f, 369.0f })
-        g.drawRoundedRectangle (x, 61, 353, 282, 3, 1);
+        g.fillRoundedRectangle (x, 61, 353, 282, 5);
     g.setOpacity (1.0f);
     g.drawImage (title, { -40, 5, 301, 44 });
 
+    g.setColour (line);
+    g.fillRect (465, 26, 26, 1);
+    g.fillRect (593, 26, 26, 1);
     for (int i = 0; i < stepCount; ++i)
     {
         constexpr float places[stepCount] = { 365, 492, 620 };
         const juce::Rectangle<float> box (places[i], 12, 100, 29);
+        g.setColour (i == currentStep ? accent : line);
         if (i <= currentStep)
-        {
-            g.setColour (juce::Colour (0xff0e6297).withMultipliedAlpha (i == currentStep ? 1.0f : 0.33f));
-            g.fillRoundedRectangle (box, 3);
-        }
-        g.setColour (juce::Colours::white);
-        g.drawRoundedRectangle (box, 3, 1);
+            g.fillRoundedRectangle (box, 5);
+        else
+            g.drawRoundedRectangle (box.reduced (0.5f), 5, 1);
     }
 }

@@ -5,6 +5,7 @@
 #include "engine/hosting/scannerruns.h"
 #include "gui/editor/plugins/pluginsearchpathlist.h"
 #include "gui/framework/control/guiscale.h"
+#include "gui/framework/dialogs/filechoosers.h"
 #include "storage/sharedfolder.h"
 
 namespace
@@ -141,7 +142,7 @@ public:
     }
 
     const juce::FileSearchPath& getFolders() const { return list.getFolders(); }
-    void childrenChanged() override { enlargeFileChoosers (*this, scale); }
+    void childrenChanged() override { dressFileChoosers (*this, scale); }
 
 private:
     /** A chooser that is still open when a host unloads us would take the host with it. */

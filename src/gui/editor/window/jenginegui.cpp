@@ -20,6 +20,7 @@
 #include "gui/framework/control/guiscale.h"
 #include "gui/framework/dialogs/actbrowser.h"
 #include "gui/framework/dialogs/dialogoverlay.h"
+#include "gui/framework/dialogs/filechoosers.h"
 #include "gui/framework/dialogs/notificationmessage.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"
 #include "gui/framework/skin/sharedpictures.h"
@@ -219,7 +220,7 @@ void jEngineGUI::childrenChanged()
     if (hostScale != shownScale) // which waits for a dialog
         postCommandMessage (followScale);
 
-    enlargeFileChoosers (*this, size.scale);
+    dressFileChoosers (*this, size.scale);
 }
 
 void jEngineGUI::timerCallback (int timerId)

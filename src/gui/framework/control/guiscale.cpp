@@ -1,9 +1,5 @@
 #include "gui/framework/control/guiscale.h"
 
-#include "gui/framework/control/windowevents.h"
-
-#include <algorithm>
-
 namespace
 {
 const juce::Identifier scalingProperty ("GUISCALING"), platformProperty ("GUIPLATFORM");
@@ -16,20 +12,6 @@ juce::var getInherited (juce::Component* component, const juce::Identifier& prop
     if (!properties.contains (property))
         properties.set (property, getInherited (component->getParentComponent(), property, fallback));
     return properties[property];
-}
-
-/** Whoever saves a file can type its name at once. */
-void focusNameField (juce::Component& part)
-{
-    const auto* const browser = dynamic_cast<juce::FileBrowserComponent*> (part.getParentComponent());
-    if (auto* const name = dynamic_cast<juce::TextEditor*> (&part);
-        name != nullptr && browser != nullptr && browser->isSaveMode())
-    {
-        name->grabKeyboardFocus();
-        name->selectAll();
-    }
-    for (auto* const child : part.getChildren())
-        focusNameField (*child);
 }
 } // namespace
 
@@ -45,28 +27,6 @@ void setGuiScalingOfTree (juce::Component& component, double scale)
     setGuiScaling (component, scale);
     for (auto* const child : component.getChildren())
         setGuiScalingOfTree (*child, scale);
-}
-
-void enlargeFileChoosers (juce::Component& parent, double scale)
-{
-    constexpr double width = 620, height = 520; // with a little air around it
-    const auto factor = (float) std::min ({ scale, parent.getWidth() / width, parent.getHeight() / height });
-    const auto centre = parent.getLocalBounds().getCentre();
-    for (auto* const child : parent.getChildren())
-        if (dynamic_cast<juce::FileChooserDialogBox*> (child) != nullptr && !child->isTransformed())
-        {
-            setGuiScalingOfTree (*child, 1.0);
-            child->setTransform (juce::AffineTransform::scale (factor, factor, (float) centre.x, (float) centre.y));
-            juce::MessageManager::callAsync ( // JUCE gives it its size and place after this
-                [chooser = juce::Component::SafePointer (child), centre]
-                {
-                    WindowEvents::deliver(); // the menu that opened it gives the keyboard back to what had it before
-                    if (chooser == nullptr)
-                        return;
-                    chooser->setCentrePosition (centre);
-                    focusNameField (*chooser);
-                });
-        }
 }
 
 GuiPlatform getGuiPlatform (juce::Component* component)

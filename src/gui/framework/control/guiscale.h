@@ -23,10 +23,6 @@ void setGuiScalingOfTree (juce::Component& component, double scale);
 GuiPlatform getGuiPlatform (juce::Component* component);
 void setGuiPlatform (juce::Component& component, GuiPlatform platform);
 
-/** JUCE's file choosers know nothing of the scale: those among the children are enlarged as a whole, as far as there is
-    room. Call it when children come. */
-void enlargeFileChoosers (juce::Component& parent, double scale);
-
 /** The name of a layout file on a platform: "gui_rack.xml" becomes "gui_rack_tablet.xml". */
 juce::String getPlatformFileName (const juce::String& fileName, GuiPlatform platform);
 

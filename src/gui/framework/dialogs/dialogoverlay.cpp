@@ -15,6 +15,16 @@ juce::Rectangle<int> getContentArea (const juce::Component& parent)
 }
 } // namespace
 
+void drawDialogPanel (juce::Graphics& g, juce::Rectangle<int> area)
+{
+    g.fillAll (juce::Colours::black.withAlpha (0.5f));
+    juce::Path panel;
+    panel.addRoundedRectangle (area.toFloat(), dialogCorner);
+    juce::DropShadow (juce::Colours::black.withAlpha ((juce::uint8) 0x90), 10, {}).drawForPath (g, panel);
+    g.setColour (juce::Colour (0xff222226));
+    g.fillPath (panel);
+}
+
 jInvisibleComponent::jInvisibleComponent (jpseudomodaldialog& ownerToUse, juce::Component& hostToCover,
                                           bool shouldFillWindow)
     : owner (ownerToUse), host (&hostToCover), fillsWindow (shouldFillWindow)
@@ -56,17 +66,10 @@ void jInvisibleComponent::paint (juce::Graphics& g)
 
 void jInvisibleComponent::renderPanel()
 {
-    constexpr float corner = 10.0f;
     panelArea = getContentArea (*this).expanded (1);
     picture = createBlankImage (getWidth(), getHeight());
-
     juce::Graphics g (picture);
-    g.fillAll (juce::Colours::black.withAlpha (0.5f));
-    juce::Path panel;
-    panel.addRoundedRectangle (panelArea.toFloat(), corner);
-    juce::DropShadow (juce::Colours::black.withAlpha ((juce::uint8) 0x90), 10, {}).drawForPath (g, panel);
-    g.setColour (juce::Colour (0xff222226));
-    g.fillPath (panel);
+    drawDialogPanel (g, panelArea);
     coverWhatLiesBehind();
 }
 

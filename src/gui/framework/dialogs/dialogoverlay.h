@@ -2,6 +2,11 @@
 
 #include "gui/framework/dialogs/jpseudomodaldialog.h"
 
+constexpr float dialogCorner = 10;
+
+/** Dims everything, but for the panel on which a dialog stands. */
+void drawDialogPanel (juce::Graphics&, juce::Rectangle<int> panel);
+
 /** What lies between an open dialog and the window: it dims the window, draws the panel on which the dialog stands, and
     takes every click beside it. */
 class jInvisibleComponent : public juce::Component, private juce::ComponentListener
