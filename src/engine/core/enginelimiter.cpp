@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -14,6 +15,28 @@ int findSample (const float* left, const float* right, int count, float peak)
 }
 } // namespace
 
+void EngineLimiter::prepare (double sampleRate)
+{
+    constexpr double holdSeconds = 0.03;
+    spanLength = (int) (holdSeconds * sampleRate);
+    spanLeft = 0;
+    spanPeak = lastSpanPeak = 0.0f;
+    gain = 1.0f;
+}
+
+/** The loudest of the last 30 to 60 ms, this block included. */
+float EngineLimiter::findRecentPeak (float peak, int count)
+{
+    if (spanLeft <= 0)
+    {
+        spanLeft = spanLength;
+        lastSpanPeak = std::exchange (spanPeak, 0.0f);
+    }
+    spanLeft -= count;
+    spanPeak = std::max (spanPeak, peak);
+    return std::max (spanPeak, lastSpanPeak);
+}
+
 void EngineLimiter::process (float* left, float* right, int count, float threshold, float peak, float release)
 {
     if (!enabled || left == nullptr || count <= 0)
@@ -23,30 +46,24 @@ void EngineLimiter::process (float* left, float* right, int count, float thresho
         return;
     }
 
-    int reached; // the sample by which the new gain holds
-    float level;
     if (peak > threshold)
-    {
         amount = 1.0f;
-        reached = findSample (left, right, count, peak);
-        // A broken module knows no limit, and what plays after it would wait for the release for seconds.
-        level = std::min (peak, 1000 * threshold);
-    }
     else
     {
         const float faded = amount * release;
         amount = faded < 1.0e-20f ? 0.0f : faded;
-        if (gain >= 1.0f)
-        {
-            gain = 1.0f;
-            return;
-        }
-        reached = count - 1;
-        level = 0.99f * threshold;
     }
 
-    if (level < threshold / gain)
+    const float recentPeak = findRecentPeak (peak, count);
+    if (recentPeak <= threshold && gain >= 1.0f)
+        return;
+
+    // A broken module knows no limit, and what plays after it would wait for the release for seconds.
+    float level = recentPeak > threshold ? std::min (recentPeak, 1000 * threshold) : 0.99f * threshold;
+    const bool isFalling = level > threshold / gain;
+    if (!isFalling)
         level = (1.0f - release) * level + release * threshold / gain;
+    const int reached = isFalling ? findSample (left, right, count, peak) : count - 1; // where the new gain holds
     const float target = std::min (threshold / level, 1.0f);
 
     for (int i = 0; i < count; ++i)

@@ -37,7 +37,7 @@ void SignalPath::prepare (double newSampleRate, const OptoSettings& compression)
     outputFilter.setSampleRate (sampleRate);
     compressor.prepare (sampleRate, true, compression);
     mixer.prepare (sampleRate);
-    limiter.reset();
+    limiter.prepare (sampleRate);
     if (!isBroken.exchange (false)) // else the sound goes on in a moment
         gaps.prepare (sampleRate);
 }
