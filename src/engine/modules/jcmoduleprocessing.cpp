@@ -136,6 +136,7 @@ void jcModule::restart()
     }
     const juce::ScopedLock audio (engine.getLocks().audio);
     startSilent();
+    needsRebuild = true; // switches have taken their places without a fade
 }
 
 // Playing

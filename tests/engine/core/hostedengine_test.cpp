@@ -158,6 +158,18 @@ TEST_F (HostedEngine, BypassFadesAndBringsNoOldSoundBack)
     EXPECT_EQ (playOn (0.0f, false, 100), std::pair (0.0f, 0.0f)) << "a host that starts anew hears nothing old";
 }
 
+TEST_F (HostedEngine, AChannelThatIsChosenWhileNothingPlaysIsHeard)
+{
+    auto& channel = *add (fader)->getCircuits()[3];
+    EXPECT_EQ (play (0.5f, 0.5f).first, 0.5f);
+    for (const int choice : { 1, 0 })
+    {
+        channel.setParameter ("iSwitchIndex", choice, true);
+        processor.reset();
+        EXPECT_EQ (play (0.5f, 0.5f).first, 0.5f) << choice;
+    }
+}
+
 TEST_F (HostedEngine, AChainStaysDelayedWhenTheHostStartsAnew)
 {
     add (gainModule, 0);
