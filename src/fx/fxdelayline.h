@@ -119,7 +119,8 @@ private:
     int newest = 0;
 };
 
-/** A delay that jumps from one length to another without a click: both are heard while it fades over. */
+/** A delay that jumps from one length to another without a click: both are heard while it fades over. The first one
+    after a start is taken at once. */
 template <typename T, typename Memory = T>
 class FxCrossfadeDelayLine
 {
@@ -134,24 +135,20 @@ public:
     void reset()
     {
         line.reset();
-        jumpTo (0);
+        current = none;
+        fading = false;
     }
 
     void store (T x) { line.store (x); }
     void advance() { line.advance(); }
-
-    /** Takes a delay without a fade. */
-    void jumpTo (int delay)
-    {
-        target = current = delay;
-        fading = false;
-    }
 
     /** Another delay than the last one begins a fade. Until it ends, requests for a third one wait. */
     T read (int delay)
     {
         if (!fading)
         {
+            if (current == none)
+                current = delay;
             if (delay == current)
                 return line[current];
             target = delay;
@@ -170,8 +167,10 @@ public:
     }
 
 private:
+    static constexpr int none = -1;
+
     FxDelayLine<T, Memory> line;
     T position = 0, increment = 1;
-    int target = 0, current = 0;
+    int target = 0, current = none;
     bool fading = false;
 };

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-/** The dry signal beside a processed one. */
+/** The dry signal beside a processed one: it comes some samples late, up to 20 ms, to be in time with the other one. */
 template <typename T>
 class FxDrySignal
 {
@@ -15,15 +15,6 @@ public:
     }
     void reset() { line.reset(); }
 
-    /** Comes in over a fifth of a second. */
-    T process (T x)
-    {
-        line.store (x);
-        line.advance();
-        return line.read (1);
-    }
-
-    /** Comes some samples late, up to 20 ms, to be in time with the other one. */
     T process (T x, int delay)
     {
         line.store (x);
@@ -31,8 +22,6 @@ public:
         line.advance();
         return y;
     }
-    /** Takes a delay without a fade. */
-    void jumpTo (int delay) { line.jumpTo (delay); }
 
 private:
     FxCrossfadeDelayLine<T> line;

@@ -5,7 +5,7 @@
 #include "fx/fxfadefilter.h"
 
 /** Takes the pick off every note and lets it rise, like a bow. It hears each note a moment before it plays it, and has
-    silenced the last one by then. In the first second it only listens. */
+    silenced the last one by then. */
 template <typename T>
 class FxSwell
 {
@@ -43,7 +43,7 @@ public:
     T process (T x)
     {
         listen (x);
-        gain = windows > warmUp ? std::clamp (gain + (isRising ? rise : -fall), T (0), T (1)) : T (1);
+        gain = std::clamp (gain + (isRising ? rise : -fall), T (0), T (1));
         line.store (x);
         const T y = darkening.process (gain * line.read ((int) ahead), isRising ? T (1) : gain);
         line.advance();
@@ -58,9 +58,8 @@ public:
         quickLevel.reset();
         last = fastest = threshold = 0;
         windowLeft = muteLeft = decayLeft = 0;
-        windows = 0;
         isRising = true;
-        gain = 1;
+        gain = 0;
     }
 
 private:
@@ -82,11 +81,10 @@ private:
             windowLeft = window;
             threshold = hardness * fastest;
             fastest = 0;
-            windows = std::min (windows + 1, warmUp + 1);
         }
 
         constexpr T quietest = T (0.000316228);
-        if (windows > warmUp && speed > quietest && speed > (decayLeft > 0 ? threshold / 2 : threshold))
+        if (speed > quietest && speed > (decayLeft > 0 ? threshold / 2 : threshold))
         {
             isRising = false;
             muteLeft = ahead;
@@ -99,8 +97,6 @@ private:
         }
     }
 
-    static constexpr int warmUp = 10; ///< windows
-
     T sampleRate = 44100;
     T ahead = 0, window = 0, rise = 1, fall = 1, hardness = 1;
 
@@ -109,7 +105,6 @@ private:
     FxEnvelopeFollower<T> slowLevel, quickLevel;
     T last = 0, fastest = 0, threshold = 0;
     T windowLeft = 0, muteLeft = 0, decayLeft = 0; ///< in samples
-    int windows = 0;
     bool isRising = true;
-    T gain = 1;
+    T gain = 0;
 };

@@ -38,7 +38,6 @@ public:
             side.highCut.reset();
             side.lowCut.reset();
         }
-        setDelays (true);
     }
 
 private:
@@ -56,7 +55,7 @@ private:
         if (kind.hasChanged() || pedal.hasChanged() || offset.hasChanged())
             bend();
         if (delay.hasChanged())
-            setDelays (this->isStarting());
+            setDelays();
         if (highCut.hasChanged())
             for (auto& side : this->sides)
                 side.highCut.design ({ (double) this->getSampleRate(), FxBiquad::lowPass, (double) highCut.get() });
@@ -78,12 +77,12 @@ private:
         }
     }
 
-    void setDelays (bool atOnce)
+    void setDelays()
     {
         const int echo = getEchoDelay (this->getSampleRate(), delay.get());
         const int dry = getDryDelay (this->getSampleRate(), echo) - 1; // not late at all beside an echo
         for (auto& side : this->sides)
-            side.setDelays (dry, echo, atOnce);
+            side.setDelays (dry, echo);
     }
 
     T process (T x, ChordWhammySide<T>& side) override

@@ -19,7 +19,6 @@ public:
             voice.line.reset();
             voice.dry.reset();
         }
-        setDelays (true);
     }
 
 private:
@@ -62,7 +61,7 @@ private:
         voices[0].shifter.setRatio (std::exp2 ((firstDetune.get() - 0.5f) / 12));
         voices[1].shifter.setRatio (std::exp2 ((secondDetune.get() - 0.5f) / 12));
         if (firstDelay.hasChanged() || secondDelay.hasChanged())
-            setDelays (isStarting());
+            setDelays();
         for (auto& voice : voices)
         {
             if (lowCut.hasChanged())
@@ -76,17 +75,11 @@ private:
         secondShare = twoVoices.get();
     }
 
-    void setDelays (bool atOnce)
+    void setDelays()
     {
         voices[0].delay = getEchoDelay (getSampleRate(), firstDelay.get());
         voices[1].delay = getEchoDelay (getSampleRate(), secondDelay.get());
         dryDelay = getDryDelay (getSampleRate(), std::max (voices[0].delay, voices[1].delay));
-        if (atOnce)
-            for (auto& voice : voices)
-            {
-                voice.line.jumpTo (voice.delay);
-                voice.dry.jumpTo (dryDelay);
-            }
     }
 
     void process (float& left, float& right) override

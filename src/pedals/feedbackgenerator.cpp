@@ -1,5 +1,4 @@
 #include "fx/fxcorecircuit.h"
-#include "fx/fxdrysignal.h"
 #include "fx/fxfilters.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxonsetgate.h"
@@ -79,7 +78,6 @@ public:
                                         .intervalSeconds = T (0.15) });
         onset.prepare (sampleRate, { .scale = 1, .quietest = T (0.001), .holdSeconds = T (0.3) });
         timer.prepare (sampleRate);
-        dry.prepare (sampleRate);
         reset();
     }
 
@@ -91,12 +89,9 @@ public:
         detector.reset();
         onset.reset();
         timer.reset();
-        dry.reset();
         tones[0] = tones[1] = {};
         active = 0;
     }
-
-    T getDry (T x) { return dry.process (x); }
 
     T process (T x, const FeedbackSettings<T>& settings)
     {
@@ -137,7 +132,6 @@ private:
     FxOnsetGate<T> onset;
     FxPeriodDetector<T> detector;
     FxRiseTimer<T> timer;
-    FxDrySignal<T> dry;
     FeedbackTone<T> tones[2];
     int active = 0;
 };
@@ -178,10 +172,7 @@ private:
         return 1 / std::max (T (1), std::clamp (ms, T (0), T (5000)) * T (0.001) * this->getSampleRate());
     }
 
-    T process (T x, FeedbackPlayer<T>& side) override
-    {
-        return law.mix (side.getDry (x), gain * side.process (x, settings));
-    }
+    T process (T x, FeedbackPlayer<T>& side) override { return law.mix (x, gain * side.process (x, settings)); }
 
     static constexpr T lowestVolume = T (0.2); ///< of the knob; below it the tone is silent
 

@@ -26,7 +26,6 @@ public:
             voice.tap.reset();
             voice.line.reset();
         }
-        setDelays (true);
     }
 
     void setParameter (const juce::String& name, float value) override
@@ -98,19 +97,14 @@ private:
         else if (firstDetune.hasChanged() || secondDetune.hasChanged())
             turnTaps();
         if (firstDelay.hasChanged() || secondDelay.hasChanged())
-            setDelays (isStarting());
+            setDelays();
     }
 
-    void setDelays (bool atOnce)
+    void setDelays()
     {
         voices[0].delay = getEchoDelay (getSampleRate(), firstDelay.get());
         voices[1].delay = getEchoDelay (getSampleRate(), secondDelay.get());
         dryDelay = getDryDelay (getSampleRate(), std::max (voices[0].delay, voices[1].delay));
-        if (!atOnce)
-            return;
-        dry.jumpTo (dryDelay);
-        for (auto& voice : voices)
-            voice.line.jumpTo (voice.delay);
     }
 
     float process (float x) override

@@ -54,7 +54,6 @@ public:
             side.lowCut.reset();
             side.highCut.reset();
         }
-        setDelays (true);
     }
 
 private:
@@ -70,7 +69,7 @@ private:
         if (mode.hasChanged() || fine.hasChanged())
             shift();
         if (delay.hasChanged())
-            setDelays (this->isStarting());
+            setDelays();
         for (auto& side : this->sides)
         {
             if (lowCut.hasChanged())
@@ -96,11 +95,11 @@ private:
         }
     }
 
-    void setDelays (bool atOnce)
+    void setDelays()
     {
         const int echo = getEchoDelay (this->getSampleRate(), delay.get());
         for (auto& side : this->sides)
-            side.setDelays (getDryDelay (this->getSampleRate(), echo), echo, atOnce);
+            side.setDelays (getDryDelay (this->getSampleRate(), echo), echo);
     }
 
     T process (T x, PitchDelaySide<T>& side) override

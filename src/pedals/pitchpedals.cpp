@@ -1,5 +1,4 @@
 #include "fx/fxcorecircuit.h"
-#include "fx/fxdrysignal.h"
 #include "fx/fxmixlaw.h"
 #include "fx/fxpitchshifter.h"
 #include "fx/fxsplicingshifter.h"
@@ -66,7 +65,6 @@ public:
     {
         note.reset();
         shifter.reset();
-        dry.reset();
     }
 
 private:
@@ -74,7 +72,6 @@ private:
     {
         note.prepare (this->getSampleRate());
         shifter.prepare (this->getSampleRate(), { .slowestFade = 6720, .fastestFade = 168000 });
-        dry.prepare (this->getSampleRate());
     }
 
     void design() override
@@ -90,7 +87,7 @@ private:
         gain = getPitchLevel (level.get());
     }
 
-    T process (T x) override { return gain * law.mix (dry.process (x), shifter.process (note.process (x), note)); }
+    T process (T x) override { return gain * law.mix (x, shifter.process (note.process (x), note)); }
 
     FxSetting<T> mix{ *this, "fMix", 0.5, fxGlide }, level{ *this, "fLevel", 1, fxGlide };
     FxSetting<T> unused{ *this, "fPitchShift", 0 };
@@ -98,7 +95,6 @@ private:
 
     FxNoteListener<T> note;
     FxSplicingShifter<T> shifter;
-    FxDrySignal<T> dry;
     FxMixLaw<T> law;
     T gain = 1;
 };
@@ -120,7 +116,6 @@ struct DropTuneSide
 {
     FxNoteListener<T> note;
     FxSplicingShifter<T> shifter;
-    FxDrySignal<T> dry;
 };
 
 /** Tunes all strings down by one to eight semitones. */
@@ -134,7 +129,6 @@ public:
         {
             side.note.reset();
             side.shifter.reset();
-            side.dry.reset();
         }
     }
 
@@ -145,7 +139,6 @@ private:
         {
             side.note.prepare (this->getSampleRate(), { .waitsForLouder = true });
             side.shifter.prepare (this->getSampleRate(), { .windowSeconds = T (1.0 / 60) });
-            side.dry.prepare (this->getSampleRate());
         }
     }
 
@@ -166,7 +159,7 @@ private:
 
     T process (T x, DropTuneSide<T>& side) override
     {
-        return law.mix (side.dry.process (x), gain * side.shifter.process (side.note.process (x), side.note));
+        return law.mix (x, gain * side.shifter.process (side.note.process (x), side.note));
     }
 
     FxSetting<T> mix{ *this, "fMix", 0.5, fxGlide }, level{ *this, "fLevel", 1, fxGlide };

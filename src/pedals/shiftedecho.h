@@ -28,16 +28,11 @@ public:
         fedBack = 0;
     }
 
-    /** In samples. At once, or fading over. */
-    void setDelays (int newDryDelay, int newEchoDelay, bool atOnce)
+    /** In samples. */
+    void setDelays (int newDryDelay, int newEchoDelay)
     {
         dryDelay = newDryDelay;
         echoDelay = newEchoDelay;
-        if (atOnce)
-        {
-            dry.jumpTo (dryDelay);
-            line.jumpTo (echoDelay);
-        }
     }
 
     T getDry (T x) { return dry.process (x, dryDelay); }

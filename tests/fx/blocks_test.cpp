@@ -149,6 +149,10 @@ TEST (FxCrossfadeDelayLine, FadesToANewDelayAndLetsOthersWait)
     for (int i = 50; i < 75; ++i)
         play (i, 30);
     EXPECT_EQ (play (75, 30), 45);
+
+    line.reset();
+    for (int i = 1; i < 9; ++i)
+        EXPECT_EQ (play (i, 5), std::max (i - 5, 0)) << "the first delay needs no fade";
 }
 
 TEST (FxLookupTable, BendsAsItsCurve)

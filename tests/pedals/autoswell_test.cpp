@@ -9,7 +9,6 @@ TEST (AutoSwell, MutesThePickAndLetsTheNoteRise)
             SCOPED_TRACE (juce::String (rate) + " Hz, " + juce::String (rise) + " ms");
             FxPlayer player (registerAutoSwellCircuit, "AutoSwell_circuit", rate);
             player.set ("fAttack", rise);
-            player.play (std::vector<float> ((size_t) (2 * rate)));
             for (int note = 0; note < 2; ++note)
             {
                 const auto samples = player.playSine (440, 1.5);

@@ -67,6 +67,24 @@ TEST (TuningPedals, MoveNotesByTheirInterval)
         }
 }
 
+TEST (TuningPedals, TheFirstNoteIsHeardAsItIsPlayed)
+{
+    const struct
+    {
+        FxPlayer::Register registerTypes;
+        const char* type;
+    } pedals[] = { { pitchPedals, "dropTuneSESP_circuit" },
+                   { pitchPedals, "capoSESP_circuit" },
+                   { registerFeedbackGenCircuit, "FeedbackGen_circuit" } };
+    const auto note = makeNoise (4410);
+    for (const auto& [registerTypes, type] : pedals)
+    {
+        const auto heard = FxPlayer (registerTypes, type, 44100).set ("fMix", 0).set ("fLevel", 1 / 1.1).play (note);
+        for (size_t i = 0; i < note.size(); ++i)
+            ASSERT_NEAR (heard[i], note[i], 1e-5f) << type << " at " << i;
+    }
+}
+
 TEST (TuningPedals, StayInTuneAtTheHighestRate)
 {
     FxPlayer player (pitchPedals, "capoSESP_circuit", 192000);
