@@ -14,7 +14,7 @@ int nextPowerOfTwo (int n)
     return power;
 }
 
-std::optional<double> readFiniteNumber (const juce::String& text)
+std::optional<double> readFiniteNumber (const juce::String& text, juce::String* whatFollows)
 {
     auto trimmed = text.trimStart();
     if (trimmed.startsWithChar ('+') && !trimmed.startsWith ("+-"))
@@ -24,6 +24,8 @@ std::optional<double> readFiniteNumber (const juce::String& text)
     const auto* end = begin + trimmed.getNumBytesAsUTF8();
     double value = 0.0;
     const auto result = std::from_chars (begin, end, value);
+    if (whatFollows != nullptr)
+        *whatFollows = juce::String::fromUTF8 (result.ptr);
     if (result.ec == std::errc::result_out_of_range)
     {
         // Too small is 0, too large is no number that anybody can use.
@@ -33,6 +35,13 @@ std::optional<double> readFiniteNumber (const juce::String& text)
     if (result.ec != std::errc() || !std::isfinite (value))
         return {};
     return value;
+}
+
+std::optional<double> readTypedNumber (const juce::String& text)
+{
+    juce::String rest;
+    const auto number = readFiniteNumber (text.replaceCharacter (',', '.'), &rest);
+    return rest.trim().isEmpty() ? number : std::nullopt;
 }
 
 bool becomesNonFinite (const juce::var& value)

@@ -24,7 +24,10 @@ int nextPowerOfTwo (int n);
 
 /** The number that a text begins with, read without regard to the host's locale. Nothing for texts without a number and
     for "nan", "inf" and numbers too large for a double. */
-std::optional<double> readFiniteNumber (const juce::String& text);
+std::optional<double> readFiniteNumber (const juce::String& text, juce::String* whatFollows = nullptr);
+
+/** What a player typed where a number is wanted. A comma is a point; nothing when anything else is left over. */
+std::optional<double> readTypedNumber (const juce::String& text);
 
 /** True when a value would turn into "not a number" or infinity where a number is read from it. Names that only begin
     with "inf" or "nan" are texts and pass. */

@@ -11,6 +11,11 @@ TEST (Numbers, TextsThatAreNoNumbersAreRefused)
     for (const auto* text : { "", "x", "nan", "-inf", "1e999", "+-1" })
         EXPECT_FALSE (readFiniteNumber (text).has_value()) << text;
 
+    for (const auto* text : { "0.5", "0,5 ", "+.5" })
+        EXPECT_EQ (readTypedNumber (text), 0.5) << text;
+    for (const auto* text : { "25 %", "1-2", "1.000,5", "half" })
+        EXPECT_FALSE (readTypedNumber (text).has_value()) << text;
+
     for (const auto* text : { "nan", " -INF ", "infinity", "1e999" })
         EXPECT_TRUE (becomesNonFinite (text)) << text;
     for (const auto* text : { "Inferno 4x12.wav", "Nancy", "", "1e9" })

@@ -18,7 +18,7 @@ void AudioProcessorParameterCorvane::setValue (float newValue)
 
 float AudioProcessorParameterCorvane::getValueForText (const juce::String& text) const
 {
-    const auto number = readFiniteNumber (text);
+    const auto number = readTypedNumber (text);
     return number ? (float) juce::jlimit (0.0, 1.0, *number) : getValue();
 }
 

@@ -1,6 +1,7 @@
 #include "gui/circuiteditor/exposedvalue_popup.h"
 
 #include "circuit/componentlimits.h"
+#include "common/numbers.h"
 #include "gui/circuiteditor/dialogchildren.h"
 #include "gui/circuiteditor/parametertransformation_popup.h"
 #include "gui/framework/dialogs/notificationmessage.h"
@@ -18,7 +19,7 @@ const KindRow kindRows[]{
       "typethumbnail_int.png", "-0123456789" },
     { "The parameter is of a \"floating point\" type and is commonly used with rotating & sliding controllers, and "
       "appropriate displays.",
-      "typethumbnail_float.png", "-0123456789." },
+      "typethumbnail_float.png", "-0123456789.," },
     { "The parameter is of a \"textual\" type and is commonly used with controllers & displays passing text "
       "information such as names and filenames.",
       "typethumbnail_text.png", nullptr },
@@ -26,6 +27,8 @@ const KindRow kindRows[]{
       "GUI.",
       "typethumbnail_memoryblock.png", nullptr },
 };
+
+double readTyped (const juce::String& text) { return readTypedNumber (text).value_or (0.0); }
 } // namespace
 
 exposedvalue_popup_expanded::exposedvalue_popup_expanded (const ComponentPlace& place, ExposedKind kindOfValue)
@@ -64,7 +67,7 @@ void exposedvalue_popup_expanded::closeDone()
     const auto limits = ComponentLimits::of (circuit, component.name);
     const auto old = circuit.getParameterRaw (component.name).toString();
     const bool isNumber = kind == ExposedKind::integer || kind == ExposedKind::decimal;
-    if (!isNumber || value->getText() == old || limits.contain (value->getText().getDoubleValue()))
+    if (!isNumber || value->getText() == old || limits.contain (readTyped (value->getText())))
         return ComponentDialog::closeDone();
 
     value->setText (old);
@@ -84,7 +87,7 @@ void exposedvalue_popup_expanded::store()
     const auto typed = value->getText();
     circuit.declareParameter (component.name,
                               kind == ExposedKind::integer   ? juce::var (typed.getIntValue())
-                              : kind == ExposedKind::decimal ? juce::var (typed.getDoubleValue())
+                              : kind == ExposedKind::decimal ? juce::var (readTyped (typed))
                                                              : juce::var (typed),
                               true);
 }

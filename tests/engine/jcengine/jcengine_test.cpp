@@ -356,7 +356,7 @@ TEST_F (Engine, FollowsMidiAndTheHost)
     EXPECT_EQ (processor.getParameters().size(), 31);
     EXPECT_EQ (parameter.getName (100), "Volume");
     EXPECT_FLOAT_EQ (parameter.getValue(), 0.5f) << "as the module stands";
-    for (const auto& [typed, value] : { std::pair ("0.25", 0.25f), { "7", 1.0f }, { "loud", 0.5f } })
+    for (const auto& [typed, value] : { std::pair ("0.25", 0.25f), { "7", 1.0f }, { "0,75", 0.75f }, { "25 %", 0.5f } })
         EXPECT_FLOAT_EQ (parameter.getValueForText (typed), value) << typed;
     parameter.setValue (0.25f);
     EXPECT_FLOAT_EQ (parameter.getValue(), 0.25f);

@@ -80,7 +80,7 @@ TEST_F (MenuTest, ThePlayerTypesAValue)
                 editor->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
             });
     };
-    EXPECT_EQ (type ("5", "2.5"), "GAIN=0.25");
+    EXPECT_EQ (type ("5", "2,5"), "GAIN=0.25");
     EXPECT_EQ (type ("2.5", "77"), "GAIN=1.0");
 }
 

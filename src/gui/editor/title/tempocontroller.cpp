@@ -1,5 +1,6 @@
 #include "gui/editor/title/tempocontroller.h"
 
+#include "common/numbers.h"
 #include "storage/simplearchive.h"
 
 /** Drags up and down by whole beats, with shift by tenths, as the wheel does. A double click opens it for typing. */
@@ -23,12 +24,12 @@ public:
         {
             auto& editor = *label.getCurrentTextEditor();
             editor.setJustification (juce::Justification::centred);
-            editor.setInputRestrictions (6, "0123456789.");
+            editor.setInputRestrictions (6, "0123456789.,");
         };
         label.onTextChange = [this]
         {
-            if (const auto typed = label.getText().getDoubleValue(); typed > 0)
-                setValue (typed, juce::sendNotificationAsync);
+            if (const auto typed = readTypedNumber (label.getText()); typed > 0.0)
+                setValue (*typed, juce::sendNotificationAsync);
             showValue();
         };
         addAndMakeVisible (label);

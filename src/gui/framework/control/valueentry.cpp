@@ -1,5 +1,7 @@
 #include "gui/framework/control/valueentry.h"
 
+#include "common/numbers.h"
+
 namespace
 {
 juce::String toText (double number) { return juce::String ((float) number); }
@@ -10,7 +12,7 @@ TEcustomcomponent::TEcustomcomponent (double from, double to, std::shared_ptr<do
       initialValue (*value), scale (guiScale), label ("Set value (" + toText (from) + " - " + toText (to) + "):")
 {
     editor.setFont (juce::Font ((float) (12 * scale)));
-    editor.setInputRestrictions (10, "+-0123456789.");
+    editor.setInputRestrictions (10, "+-0123456789.,");
     editor.setJustification (juce::Justification::centred);
     editor.setIndents (4, 0); // the lines of a menu are too low for margins
     editor.setText (toText (initialValue), false);
@@ -46,7 +48,7 @@ void TEcustomcomponent::paint (juce::Graphics& g)
 
 void TEcustomcomponent::textEditorReturnKeyPressed (juce::TextEditor&)
 {
-    const auto typed = editor.getText().getDoubleValue();
+    const auto typed = readTypedNumber (editor.getText()).value_or (initialValue);
     *value = juce::jlimit (low, high, typed);
     if (*value != typed)
         editor.setText (toText (*value), false);
