@@ -17,7 +17,7 @@ public:
     float getDefaultValue() const override { return 1.0f; }
     juce::String getName (int maximumLength) const override;
     juce::String getLabel() const override { return {}; }
-    /** What the player types in the host's field. A text without a number changes nothing. */
+    /** What the player types in the host's field. What is no number changes nothing. */
     float getValueForText (const juce::String& text) const override;
 
 private:
@@ -81,6 +81,14 @@ public:
     /** Asks the standalone program to save what plays. */
     void requestAutosave();
 
+    /** To be told of each controller message, in order. True for one that presses a switch which was pressed already:
+        some boards never let go. */
+    bool isPressedAgain (int controller, int value)
+    {
+        const bool isPressed = value >= 64;
+        return pressedControllers[(size_t) (controller & 127)].exchange (isPressed) && isPressed;
+    }
+
     /** The standalone program's command interface: "autosave", "audioMidiSettings", "toggle_gigmode". Null in a
         plug-in. */
     genericlistener* hostCommandListener = nullptr;
@@ -104,6 +112,7 @@ private:
     bool isStateLeft = false; ///< to the message thread
     juce::CriticalSection waitingStateLock;
     std::atomic<bool> isDataMissing{ false };
+    std::array<std::atomic<bool>, 128> pressedControllers{}; ///< in all gig slots
 
     std::atomic<bool> isWhole{ false };    ///< built, and not being taken down
     std::atomic<bool> isStateNew{ false }; ///< and the host doesn't know

@@ -223,14 +223,18 @@ void jcEngine::postMidi (const juce::MidiMessageMetadata& message)
 {
     const int kind = message.numBytes > 0 ? message.data[0] & 0xf0 : 0;
     const bool isProgramChange = kind == 0xc0, isNoteOff = kind == 0x80 || (kind == 0x90 && message.data[2] == 0);
-    const bool isLearnable = kind == 0xb0 || kind == 0xe0 || (kind == 0x90 && !isNoteOff);
+    const bool isController = kind == 0xb0, isLearnable = isController || kind == 0xe0 || (kind == 0x90 && !isNoteOff);
 
     if (midiLearn == MidiLearn::off)
     {
         if (isProgramChange || isLearnable || isNoteOff)
             paramThread.postMidi (message.data, message.numBytes);
+        return;
     }
-    else if (midiLearn == MidiLearn::waiting && isLearnable)
+
+    if (isController && owner != nullptr)
+        owner->isPressedAgain (message.data[1], message.data[2]);
+    if (midiLearn == MidiLearn::waiting && isLearnable)
     {
         std::copy_n (message.data, 3, learnedMidi.begin());
         midiLearn = MidiLearn::captured;
@@ -251,10 +255,12 @@ void jcEngine::deliverMidi (const juce::MidiMessage& message)
     if (message.isProgramChange())
         return loadPresetFromCurrentBank (message.getProgramChangeNumber());
 
+    const bool isPressedAgain = message.isController() && owner != nullptr &&
+                                owner->isPressedAgain (message.getControllerNumber(), message.getControllerValue());
     const juce::ScopedLock analysis (locks.analysis);
     bool isUsed = false;
     for (auto* module : chains.getPlayingModules())
-        isUsed |= module->handleMidi (message);
+        isUsed |= module->handleMidi (message, isPressedAgain);
     if (isUsed && owner != nullptr)
         owner->stateChanged();
 }

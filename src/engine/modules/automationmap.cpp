@@ -24,6 +24,15 @@ void automationMapEntry::setNormalisedValue (float x)
     needsRefresh = false;
 }
 
+void automationMapEntry::followParameter (const juce::var& value)
+{
+    constexpr float rounding = 1e-5f;
+    const float place = target.normalise (value);
+    if (normalisedValue < 0.0f || std::abs (place - target.normalise (getParameterValue())) > rounding)
+        normalisedValue = place;
+    needsRefresh = false;
+}
+
 juce::var automationMapEntry::getParameterValue() const
 {
     switch (target.iTargetType)

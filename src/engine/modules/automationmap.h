@@ -19,6 +19,9 @@ struct automationMapEntry
     /** Takes a host value. Positions snap to the lower edge of their band. */
     void setNormalisedValue (float x);
 
+    /** Takes what the parameter has become. Where that is what the host's last value made of it, this one stays. */
+    void followParameter (const juce::var& value);
+
     /** What the parameter becomes at the stored value; void for nothing. */
     juce::var getParameterValue() const;
 };

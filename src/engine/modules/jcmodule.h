@@ -61,7 +61,7 @@ public:
     void setTempo (float newTempo);
 
     virtual bool isEnabled() const { return enabledFlag && !brokenFlag; }
-    virtual void setEnabled (bool shouldBeEnabled) { enabledFlag = shouldBeEnabled; }
+    void setEnabled (bool shouldBeEnabled);
     /** False also for a module that steps aside while the output ACT stage plays. */
     virtual bool isActive (bool outputActActive) const;
     bool stepsAsideForOutputAct() const { return disableWhenOutputAct; }
@@ -130,8 +130,9 @@ public:
     void setMidiMapping (const juce::String& name, const juce::MidiMessage& learned);
     void removeMidiMapping (const juce::String& name);
     juce::String getMidiMappingText (const juce::String& name) const;
-    /** False when it changes nothing here. */
-    virtual bool handleMidi (const juce::MidiMessage& message);
+    /** False when it changes nothing here. A controller that is pressed again without having been let go toggles the
+        module. */
+    bool handleMidi (const juce::MidiMessage& message, bool isPressedAgain = false);
 
     // State
     /** A copy for a preset. A friendly name that isn't empty becomes the module's. */
@@ -257,6 +258,7 @@ private:
     std::optional<MappingTarget> findMappingTarget (const juce::String& name) const;
     std::optional<automationMapEntry> readAutomationSlot (int slot);
     void storeAutomationValue (int slot, float value, bool isPlayers);
+    void tellHost (const juce::String& name = {});
     void chooseUserImpulses();
     void tellEditor (std::function<void (EngineEditor&)> message);
 

@@ -67,17 +67,26 @@ bool jcModule::handleParameter (const juce::String& name, const juce::var& value
     else if (isMapped)
         setParameterOnAllCircuits (name, value, refreshView);
 
-    // A circuit has moved a control of its own module: the host hears of it.
     if (isMapped && refreshView)
-    {
-        {
-            const juce::ScopedLock lock (moduleLock);
-            for (auto& entry : automationMap)
-                entry.needsRefresh = entry.needsRefresh || entry.param_map == name;
-        }
-        engine.requestAutomationRefresh();
-    }
+        tellHost (name); // neither the host nor the view has moved it
     return true;
+}
+
+/** Something has moved a control past the host, which hears of it soon. Without a name it may have been any. */
+void jcModule::tellHost (const juce::String& name)
+{
+    {
+        const juce::ScopedLock lock (moduleLock);
+        for (auto& entry : automationMap)
+            entry.needsRefresh = entry.needsRefresh || name.isEmpty() || entry.param_map == name;
+    }
+    engine.requestAutomationRefresh();
+}
+
+void jcModule::setEnabled (bool shouldBeEnabled)
+{
+    enabledFlag = shouldBeEnabled;
+    tellHost ("MODULE_ENABLE");
 }
 
 /** The names that are the module's own. */
@@ -234,13 +243,10 @@ std::optional<automationMapEntry> jcModule::readAutomationSlot (int slot)
     auto entry = find();
     if (entry && entry->needsRefresh)
     {
-        const float current = entry->target.normalise (getParameter (entry->param_map));
+        const auto current = getParameter (entry->param_map);
         const juce::ScopedLock lock (moduleLock);
         if (auto* stored = findSlot (automationMap, slot); stored != nullptr && stored->needsRefresh)
-        {
-            stored->normalisedValue = current;
-            stored->needsRefresh = false;
-        }
+            stored->followParameter (current);
         entry = find();
     }
     return entry;
@@ -277,7 +283,7 @@ bool jcModule::setAutomationValue (int slot, float hostValue, bool exact)
     const auto value = entry->getParameterValue();
 
     if (entry->param_map == "MODULE_ENABLE")
-        setEnabled ((double) value >= 0.5);
+        enabledFlag = (double) value >= 0.5;
     else if (!value.isVoid())
         engine.postModuleMessage (*this, entry->param_map, value, true);
     return true;
@@ -327,7 +333,7 @@ juce::String jcModule::getMidiMappingText (const juce::String& name) const
     return {};
 }
 
-bool jcModule::handleMidi (const juce::MidiMessage& message)
+bool jcModule::handleMidi (const juce::MidiMessage& message, bool isPressedAgain)
 {
     // The first entry that matches takes the message. Its change is applied without the lock: circuits take the
     // engine's audio lock for it, and whoever saves a preset holds that one first.
@@ -344,7 +350,10 @@ bool jcModule::handleMidi (const juce::MidiMessage& message)
         entry.getParameterValue (message, [&] { return static_cast<int> (getParameter (entry.param_map)); });
     if (value.isVoid())
         return false;
-    const bool isUsed = handleParameter (entry.param_map, value, false);
-    refreshGUI();
-    return isUsed;
+
+    // The module's own switch toggles, but a controller says which way it wants it.
+    if (entry.param_map == "MODULE_ENABLE" && message.isController())
+        if (const bool isWanted = message.getControllerValue() >= 64; isWanted == isEnabled() && !isPressedAgain)
+            return false;
+    return handleParameter (entry.param_map, value, true);
 }

@@ -36,8 +36,12 @@ juce::Component* jcModule::getGuiParentComponent()
     return editor == nullptr ? nullptr : &editor->getComponent();
 }
 
-/** Circuits ask for it on whatever thread a change reaches them. */
-void jcModule::refreshGUI() { refresher.isDue = true; }
+/** Circuits that have moved a control ask for it, on whatever thread a change reaches them. */
+void jcModule::refreshGUI()
+{
+    refresher.isDue = true;
+    tellHost();
+}
 
 void jcModule::ViewRefresher::timerCallback()
 {

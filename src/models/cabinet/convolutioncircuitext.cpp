@@ -232,7 +232,7 @@ bool convolution_circuit_ext<T>::parameterChanged (const juce::String& name, con
     }
     else if (name == "cab_name")
     {
-        this->declareParameter ("cab_recording", 0, true);
+        takeFirstRecording();
         loadCabinetAndMike (true);
     }
     else if (reloading.contains (name))
@@ -248,6 +248,13 @@ bool convolution_circuit_ext<T>::parameterChanged (const juce::String& name, con
 }
 
 template <typename T>
+void convolution_circuit_ext<T>::takeFirstRecording()
+{
+    this->declareParameter ("cab_recording", 0, true);
+    this->refreshModulePanel();
+}
+
+template <typename T>
 void convolution_circuit_ext<T>::stepLibraryItem (const juce::String& parameter, Kind kind, int step)
 {
     const auto folder = cabinetLibrary::getFolder (this->getParameterRaw ("cContentsRoot").toString(), kind);
@@ -259,7 +266,7 @@ void convolution_circuit_ext<T>::stepLibraryItem (const juce::String& parameter,
     this->declareParameter (parameter, next, true);
 
     if (kind == Kind::cabinet)
-        this->declareParameter ("cab_recording", 0, true);
+        takeFirstRecording();
 
     loadCabinetAndMike (true);
 }

@@ -72,6 +72,7 @@ private:
     /** Takes over the cabinet's own filters, and the shelf that belongs to the place of the recording. */
     void takeMeta (const cabinetLibrary::CabinetMeta& meta);
     void updateProximityFilter (int glideLength);
+    void takeFirstRecording();
     /** Puts the next item of the library into a parameter and loads it. */
     void stepLibraryItem (const juce::String& parameter, cabinetLibrary::Kind kind, int step);
 

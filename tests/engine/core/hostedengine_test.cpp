@@ -63,6 +63,47 @@ TEST_F (HostedEngine, ExportsDontDependOnHowLongOtherPluginsTake)
         EXPECT_EQ (play (0.5f, 0.5f).first, expected);
 }
 
+TEST_F (HostedEngine, AutomationMovesWhatAControllerHasMoved)
+{
+    auto state = addFollowing()->getStateTree ({});
+    for (const char* const map : { "automationmap", "midimap" })
+        state.getChildWithName (map).appendChild ({ "one",
+                                                    { { "automation_type", 26 },
+                                                      { "param_map", "MODULE_ENABLE" },
+                                                      { "bIsCC", true },
+                                                      { "iWhichNoteOrCC", 20 },
+                                                      { "iTargetType", map[0] == 'm' ? 3 : 0 },
+                                                      { "fMax", 1.0 } } },
+                                                  nullptr);
+    auto* const module = engine().insertModule (gainModule, 0, 0, 0, true, state);
+    processor.setNonRealtime (true);
+    auto& enable = *processor.getParameters()[26];
+    const auto turn = [this] (int controller, int value)
+    {
+        midi.addEvent (juce::MidiMessage::controllerEvent (1, controller, value), 0);
+        return play (0.5f, 0.5f).first;
+    };
+    for (int i = 0; i < 3; ++i)
+    {
+        volume().setValue (0.5f);
+        enable.setValue (1.0f);
+        EXPECT_EQ (play (0.5f, 0.5f).first, 0.25f);
+        EXPECT_EQ (turn (7, 127), 0.5f);
+        EXPECT_EQ (volume().getValue(), 1.0f);
+        turn (20, 0);
+        EXPECT_FALSE (module->isEnabled());
+        EXPECT_EQ (enable.getValue(), 0.0f);
+    }
+
+    enable.setValue (1.0f);
+    play (0, 0);
+    for (const bool isOn : { true, false, true }) // a board that only knows how to press
+    {
+        turn (20, 127);
+        EXPECT_EQ (module->isEnabled(), isOn);
+    }
+}
+
 TEST_F (HostedEngine, ModulesFollowTheTempoOfHostOrPreset)
 {
     struct PlayHead : juce::AudioPlayHead

@@ -177,6 +177,31 @@ TEST_F (ModuleParameters, MidiMovesWhatItWasMappedTo)
     EXPECT_EQ (module->getMidiMappingText ("GAIN2"), "Note (60)");
 }
 
+TEST_F (ModuleParameters, AControllerSaysWhetherTheModuleShallPlay)
+{
+    const auto press = juce::MidiMessage::controllerEvent (1, 20, 127);
+    for (const auto type : { ControlType::toggle, ControlType::momentary })
+    {
+        host.controls["MODULE_ENABLE"] = { .type = type };
+        module->setMidiMapping ("MODULE_ENABLE", press);
+        const struct
+        {
+            int value;
+            bool isPressedAgain, isOn;
+        } messages[] = { { 127, false, true }, { 0, false, false },  { 63, false, false },
+                         { 64, false, true },  { 127, true, false }, { 127, true, true } };
+        for (const auto& [value, isPressedAgain, isOn] : messages)
+        {
+            module->handleMidi (juce::MidiMessage::controllerEvent (1, 20, value), isPressedAgain);
+            EXPECT_EQ (module->isEnabled(), isOn) << value;
+        }
+        module->setMidiMapping ("MODULE_ENABLE", juce::MidiMessage::noteOn (1, 60, 1.0f));
+        module->handleMidi (juce::MidiMessage::noteOn (1, 60, 1.0f));
+        EXPECT_FALSE (module->isEnabled());
+        module->handleMidi (juce::MidiMessage::noteOn (1, 60, 1.0f));
+    }
+}
+
 TEST_F (ModuleParameters, TheFirstMidiMatchTakesTheMessage)
 {
     host.controls["GAIN1"] = host.controls["GAIN2"];
