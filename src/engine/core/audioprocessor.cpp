@@ -45,6 +45,7 @@ jAudioProcessor::~jAudioProcessor()
 {
     isWhole = false;
     cancelPendingUpdate();
+    hostNews.stopTimer();
     mainHolder.release();
 }
 
@@ -170,6 +171,7 @@ void jAudioProcessor::setStateInformation (const void* data, int size)
     takeWaitingState();
     getEngine().dropAutomationNews(); // the host asks by itself
     isStateNew = false;
+    hostNews.stopTimer();
 }
 
 /** False when there is none. */
@@ -213,8 +215,23 @@ void jAudioProcessor::handleAsyncUpdate()
     if (!isStateNew.exchange (false))
         return;
     getEngine().tellAutomationNews();
-    if (!isHostsOwn)
-        updateHostDisplay (ChangeDetails{}.withNonParameterStateChanged (true));
+    if (isHostsOwn)
+        hostNews.stopTimer();
+    else
+        hostNews.tellSoon();
+}
+
+void jAudioProcessor::HostNews::tellSoon()
+{
+    startTimer (250); // anew with every change; controllers send theirs in quicker succession
+}
+
+void jAudioProcessor::HostNews::timerCallback()
+{
+    if (processor.getActiveEditor() != nullptr && juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
+        return;
+    stopTimer();
+    processor.updateHostDisplay (ChangeDetails{}.withNonParameterStateChanged (true));
 }
 
 std::optional<double> jAudioProcessor::getHostTempo() const

@@ -58,7 +58,7 @@ public:
     void setStateInformation (const void* data, int size) override;
 
     /** Any thread but the audio thread: a state that is saved now isn't the one that was saved last. The host hears of
-        it soon. */
+        it when the hand has let go: some hosts load the state anew then, which would end a drag. */
     void stateChanged();
 
     /** The engine that the player hears. */
@@ -102,6 +102,16 @@ protected:
     std::atomic<juce::Thread::ThreadID> echoingThread{ nullptr };
 
 private:
+    /** Tells the host that the state has changed, once the player's hands rest. */
+    struct HostNews : juce::Timer
+    {
+        explicit HostNews (jAudioProcessor& p) : processor (p) {}
+        void tellSoon();
+        void timerCallback() override;
+
+        jAudioProcessor& processor;
+    };
+
     void handleAsyncUpdate() override;
     bool takeWaitingState();
     void playSwitched (juce::AudioBuffer<float>& buffer, const juce::MidiBuffer& midi, bool isBypassed);
@@ -116,6 +126,7 @@ private:
 
     std::atomic<bool> isWhole{ false };    ///< built, and not being taken down
     std::atomic<bool> isStateNew{ false }; ///< and the host doesn't know
+    HostNews hostNews{ *this };
     bool autosaveBusy = false;
 
     StageSwitch bypass;

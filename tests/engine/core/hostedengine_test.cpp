@@ -242,7 +242,7 @@ TEST_F (HostedEngine, TheHostHearsOfChangesThatItDidNotMake)
     const auto listen = [&]
     {
         host = {};
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (350);
         return host.changes;
     };
 
@@ -262,5 +262,18 @@ TEST_F (HostedEngine, TheHostHearsOfChangesThatItDidNotMake)
     EXPECT_EQ (listen(), 0) << "it is the host's own";
     volume().setValue (0.75f);
     EXPECT_EQ (listen(), 0);
+
+    // Some hosts load the state anew when they hear of a change, which would end a drag.
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (processor.createEditorIfNeeded());
+    const auto noButton = juce::ModifierKeys::currentModifiers;
+    juce::ModifierKeys::currentModifiers = noButton.withFlags (juce::ModifierKeys::leftButtonModifier);
+    engine().setPresetModified (true);
+    EXPECT_EQ (listen(), 0);
+    juce::ModifierKeys::currentModifiers = noButton;
+    EXPECT_EQ (listen(), 1);
+    engine().setPresetModified (true);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
+    processor.setStateInformation (state.getData(), (int) state.getSize());
+    EXPECT_EQ (listen(), 0) << "the host has loaded another one meanwhile";
     processor.removeListener (&host);
 }
