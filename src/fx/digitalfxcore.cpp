@@ -27,13 +27,12 @@ void DigitalFXCore<T>::setSampleRate (T newRate)
 template <typename T>
 void DigitalFXCore<T>::setParameter (const juce::String& name, T value)
 {
-    constexpr T farthest = 100000; // the widest knobs end at 20 kHz
-    if (!(std::abs (value) <= farthest))
-        return;
-
     const auto found = std::find_if (settings.begin(), settings.end(),
                                      [&] (const auto* setting) { return setting->name.equalsIgnoreCase (name); });
     if (found == settings.end())
+        return;
+    const T farthest = (*found)->isWhole() ? T (1 << 24) : T (100000); // the widest knobs end at 20 kHz
+    if (!(std::abs (value) <= farthest))
         return;
 
     (*found)->stored = value;

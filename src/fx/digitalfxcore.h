@@ -142,7 +142,7 @@ public:
         : name (parameterName), scale (scaleToUse), glideSeconds (T (seconds)), stored (T (start)),
           value (scaled (stored))
     {
-        core.declareParameter (name, name.startsWithChar ('i') ? juce::var ((int) start) : juce::var (start));
+        core.declareParameter (name, isWhole() ? juce::var ((int) start) : juce::var (start));
         core.settings.push_back (this);
     }
     FxSetting (const FxSetting&) = delete;
@@ -167,6 +167,7 @@ public:
 private:
     friend class DigitalFXCore<T>;
 
+    bool isWhole() const { return name.startsWithChar ('i'); }
     T scaled (T x) const { return scale != nullptr ? scale (x) : x; }
 
     const juce::String name;

@@ -2,7 +2,6 @@
 #include "fx/fxdelayline.h"
 #include "fx/fxmixlaw.h"
 
-#include <atomic>
 #include <random>
 
 /** A second take of the same part, played by someone who is never quite in time: now and then it glides to another
@@ -16,7 +15,7 @@ public:
         line.reset();
         lag = nextLag = 0;
         untilNext = fadeLeft = 0;
-        random.seed ((unsigned) timing.getStored()); // an export repeats what was heard
+        random.seed (getSeed()); // an export repeats what was heard
     }
 
 private:
@@ -32,7 +31,7 @@ private:
         longestLag = std::min (samples, T (line.size() - 1));
         law = FxMixLaw<T>::equalPower (width.get());
         if (timing.hasChanged())
-            random.seed ((unsigned) timing.getStored());
+            random.seed (getSeed());
         if (intensity.hasChanged())
             rarity = 1 + 999 * std::pow (std::abs (intensity.get() - 1), T (10));
     }
@@ -71,13 +70,14 @@ private:
     FxSetting<T> separation{ *this, "fSeparation", 30, fxGlide }, width{ *this, "fWidth", 0.75, fxGlide };
 
     /** Everybody has a timing of his own. A song remembers it. */
-    static int getNextTiming()
+    static int drawTiming()
     {
-        static std::atomic<int> players{ 0 };
-        return ++players;
+        std::random_device dice;
+        return std::uniform_int_distribution (1, 1 << 24) (dice);
     }
+    unsigned getSeed() const { return (unsigned) (int) timing.getStored(); }
 
-    FxSetting<T> timing{ *this, "iTiming", (double) getNextTiming() };
+    FxSetting<T> timing{ *this, "iTiming", (double) drawTiming() };
     std::mt19937 random;
     FxDelayLine<T> line;
     FxMixLaw<T> law;

@@ -423,6 +423,8 @@ TEST (StereoDoubler, IsLateByAnotherTimeEachTime)
     auto lags = getLags (player);
     EXPECT_EQ (lags, getLags (player)) << "an export sounds the same each time";
     EXPECT_NE (lags, getLags (other)) << "two in a rig have timings of their own";
+    player.set ("iTiming", 12345678);
+    EXPECT_EQ (getLags (player), getLags (other.set ("iTiming", 12345678))) << "a song brings the old ones along";
     getLags (precise);
     std::sort (lags.begin(), lags.end());
     EXPECT_GT (std::unique (lags.begin(), lags.end()) - lags.begin(), 10);
