@@ -55,8 +55,7 @@ void convolution_circuit<T>::updateProximityFilter()
 
     const auto lock = this->lockAudio();
 
-    if (isOn == proximity.shelf.type.equalsIgnoreCase ("none"))
-        smoother.cut();
+    const bool wasOn = !proximity.shelf.type.equalsIgnoreCase ("none");
     if (isOn)
     {
         proximity.shelf.setLowShelf (this->sampleRate, 12.0, -26.857700651810156, 0.5);
@@ -66,6 +65,11 @@ void convolution_circuit<T>::updateProximityFilter()
     {
         proximity.shelf.resetToNone();
         proximity.setBass (this->sampleRate, 0, 0);
+    }
+    if (isOn != wasOn)
+    {
+        proximity.clearHistory(); // the old bass would thump in the new filters
+        smoother.cut();
     }
 }
 

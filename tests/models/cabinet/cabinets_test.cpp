@@ -200,6 +200,32 @@ TEST_F (Cabinets, ASingleImpulsePlaysAsItIsOrFromClose)
     set (circuit, "mike_inches", 40);
     const double distant = playImpulse (circuit, 1)[0];
     EXPECT_LT (close, 0.8 * distant);
+
+    // Who switches it hears no thump.
+    set (circuit, "mike_inches", 0.5);
+    auto playLowNote = [&, phase = 0.0]() mutable
+    {
+        const auto routine = circuit.getProcessRoutine (true);
+        float loudest = 0;
+
+        for (int i = 0; i < 8000; ++i)
+        {
+            input = { static_cast<float> (std::sin (phase += 0.012)), 0 };
+            routine();
+            loudest = std::max (loudest, std::abs (circuit.getOutputPin (0).sample.left));
+        }
+
+        return loudest;
+    };
+
+    for (int i = 0; i < 6; ++i)
+    {
+        playLowNote();
+        const auto before = playLowNote();
+        set (circuit, "USE_PROXIMITY_EFFECT", i % 2);
+        const auto meanwhile = playLowNote(), after = playLowNote();
+        EXPECT_LT (meanwhile, 1.1f * std::max (before, after)) << i;
+    }
 }
 
 class CabinetLibrary : public Cabinets
