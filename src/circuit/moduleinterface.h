@@ -78,6 +78,8 @@ public:
         " Player">/<name>.k4module" in the shared folder. Reports a folder that can't be created. */
     virtual bool createFolderModule (const juce::String& name) = 0;
     virtual void showNotification (const juce::String& text) = 0;
+    /** For what a circuit can't find and plays without, such as "the cabinet X". The player hears of it once. */
+    virtual void reportMissing (const juce::String& what) = 0;
     virtual juce::Component* getGuiParentComponent() = 0;
     virtual void refreshGUI() = 0;
     virtual void customiseBackground (int index) = 0;

@@ -38,6 +38,7 @@ public:
     juce::String getDisplayText() override { return "Corvane"; }
     bool createFolderModule (const juce::String&) override { return false; }
     void showNotification (const juce::String& text) override;
+    void reportMissing (const juce::String&) override {}
     juce::Component* getGuiParentComponent() override { return nullptr; }
     void refreshGUI() override {}
     void customiseBackground (int) override {}

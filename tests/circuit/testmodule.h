@@ -54,7 +54,7 @@ public:
 
     bool streaming = true, alwaysNotify = false;
     int rewireRequests = 0, preparations = 0, bypassToggles = 0;
-    juce::StringArray notifications, realtimeCalls;
+    juce::StringArray notifications, missing, realtimeCalls;
     std::map<juce::String, juce::var> values;
     juce::CriticalSection audioLock, stateLock;
 
@@ -110,6 +110,7 @@ public:
     void setSolo (bool) override {}
     juce::String getDisplayText() override { return "Test"; }
     bool createFolderModule (const juce::String&) override { return true; }
+    void reportMissing (const juce::String& what) override { missing.add (what); }
     void showNotification (const juce::String& text) override { notifications.add (text); }
     juce::Component* getGuiParentComponent() override { return nullptr; }
     void refreshGUI() override {}

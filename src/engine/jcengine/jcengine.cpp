@@ -320,6 +320,8 @@ void jcEngine::deliverPendingChanges()
     automation.deliver (!hasPlayed);
     if (isAutomationStale.exchange (false))
         automation.refresh();
+    if (isMoreMissing.exchange (false))
+        tellWhatIsMissing();
 }
 
 /** A circuit that ran into infinity stays there, and so does every filter behind it, until all start anew. */
@@ -441,6 +443,31 @@ void jcEngine::showNotification (const juce::String& text)
             else
                 notifyUser (text);
         });
+}
+
+void jcEngine::reportMissing (const juce::String& what)
+{
+    {
+        const juce::ScopedLock sl (textLock);
+        if (!missing.addIfNotAlreadyThere (what))
+            return;
+        untoldMissing.add (what);
+    }
+    isMoreMissing = true;
+    paramThread.wakeUp();
+}
+
+void jcEngine::tellWhatIsMissing()
+{
+    const juce::ScopedLock analysis (locks.analysis); // a preset that is being loaded may miss more
+    juce::StringArray untold;
+    {
+        const juce::ScopedLock sl (textLock);
+        untold.swapWith (untoldMissing);
+    }
+    if (!untold.isEmpty())
+        showNotification ("This preset plays without what is missing here:\n\n" + untold.joinIntoString ("\n") +
+                          "\n\nIt still remembers the names.");
 }
 
 void jcEngine::requestAudioMidiSettings()

@@ -184,6 +184,7 @@ public:
     EngineEditor* getEditor() override;
     jSimpleArchive& getArchive() { return skinArchive; }
     void showNotification (const juce::String& text) override;
+    void reportMissing (const juce::String& what) override;
     void requestAudioMidiSettings();
     void requestToggleGigMode();
     /** The engine that the player hears: in gig mode another one than that of the editor. */
@@ -213,6 +214,7 @@ private:
     void setTempo (double beatsPerMinute);
     void restart();
     void recoverSound();
+    void tellWhatIsMissing();
     void loadPresetFromCurrentBank (int index);
     /** Lets a setting take effect without keeping it. */
     void applySetting (const juce::String& name, const juce::var& value);
@@ -275,6 +277,7 @@ private:
     SignalPath path{ chains, locks.audio };
     HostAutomation automation{ owner, chains, locks };
     std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false }, isTempoNew{ false }, isRestartWanted{ false };
+    std::atomic<bool> isMoreMissing{ false };
 
     // Preset
     std::atomic<int> changeCount{ 0 };
@@ -282,6 +285,7 @@ private:
     int playingLoad = 0;            ///< the one that plays. Under the analysis lock.
     std::atomic<bool> presetModified{ false }, presetApplying{ false }, presetKnown{ false };
     juce::CriticalSection textLock;
+    juce::StringArray missing, untoldMissing; ///< of the present preset
     juce::String presetOrigin, tuningStandard{ "Standard: E2 A2 D3 G3 B3 E4" };
     juce::String instrumentName; ///< of the profile that was saved or loaded last
 

@@ -118,6 +118,11 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load)
         tree.setProperty ("pickup_rms", EngineSettings::getDefaultPickupRms(), nullptr);
     if (const double stored = tree["tempoChanged"]; !(stored >= 1.0 && stored <= 1000.0)) // none, or a damaged one
         tree.setProperty ("tempoChanged", standardTempo, nullptr);
+    {
+        const juce::ScopedLock sl (textLock);
+        missing.clear();
+        untoldMissing.clear();
+    }
     const float itsTempo = followsHost ? tempo.load() : (float) tree["tempoChanged"];
 
     std::vector<std::pair<const PresetBlock*, NewModule>> modules;

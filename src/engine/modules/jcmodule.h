@@ -189,6 +189,7 @@ public:
     juce::File getPresetFolder();
     bool createFolderModule (const juce::String& name) override;
     void showNotification (const juce::String& text) override { engine.showNotification (text); }
+    void reportMissing (const juce::String& what) override { engine.reportMissing (what); }
     void customiseBackground (int index) override;
     void customiseControls (int index) override;
     void customiseSkin (int index) override;

@@ -32,6 +32,8 @@ public:
 
     /** Shows a notice in the editor, else in a message box. Any thread but the audio thread. */
     virtual void showNotification (const juce::String& text) = 0;
+    /** Tells the player what the rig plays without, once for each preset. Any thread, under any lock. */
+    virtual void reportMissing (const juce::String& what) = 0;
 
     /** Null while no editor is open. Message thread only. */
     virtual EngineEditor* getEditor() = 0;

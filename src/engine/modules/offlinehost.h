@@ -21,6 +21,7 @@ public:
     void wakeAllModules() override {}
     void setPresetModified (bool) override {}
     void showNotification (const juce::String& text) override { notifyUser (text); }
+    void reportMissing (const juce::String& what) override { notifyUserLater ("Corvane", "Missing: " + what); }
     EngineEditor* getEditor() override { return nullptr; }
     void postModuleMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refresh) override
     {

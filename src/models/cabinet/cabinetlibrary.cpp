@@ -4,6 +4,7 @@
 
 #include "common/numbers.h"
 #include "common/safepaths.h"
+#include "storage/archivefilestream.h"
 #include "storage/sharedfolder.h"
 
 namespace cabinetLibrary
@@ -167,6 +168,17 @@ std::optional<CabinetMeta> readMeta (const jSimpleArchive& cabinet, int recordin
     }
 
     return meta;
+}
+
+bool reportMissingImpulse (II_module& module, const juce::String& name)
+{
+    const auto file = resolveInSharedFolder (getSharedFolder(), name);
+
+    if (name.isEmpty() || (file != juce::File() && archiveFileStream().open (file.getFullPathName())))
+        return false;
+
+    module.reportMissing ("the impulse " + name.quoted());
+    return true;
 }
 
 juce::String stepItem (const juce::File& folder, const juce::String& current, int step)

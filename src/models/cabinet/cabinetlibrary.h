@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 
+#include "circuit/moduleinterface.h"
 #include "storage/simplearchive.h"
 
 /** The library of cabinets and microphones: two folders, "cabs" and "mikes", whose items are folders or archives.
@@ -53,6 +54,9 @@ struct CabinetMeta
 
 /** Nothing without a readable file. */
 std::optional<CabinetMeta> readMeta (const jSimpleArchive& cabinet, int recording, bool withHorn);
+
+/** Tells the player of an impulse file, named in the shared folder, that isn't there. False when it is. */
+bool reportMissingImpulse (II_module& module, const juce::String& name);
 
 // Stepping through a list. An empty answer means that there is nothing to step to.
 

@@ -4,6 +4,7 @@
 
 #include "common/numbers.h"
 #include "common/safepaths.h"
+#include "models/cabinet/cabinetlibrary.h"
 #include "storage/sharedfolder.h"
 
 namespace
@@ -54,7 +55,8 @@ void composite_convolution<T>::applyParameters()
     const auto file = name.isNotEmpty() ? resolveInSharedFolder (getSharedFolder(), name) : juce::File();
     auto next = std::make_unique<irConvolutionEngine>();
     next->maxHeadLength = usesHead ? blockSize : 0;
-    const bool isLoaded = file != juce::File() && this->sampleRate > 0 &&
+    const bool isLoaded = this->sampleRate > 0 && !cabinetLibrary::reportMissingImpulse (*this->getModule(), name) &&
+                          file != juce::File() &&
                           next->loadFile (file.getFullPathName(), static_cast<float> (this->sampleRate / factor), false,
                                           -1, nullptr, blockSize, normalise);
 

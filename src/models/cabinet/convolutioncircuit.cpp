@@ -28,7 +28,8 @@ void convolution_circuit<T>::declareParameters()
 template <typename T>
 void convolution_circuit<T>::applyParameters()
 {
-    const auto file = resolveInSharedFolder (getSharedFolder(), this->getParameter ("cFileName").toString());
+    const auto name = this->getParameter ("cFileName").toString();
+    const auto file = resolveInSharedFolder (getSharedFolder(), name);
     const auto path = file.getFullPathName();
     offAxis = path.contains ("off axis") || path.contains ("offaxis");
 
@@ -37,8 +38,11 @@ void convolution_circuit<T>::applyParameters()
     alignedbuffer<float> impulse, unused;
     const auto rate = static_cast<float> (this->sampleRate);
 
-    if (rate > 0 && file != juce::File())
+    if (rate > 0 && file != juce::File() && name != unreadable)
         loadAudioFileToBuffers (path, impulse, unused, rate, true, longestMs, nullptr, false, true);
+
+    const bool isLost = rate > 0 && impulse.length() == 0;
+    unreadable = isLost && !cabinetLibrary::reportMissingImpulse (*this->getModule(), name) ? name : juce::String();
 
     const EngineHold hold (this->getModule());
     engine.setImpulse (&impulse, nullptr, rate, true, 1024, false, true);
@@ -101,6 +105,7 @@ bool convolution_circuit<T>::parameterChanged (const juce::String& name, const j
     }
     else if (name == "cFileName" || name == "thresholdDB" || name == "mike_offaxis")
     {
+        unreadable.clear(); // it may have been mended
         applyParameters();
     }
     else

@@ -36,7 +36,8 @@ private:
     irConvolutionEngine engine;
     MicrophoneProximity<T> proximity;
     CutSmoother<T> smoother;
-    bool offAxis = false; ///< by the name of the recording
+    bool offAxis = false;    ///< by the name of the recording
+    juce::String unreadable; ///< a recording whose fault the player knows
 };
 
 extern template class convolution_circuit<float>;

@@ -62,8 +62,14 @@ void convolution_circuit_ext<T>::loadCabinetAndMike (bool fadeIn)
     const auto root = this->getParameterRaw ("cContentsRoot").toString();
     const auto open = [&] (const char* parameter, Kind kind)
     {
-        return cabinetLibrary::openItem (cabinetLibrary::getFolder (root, kind),
-                                         this->getParameterRaw (parameter).toString(), kind);
+        const auto name = this->getParameterRaw (parameter).toString();
+        auto item = cabinetLibrary::openItem (cabinetLibrary::getFolder (root, kind), name, kind);
+
+        if (item == nullptr && name.isNotEmpty())
+            this->getModule()->reportMissing ((kind == Kind::cabinet ? "the cabinet " : "the microphone ") +
+                                              name.quoted());
+
+        return item;
     };
     const auto cabinet = open ("cab_name", Kind::cabinet), microphone = open ("mike_name", Kind::microphone);
 
@@ -94,6 +100,10 @@ void convolution_circuit_ext<T>::loadCabinetAndMike (bool fadeIn)
         components[compositeImpulseEngine::speaker] =
             load (cabinetLibrary::findRecording (*cabinet, recording, hearing),
                   decibels::toGain (this->getParameterRaw ("mike_gain_db")));
+
+        if (components[compositeImpulseEngine::speaker].samples.length() == 0)
+            this->getModule()->reportMissing ("recording " + juce::String (recording) + " of the cabinet " +
+                                              this->getParameterRaw ("cab_name").toString().quoted());
 
         if (hornEnabled)
             components[compositeImpulseEngine::horn] =

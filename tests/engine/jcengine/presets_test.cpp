@@ -98,6 +98,27 @@ TEST_F (EnginePresets, DamagedStateChangesNothing)
     EXPECT_EQ ((double) engine().getValue ("chain_mix"), 0.5);
 }
 
+TEST_F (EnginePresets, WhatIsMissingIsToldOnceForEachPreset)
+{
+    const auto state = getState();
+    processor.setNonRealtime (true); // so that blocks wait for the news
+    for (int loads = 1; loads <= 2; ++loads)
+    {
+        {
+            const juce::ScopedLock loading (engine().getLocks().analysis);
+            for (const char* const what : { "the cabinet A", "the microphone B", "the cabinet A" })
+                engine().reportMissing (what);
+        }
+        play (0, 0);
+        engine().reportMissing ("the cabinet A"); // it is looked for whenever the host starts
+        play (0, 0);
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+        ASSERT_EQ (notices.size(), loads);
+        EXPECT_TRUE (notices[loads - 1].contains ("the cabinet A\nthe microphone B\n")) << notices[loads - 1];
+        engine().setPresetToEngine (state);
+    }
+}
+
 TEST_F (EnginePresets, LeavesOutWhatIsNotInstalledAndRunsNoActions)
 {
     std::vector<PresetBlock> blocks{

@@ -173,6 +173,7 @@ TEST_F (Cabinets, MissingAndForbiddenFilesLetTheSignalPass)
         EXPECT_EQ (playImpulse (composite, 3, false), (std::vector<float>{ 1, 0, 0 })) << name;
         EXPECT_NEAR (playImpulse (plain, 3)[0], 1, 1e-6) << name;
         EXPECT_NEAR (playImpulse (plain, 3)[2], 0, 1e-6) << name;
+        EXPECT_EQ (module.missing.contains ("the impulse " + juce::String (name).quoted()), name[0] != 0);
     }
 }
 
@@ -297,6 +298,12 @@ TEST_F (CabinetLibrary, MissingAndForbiddenItemsLetTheSignalPass)
     }
 
     EXPECT_EQ (playImpulse (load ("Twelve", "../../../outside"), 3), (std::vector<float>{ 1, 0, 0 }));
+
+    set (load ("Twelve", "Ribbon"), "cab_recording", 7);
+    for (const auto* what :
+         { "the cabinet \"Unknown\"", "the microphone \"../../../outside\"", "recording 7 of the cabinet \"Twelve\"" })
+        EXPECT_TRUE (module.missing.contains (what)) << what;
+    EXPECT_FALSE (module.missing.joinIntoString ({}).contains ("Ribbon"));
 }
 
 TEST_F (CabinetLibrary, KnobsMixTheRecordingsAnew)
