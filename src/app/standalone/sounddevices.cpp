@@ -1,38 +1,11 @@
 #include "app/standalone/sounddevices.h"
 
+#include "app/standalone/alsadevices.h"
 #include "common/userdoor.h"
 
 namespace
 {
 constexpr int channelsWanted = 2;
-
-/** ALSA's devices as they are now: JUCE looks for them only once. */
-class AlsaDevices : public juce::AudioIODeviceType
-{
-public:
-    AlsaDevices() : AudioIODeviceType ("ALSA") {}
-
-    void scanForDevices() override
-    {
-        found = nullptr; // before the next one: each of them silences ALSA on the terminal for as long as it lives
-        found.reset (createAudioIODeviceType_ALSA());
-        found->scanForDevices();
-    }
-    juce::StringArray getDeviceNames (bool wantInputs) const override { return found->getDeviceNames (wantInputs); }
-    int getDefaultDeviceIndex (bool forInput) const override { return found->getDefaultDeviceIndex (forInput); }
-    int getIndexOfDevice (juce::AudioIODevice* device, bool asInput) const override
-    {
-        return found->getIndexOfDevice (device, asInput);
-    }
-    bool hasSeparateInputsAndOutputs() const override { return true; }
-    juce::AudioIODevice* createDevice (const juce::String& output, const juce::String& input) override
-    {
-        return found->createDevice (output, input);
-    }
-
-private:
-    std::unique_ptr<juce::AudioIODeviceType> found;
-};
 
 /** What the first start takes, and what a choice leaves open. Sound servers run at 48 kHz, and need twice as long when
     they have to convert another rate. */

@@ -143,6 +143,12 @@ TEST_F (Devices, OneThatNeverAnswersCanBeClosed)
     unsetenv ("ALSA_CONFIG_PATH");
     ASSERT_NE (real.getCurrentAudioDevice(), nullptr);
     EXPECT_EQ (real.getCurrentAudioDevice()->getName(), "Silent card");
+
+    auto setup = real.getAudioDeviceSetup();
+    setup.useDefaultInputChannels = false;
+    setup.inputChannels = 2;
+    real.choose (setup);
+    EXPECT_EQ (real.getAudioDeviceSetup().inputChannels, 2) << "the one that was ticked, though both are open";
     real.closeAudioDevice();
 }
 

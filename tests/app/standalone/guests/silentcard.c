@@ -32,7 +32,7 @@ SND_PCM_PLUGIN_DEFINE_FUNC (silentcard)
     const unsigned accesses[] = { SND_PCM_ACCESS_RW_INTERLEAVED }, formats[] = { SND_PCM_FORMAT_FLOAT_LE };
     snd_pcm_ioplug_set_param_list (card, SND_PCM_IOPLUG_HW_ACCESS, 1, accesses);
     snd_pcm_ioplug_set_param_list (card, SND_PCM_IOPLUG_HW_FORMAT, 1, formats);
-    snd_pcm_ioplug_set_param_minmax (card, SND_PCM_IOPLUG_HW_CHANNELS, 1, 2);
+    snd_pcm_ioplug_set_param_minmax (card, SND_PCM_IOPLUG_HW_CHANNELS, 2, 2);
     snd_pcm_ioplug_set_param_minmax (card, SND_PCM_IOPLUG_HW_RATE, 44100, 48000);
     *pcmp = card->pcm;
     return 0;
