@@ -11,6 +11,7 @@
 #include <utility>
 
 #include <X11/Xlib.h> // takes names that JUCE uses, too
+#include <X11/Xutil.h>
 
 namespace
 {
@@ -93,6 +94,18 @@ bool VirtualScreen::knows (const char* word)
     if (display != nullptr)
         XCloseDisplay (display);
     return isKnown;
+}
+
+bool VirtualScreen::hasOneSize (unsigned long window)
+{
+    auto* const display = XOpenDisplay (nullptr);
+    XSizeHints hints{};
+    long supplied = 0;
+    const bool areThere = display != nullptr && XGetWMNormalHints (display, window, &hints, &supplied) != 0;
+    if (display != nullptr)
+        XCloseDisplay (display);
+    return areThere && (hints.flags & PMinSize) && (hints.flags & PMaxSize) && hints.min_width == hints.max_width &&
+           hints.min_height == hints.max_height && hints.max_width == hints.width;
 }
 
 VirtualScreen::~VirtualScreen()

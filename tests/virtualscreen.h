@@ -14,6 +14,8 @@ public:
     static int countWindows();
     /** Whether somebody has taught it a word of window managers. */
     static bool knows (const char* word);
+    /** Whether window managers are told that a window can't be stretched. */
+    static bool hasOneSize (unsigned long window);
 
     VirtualScreen (const VirtualScreen&) = delete;
     VirtualScreen& operator= (const VirtualScreen&) = delete;

@@ -3,12 +3,56 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #if JUCE_LINUX
+#include <X11/Xatom.h>
+#include <X11/Xcursor/Xcursor.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/XShm.h>
+#include <X11/extensions/Xinerama.h>
+#include <X11/extensions/Xrandr.h>
 #undef KeyPress // a class of JUCE
 
 #include <cstring>
+#include <juce_gui_basics/native/x11/juce_linux_X11_Symbols.h>
 #include <juce_gui_basics/native/x11/juce_linux_XWindowSystem.h>
+
+namespace
+{
+juce::X11Symbols::XSetWMNormalHints setHints = nullptr;
+
+juce::ComponentPeer* findPeer (::Window window)
+{
+    for (int i = juce::ComponentPeer::getNumPeers(); --i >= 0;)
+        if (auto* const peer = juce::ComponentPeer::getPeer (i); (::Window) peer->getNativeHandle() == window)
+            return peer;
+    return nullptr;
+}
+
+/** JUCE tells the manager that a window has one size, and takes it back in the same breath: a double click on the title
+    would stretch it. And managers that tile the screen leave only dialogs alone. */
+void describeWindow (::Display* display, ::Window window, XSizeHints* hints)
+{
+    auto* const peer = findPeer (window);
+    if (peer != nullptr && (peer->getStyleFlags() & juce::ComponentPeer::windowIsResizable) == 0)
+    {
+        if ((hints->flags & USSize) == 0)
+            return; // the first half of that breath, in which the desktop's scale is missing
+        hints->flags |= PMinSize | PMaxSize;
+        hints->min_width = hints->max_width = hints->width;
+        hints->min_height = hints->max_height = hints->height;
+    }
+    setHints (display, window, hints);
+
+    if (peer != nullptr && dynamic_cast<const juce::AlertWindow*> (&peer->getComponent()) != nullptr)
+    {
+        using Words = juce::XWindowSystemUtilities::Atoms;
+        const auto kind = Words::getCreating (display, "_NET_WM_WINDOW_TYPE_DIALOG");
+        juce::X11Symbols::getInstance()->xChangeProperty (display, window,
+                                                          Words::getCreating (display, "_NET_WM_WINDOW_TYPE"), XA_ATOM,
+                                                          32, PropModeReplace, (const unsigned char*) &kind, 1);
+    }
+}
+} // namespace
 
 void teachScreenWords()
 {
@@ -27,6 +71,9 @@ void teachScreenWords()
     auto& known = const_cast<Words&> (system->getAtoms());
     if (const Words taught (display); std::memcmp (&known, &taught, sizeof (Words)) != 0)
         known = taught;
+
+    if (auto& told = juce::X11Symbols::getInstance()->xSetWMNormalHints; told != describeWindow)
+        setHints = std::exchange (told, describeWindow);
 }
 #else
 void teachScreenWords() {}

@@ -8,10 +8,13 @@
 #include "engine/jcengine/jcengine.h"
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/jenginegui.h"
+#include "gui/framework/lookandfeel/lookandfeel.h"
 #include "storage/sharedfolder.h"
 
 namespace
 {
+constexpr int editorResizedCommand = 1;
+
 juce::File getGigFolder()
 {
     const auto folder = getSharedFile ("presets/gigs");
@@ -22,37 +25,66 @@ juce::File getGigFolder()
 
 juce::File getLivePresetFile() { return getSharedFile ("K5_livepreset.dat"); }
 
-theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioProcessorEditor& shown, SoundDevices& d)
+theWindow::theWindow (jAudioProcessorGigEnabled& p, juce::AudioProcessorEditor& e, SoundDevices& d)
     : juce::DocumentWindow ("Corvane", juce::Colours::lightgrey, minimiseButton | closeButton, false), processor (p),
-      devices (d), editor (dynamic_cast<jEngineGUI*> (&shown))
+      devices (d), shown (e), editor (dynamic_cast<jEngineGUI*> (&e))
 {
     setGuiPlatform (*this, getGuiPlatform (&shown));
-    setGuiScaling (*this, getGuiScaling (&shown));
     content.addAndMakeVisible (shown);
-    content.setSize (shown.getWidth(), shown.getHeight());
-
-    if (editor != nullptr)
-    {
-        gig = std::make_unique<gigPanel> (*editor, processor, *this);
-        gig->setBounds (editor->getLocalBounds().withTrimmedTop ((int) (36 * getGuiScaling (editor))));
-        editor->addChildComponent (*gig);
-        gigFiles.replacesExtension = true;
-    }
+    gigFiles.replacesExtension = true;
     processor.setMainWindow (this);
 
     setUsingNativeTitleBar (true); // its frame is no part of the size
-    setMenuBar (this, (int) (24 * getGuiScaling (this)));
     setContentNonOwned (&content, true);
-    centreWithSize (getWidth(), getHeight());
+    fitEditor();
+    shown.addComponentListener (this);
     addToDesktop(); // it has its size now: window managers may keep the first one that they see
+    // With the first painting JUCE places a window once more, to where a manager may just be moving it from.
+    getPeer()->repaint (getLocalBounds());
+    getPeer()->performAnyPendingRepaintsNow();
     setVisible (true);
 }
 
 theWindow::~theWindow()
 {
+    shown.removeComponentListener (this);
     processor.setMainWindow (nullptr);
     setMenuBar (nullptr);
     clearContentComponent();
+}
+
+// Size
+void theWindow::fitEditor()
+{
+    const auto scale = getGuiScaling (&shown);
+    setGuiScaling (*this, scale);
+    setMenuBar (nullptr); // one that is there keeps its height
+    setMenuBar (this, (int) (24 * scale));
+    content.setSize (shown.getWidth(), shown.getHeight());
+    centreWithSize (getWidth(), getHeight());
+    if (editor == nullptr)
+        return;
+
+    const bool isInGigMode = gig != nullptr && gig->isVisible();
+    gig = std::make_unique<gigPanel> (*editor, processor, *this);
+    gig->setBounds (editor->getLocalBounds().withTrimmedTop ((int) (36 * scale)));
+    editor->addChildComponent (*gig);
+    gig->showPlayingSlot();
+    gig->setVisible (isInGigMode);
+}
+
+void theWindow::componentMovedOrResized (juce::Component&, bool, bool wasResized)
+{
+    if (wasResized)
+        postCommandMessage (editorResizedCommand); // it is still being built
+}
+
+void theWindow::parentSizeChanged()
+{
+    juce::DocumentWindow::parentSizeChanged();
+    takeOverDesktopScale(); // at once, before JUCE moves a window by the new one
+    if (editor != nullptr)
+        editor->followScale();
 }
 
 void theWindow::closeButtonPressed() { juce::JUCEApplication::getInstance()->systemRequestedQuit(); }
@@ -78,6 +110,8 @@ void theWindow::handleCommandMessage (int commandId)
         gig->showPlayingSlot();
     else if (commandId == gigPanel::exitCommand)
         toggleGigMode();
+    else if (commandId == editorResizedCommand)
+        fitEditor();
 }
 
 juce::Result theWindow::saveLivePreset()

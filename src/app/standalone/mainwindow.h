@@ -7,7 +7,10 @@
 
 /** The main window: the editor below a menu bar, and in gig mode the gig's panel over it. The processor's requests to
     the program arrive here. */
-class theWindow : public juce::DocumentWindow, private juce::MenuBarModel, public genericlistener
+class theWindow : public juce::DocumentWindow,
+                  private juce::MenuBarModel,
+                  public genericlistener,
+                  private juce::ComponentListener
 {
 public:
     /** All three outlive the window. */
@@ -18,6 +21,8 @@ public:
               const juce::var& value3) override;
     void handleCommandMessage (int commandId) override;
     void closeButtonPressed() override;
+    /** The desktop has changed, as when a laptop is docked. */
+    void parentSizeChanged() override;
 
     /** Writes what plays now, so that the next start brings it back. The old file stays until the new one is whole. */
     juce::Result saveLivePreset();
@@ -38,6 +43,9 @@ private:
     juce::PopupMenu getMenuForIndex (int index, const juce::String& name) override;
     void menuItemSelected (int item, int index) override;
 
+    void componentMovedOrResized (juce::Component&, bool wasMoved, bool wasResized) override;
+    void fitEditor();
+
     void setGigMode (bool isOn);
     void toggleGigMode();
     void refreshGigSlots();
@@ -47,7 +55,8 @@ private:
 
     jAudioProcessorGigEnabled& processor;
     SoundDevices& devices;
-    jEngineGUI* const editor; ///< null where the data folder is missing
+    juce::AudioProcessorEditor& shown;
+    jEngineGUI* const editor; ///< the same; null where the data folder is missing
 
     juce::Component content;
     std::unique_ptr<gigPanel> gig;

@@ -162,7 +162,9 @@ TEST (LookAndFeel, DrawsLargerByItselfSoThatNothingIsBlurred)
         EXPECT_EQ (look.findColour (juce::ProgressBar::foregroundColourId).toString(), "bf2da28c");
         EXPECT_EQ (look.findColour (lookAndFeelCorvane::accentColourId).toString(), "ff08d8b0");
     }
-    desktop.setGlobalScaleFactor (1.0f);
+    desktop.setGlobalScaleFactor (1 / 1.5f); // the desktop enlarges nothing any more
+    takeOverDesktopScale();
+    EXPECT_FLOAT_EQ (getSystemScaleFactor(), 1.0f);
 }
 
 TEST (LookAndFeel, WritesInInterUnlessASkinNamesAnother)

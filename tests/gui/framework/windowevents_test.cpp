@@ -1,5 +1,6 @@
 #include "gui/framework/control/windowevents.h"
 #include "gui/hand.h"
+#include "virtualscreen.h"
 
 #include <gtest/gtest.h>
 
@@ -21,4 +22,18 @@ TEST (WindowEvents, WhatAnotherWindowUncoversIsPaintedAtOnce)
     const int before = below.paints;
     splash = nullptr;
     EXPECT_TRUE (waitUntil ([&] { return below.paints > before; }));
+}
+
+TEST (WindowEvents, ManagersKnowWhichWindowsCantBeStretched)
+{
+    for (const bool isResizable : { false, true })
+    {
+        juce::DocumentWindow window ("Any", juce::Colours::black, juce::DocumentWindow::closeButton);
+        window.setUsingNativeTitleBar (true);
+        window.setResizable (isResizable, false);
+        window.setSize (300, 200);
+        window.setVisible (true);
+        wait (100); // it is painted
+        EXPECT_EQ (VirtualScreen::hasOneSize ((unsigned long) window.getWindowHandle()), !isResizable);
+    }
 }

@@ -82,7 +82,7 @@ jSimpleArchive& jEngineGUI::getArchive() const { return engine.getArchive(); }
 /** What is built after this has the scale that belongs to it. */
 void jEngineGUI::takeSize()
 {
-    shownScale = hostScale;
+    shownScale = getWantedScale();
     size = EditorSize::getPreferred (hostScale);
     getArchive().setScale (size.scale);
     setGuiScaling (*this, size.scale);
@@ -93,16 +93,17 @@ void jEngineGUI::takeSize()
     setSize (size.width, size.height);
 }
 
+float jEngineGUI::getWantedScale() const { return hostScale * getSystemScaleFactor(); }
+
 void jEngineGUI::setScaleFactor (float scale)
 {
     hostScale = scale;
-    followHostScale();
+    followScale();
 }
 
-/** What the player does in a dialog comes first. */
-void jEngineGUI::followHostScale()
+void jEngineGUI::followScale()
 {
-    if (hostScale == shownScale || isDialogOpen())
+    if (getWantedScale() == shownScale || isDialogOpen())
         return;
     for (const int kind : { stomps, amps, effects })
         deleteView (kind);
@@ -206,8 +207,8 @@ void jEngineGUI::handleCommandMessage (int commandId)
         showPendingRealtimeDialogs();
     else if (commandId == layoutAgain)
         layoutChainView();
-    else if (commandId == followScale)
-        followHostScale();
+    else if (commandId == followScaleAgain)
+        followScale();
     else if (const int kind = commandId - rebuildViewCommand; kind >= stomps && kind <= effects)
     {
         deleteView (kind);
@@ -217,8 +218,8 @@ void jEngineGUI::handleCommandMessage (int commandId)
 
 void jEngineGUI::childrenChanged()
 {
-    if (hostScale != shownScale) // which waits for a dialog
-        postCommandMessage (followScale);
+    if (getWantedScale() != shownScale) // which waits for a dialog
+        postCommandMessage (followScaleAgain);
 
     dressFileChoosers (*this, size.scale);
 }

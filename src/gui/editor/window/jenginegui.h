@@ -116,6 +116,8 @@ public:
        blurred, and the screen may be too low. */
     void setScaleFactor (float scale) override;
     float getHostScale() const { return hostScale; }
+    /** Follows the host and the desktop. What the player does in a dialog comes first. */
+    void followScale();
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
     /** The views are built for one size, whatever a host tries. */
@@ -128,7 +130,7 @@ private:
     {
         openRealtimeDialogs = 999,
         layoutAgain = 1004,
-        followScale
+        followScaleAgain
     };
     enum Timers
     {
@@ -142,7 +144,7 @@ private:
     void askAboutNewScale();
     void resetScale();
     void takeSize();
-    void followHostScale();
+    float getWantedScale() const;
     bool isDialogOpen() const;
 
     // Views
@@ -180,7 +182,7 @@ private:
 
     jcEngine& engine;
     EditorSize size{};
-    float hostScale = 1.0f, shownScale = 1.0f; ///< as the host wants it, and as it is
+    float hostScale = 1.0f, shownScale = 1.0f; ///< the second is that of the desktop, too
     const juce::SharedResourcePointer<singleTooltipWindow> tips;
     const juce::SharedResourcePointer<WindowEvents> events;
     juce::Image pedalGlow, rackGlow;

@@ -4,22 +4,27 @@
 
 #include <memory>
 #include <utility>
+#include <vector>
 
-namespace
-{
-float systemScaleFactor = 1.0f;
+static float systemScaleFactor = 1.0f;
 
-/** JUCE enlarges finished pictures when the desktop asks for larger windows. We draw larger instead. */
 void takeOverDesktopScale()
 {
     auto& desktop = juce::Desktop::getInstance();
-    const auto* display = desktop.getDisplays().getPrimaryDisplay();
-    const auto scale = display != nullptr ? (float) display->scale : 1.0f;
-    systemScaleFactor = scale;
-    if (scale > 0.0f && scale != 1.0f)
-        desktop.setGlobalScaleFactor (desktop.getGlobalScaleFactor() / scale);
+    const auto* const display = desktop.getDisplays().getPrimaryDisplay();
+    const auto scale = display != nullptr ? (float) display->scale : 1.0f; // as it is now, beside ours
+    if (scale <= 0.0f || scale == 1.0f)
+        return;
+
+    std::vector<std::pair<juce::Component::SafePointer<juce::Component>, juce::Rectangle<int>>> windows;
+    for (int i = 0; i < desktop.getNumComponents(); ++i)
+        windows.emplace_back (desktop.getComponent (i), desktop.getComponent (i)->getBounds());
+    systemScaleFactor *= scale;
+    desktop.setGlobalScaleFactor (desktop.getGlobalScaleFactor() / scale);
+    for (const auto& [window, bounds] : windows) // which JUCE has converted
+        if (window != nullptr)
+            window->setBounds (bounds);
 }
-} // namespace
 
 float getSystemScaleFactor() { return systemScaleFactor; }
 

@@ -101,6 +101,9 @@ void drawDropDownArrow (juce::Graphics& g, const juce::Component* component, int
 /** Makes it the look and feel of everything that has none of its own. Later calls change nothing. */
 void installDefaultLookAndFeel();
 
-/** By how much the desktop enlarges windows, as it was when the look and feel was made. From then on a pixel of a
-    component is a pixel of the screen, and the program draws larger by itself: nothing gets blurred. */
+/** JUCE enlarges finished pictures when the desktop asks for larger windows. After this a pixel of a component is a
+   pixel of the screen, and the program draws larger by itself: nothing gets blurred. The look and feel calls it when it
+   is made, a window when the desktop has changed. */
+void takeOverDesktopScale();
+/** By how much the desktop enlarges windows, as it was then. */
 float getSystemScaleFactor();
