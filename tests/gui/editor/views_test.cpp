@@ -196,6 +196,9 @@ TEST_F (Views, TheWheelTurnsNoKnobThatOnlyComesBelowTheMouse)
     mouse.turnWheel (knob, -0.25f); // the hand has gone there
     EXPECT_TRUE (waitUntil ([&] { return getGain() < before; }));
     EXPECT_EQ (view.getViewPositionY(), top - 100 + notch);
+
+    mouse.turnWheel (getControl (amplifier, "MODULE_ENABLE"), -0.25f); // a button has nothing to turn
+    EXPECT_EQ (view.getViewPositionY(), top - 100 + 2 * notch);
 }
 
 TEST_F (Views, AFileIsChosenInTheMiddleOfWhatIsSeen)

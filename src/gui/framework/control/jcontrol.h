@@ -188,6 +188,8 @@ public:
     virtual void onMouseDrag (const juce::MouseEvent&) {}
     virtual void onMouseUp (const juce::MouseEvent&) {}
     virtual void onMouseDoubleClick (const juce::MouseEvent&) {}
+    /** Where it turns nothing, the wheel scrolls the view. */
+    virtual bool hasUseForWheel() const { return false; }
     /** The deltas are those of a wheel that isn't reversed. */
     virtual void onMouseWheel (const juce::MouseEvent&, float /*deltaX*/, float /*deltaY*/) {}
 

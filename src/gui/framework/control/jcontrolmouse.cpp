@@ -148,12 +148,10 @@ void jControl::mouseDoubleClick (const juce::MouseEvent& event)
 
 void jControl::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    // Over what can't be moved, the wheel scrolls the view; and over what has only come there because it does.
-    const bool isScrolling = isStillScrolling (event);
-    if (isScrolling || !isEnabled() || isDisplayOnly())
-        Component::mouseWheelMove (event, wheel);
+    // What has only come below the mouse because the wheel scrolls the view isn't meant.
+    if (isStillScrolling (event) || !isEnabled() || !hasUseForWheel())
+        return Component::mouseWheelMove (event, wheel);
 
     const auto direction = wheel.isReversed ? -1.0f : 1.0f;
-    if (isEnabled() && !isScrolling)
-        onMouseWheel (event, wheel.deltaX * direction, wheel.deltaY * direction);
+    onMouseWheel (event, wheel.deltaX * direction, wheel.deltaY * direction);
 }

@@ -33,6 +33,7 @@ public:
     void onMouseDown (const juce::MouseEvent&) override;
     void onMouseUp (const juce::MouseEvent&) override;
     void onMouseDoubleClick (const juce::MouseEvent&) override;
+    bool hasUseForWheel() const override { return true; }
     void onMouseWheel (const juce::MouseEvent&, float deltaX, float deltaY) override;
 
 private:
