@@ -361,6 +361,9 @@ TEST_F (Browser, KeepsTheNameThatIsBeingWritten)
     openBrowser();
     unfold ("Mine");
     press ("Save as new preset");
+    ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));
+    mouse.press(); // by those who double-click everything
+    mouse.release();
     write ("Solo");
     press ("Close");
     EXPECT_EQ (listPresets (bank), "Solo");

@@ -28,7 +28,8 @@ juce::Rectangle<int> bankwithpresetspanel::getAreaOf (const juce::String& preset
     const int headHeight = getHeadArea().getHeight();
     for (const auto& r : rows)
         if (r.preset.id == presetId)
-            return r.area.withTop (r.area.getY() - headHeight);
+            return r.area.withTop (r.area.getY() - headHeight)
+                .withBottom (info != nullptr && presetId == unfoldedPreset ? info->getBottom() : r.area.getBottom());
     return { getWidth(), headHeight };
 }
 

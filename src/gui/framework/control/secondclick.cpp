@@ -9,7 +9,11 @@ namespace
 class ClickCatcher : public juce::Component, private juce::Timer, private juce::DeletedAtShutdown
 {
 public:
-    ClickCatcher() { setAlwaysOnTop (true); }
+    ClickCatcher()
+    {
+        setAlwaysOnTop (true);
+        setMouseClickGrabsKeyboardFocus (false); // the first click may have opened a name for writing
+    }
 
     void cover (juce::Component& window, const juce::MouseInputSource& mouse)
     {
