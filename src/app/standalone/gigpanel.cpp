@@ -49,8 +49,12 @@ juce::var gigPanel::ask (const juce::String& name, const juce::var& control, con
 }
 
 // Layout
-/** The exit button ends at 0.825 of it, and the equaliser needs room below. */
-int gigPanel::getSlotsHeight() const { return std::min (getHeight(), (int) ((getHeight() - equaliserHeight) / 0.825)); }
+/** The exit button ends at 0.825 of it, and the equaliser needs room below, with some air around it. */
+int gigPanel::getSlotsHeight() const
+{
+    const float air = 12 * scale;
+    return std::min (getHeight(), (int) (((float) (getHeight() - equaliserHeight) - 2 * air) / 0.825f));
+}
 
 /** A flat strip across the middle, as the button and the hint have. */
 juce::Rectangle<int> gigPanel::getBand (int width, int height)
@@ -70,7 +74,8 @@ void gigPanel::resized()
                              i < columns ? (int) (1.75 * down) : slotHeight + 2 * down, slotWidth, slotHeight);
 
     const auto band = getBand (width, height).translated (0, juce::roundToInt (0.3 * height));
-    exitButton.setBounds (band.withSizeKeepingCentre (juce::roundToInt (0.24 * width), band.getHeight()));
+    exitButton.setBounds (
+        band.withSizeKeepingCentre (juce::roundToInt (0.24 * width), std::max (band.getHeight(), (int) (20 * scale))));
 
     // The skin places the equaliser's row at the top.
     const int top = exitButton.getBottom() + (getHeight() - exitButton.getBottom() - equaliserHeight) / 2;

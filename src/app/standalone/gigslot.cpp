@@ -82,7 +82,7 @@ void gigSlot::renderControl()
     g.fillRoundedRectangle (getBody(), corner);
     g.setColour (isPlaying ? accent : findColour (juce::Label::textColourId));
     g.setFont (juce::Font (18 * scale, juce::Font::bold));
-    g.drawFittedText (presetName, getBody().toNearestInt(), juce::Justification::centred, 2, 1.0f);
+    g.drawFittedText (presetName, getBody().reduced (margin).toNearestInt(), juce::Justification::centred, 2, 1.0f);
 }
 
 juce::Rectangle<int> gigSlot::getRemoveArea() const
