@@ -29,7 +29,7 @@ std::unique_ptr<juce::XmlElement> readBank (const juce::File& source)
 
 namespace
 {
-/** The knobs that a host's automation, and its plain list of parameters, move: they run from 0 to 1. */
+/** The knobs that a host's automation, and its plain list of parameters, move. */
 struct HostKnob
 {
     const char* slot;
@@ -55,8 +55,25 @@ int findSlot (const char* name)
     throw Failure ("Hosts know no slot " + juce::String (name));
 }
 
+/** The host moves a knob as far as a hand can turn it. */
+MappingTarget findWayOfKnob (const jSimpleArchive& module, const char* control)
+{
+    ControlRange range{ .type = ControlType::continuous, .fMax = 1 };
+    for (const auto* view : { "gui_pedal.xml", "gui_rack.xml" })
+        if (const auto face = module.loadXml (view))
+            if (const auto* knob = face->getChildByAttribute ("MapName", control);
+                knob != nullptr && knob->hasAttribute ("fMax"))
+            {
+                range.fMin = knob->getDoubleAttribute ("fMin");
+                range.fMax = knob->getDoubleAttribute ("fMax");
+                range.fTipMin = knob->getDoubleAttribute ("fTipMin");
+                range.fTipMax = knob->getDoubleAttribute ("fTipMax");
+            }
+    return MappingTarget::forControl (range);
+}
+
 /** The state of a new module whose knobs, as far as the preset sets them, follow the host. */
-juce::ValueTree mapKnobsToHost (const juce::XmlElement& element)
+juce::ValueTree mapKnobsToHost (const juce::XmlElement& element, const jSimpleArchive& module)
 {
     juce::ValueTree map ("automationmap");
     const auto add = [&] (std::span<const HostKnob> knobs)
@@ -67,7 +84,7 @@ juce::ValueTree mapKnobsToHost (const juce::XmlElement& element)
                 automationMapEntry entry;
                 entry.param_map = knob.control;
                 entry.automation_type = findSlot (knob.slot);
-                entry.target.fMax = entry.target.fTipMax = 1.0f;
+                entry.target = findWayOfKnob (module, knob.control);
                 map.appendChild (entry.toTree(), nullptr);
             }
     };
@@ -89,8 +106,11 @@ void insertModule (jcEngine& engine, const juce::XmlElement& element)
 
     const auto name = requireText (element, "module");
     const int chain = element.getStringAttribute ("chain") == "B" ? 1 : 0;
-    auto* const module = engine.insertModule (moduleCatalogue::getInstance().getUuidByName (name), chain, subChain, -1,
-                                              false, mapKnobsToHost (element));
+    const auto uuid = moduleCatalogue::getInstance().getUuidByName (name);
+    const auto archive = moduleCatalogue::getInstance().openModuleArchive (uuid, nullptr);
+    auto* const module =
+        archive == nullptr ? nullptr
+                           : engine.insertModule (uuid, chain, subChain, -1, false, mapKnobsToHost (element, *archive));
     if (module == nullptr)
         throw Failure (moduleCatalogue::getInstance().explainMissing (name));
     if (subChain == 2) // what stands behind the amplifier plays both sides
