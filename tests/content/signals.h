@@ -10,15 +10,15 @@
 #include <vector>
 
 /** A string picked near the bridge and heard through a pickup, at the level of a guitar: what the pick set in motion
-    runs around in a loop as long as the string and loses its top on every round. */
-inline std::vector<float> pluckString (double hz, double seconds, double rate, float peak)
+    runs around in a loop as long as the string and loses its top on every round. The pick is heard up to so many Hz. */
+inline std::vector<float> pluckString (double hz, double seconds, double rate, float peak, double pickHz = 3000)
 {
     std::vector<float> loop ((size_t) (rate / hz));
     const size_t picked = loop.size() / 7;
     for (size_t i = 0; i < loop.size(); ++i)
         loop[i] = i < picked ? 1 / (float) picked : -1 / (float) (loop.size() - picked);
 
-    const float dullness = (float) std::exp (-juce::MathConstants<double>::twoPi * 3000.0 / rate);
+    const float dullness = (float) std::exp (-juce::MathConstants<double>::twoPi * pickHz / rate);
     for (int pass = 0; pass < 3; ++pass)
         for (float last = loop.back(); auto& sample : loop)
             sample = last += (1 - dullness) * (sample - last);
@@ -54,6 +54,7 @@ inline std::vector<float> playBassLine (double rate)
 struct Take
 {
     double rate, stopping; ///< seconds that a hand needs to end a note
+    double pickHz = 3000;
     std::vector<float> sound;
 
     Take (double sampleRate, double seconds, double stop = 0.005)
@@ -64,7 +65,7 @@ struct Take
     void play (double start, double hz, double seconds, float force)
     {
         const auto first = (size_t) (start * rate), stop = (size_t) (stopping * rate);
-        const auto string = pluckString (hz, seconds, rate, force);
+        const auto string = pluckString (hz, seconds, rate, force, pickHz);
         for (size_t i = 0; i < string.size() && first + i < sound.size(); ++i)
             sound[first + i] +=
                 string[i] * (i + stop < string.size() ? 1.0f : (float) (string.size() - i) / (float) stop);
@@ -93,17 +94,19 @@ inline std::vector<float> playPhrase (double rate)
     return take.finish();
 }
 
-/** A minute on the guitar: chords that ring, a riff of short low notes, and a melody. */
+/** A minute on the guitar: chords that ring, a riff of short low notes, and a melody. It is as bright as recorded guitars
+    are: at 3 kHz, 18 dB below its loudest third of an octave. */
 inline std::vector<float> playSong (double rate)
 {
     Take take (rate, 60);
+    take.pickHz = 8000;
     const auto note = [] (int semitones) { return 82.41 * std::exp2 (semitones / 12.0); }; // from the lowest string on
     constexpr int chords[][6] = {
         { 0, 7, 12, 16, 19, 24 }, { 3, 7, 10, 15, 19, 27 }, { 5, 12, 17, 21, 24, 24 }, { 10, 17, 22, 26, 26, 26 }
     };
     for (int i = 0; i < 12; ++i)
     {
-        const float force = i % 3 == 0 ? 1.0f : i % 3 == 1 ? 0.5f : 0.75f;
+        const float force = i % 3 == 0 ? 0.6f : i % 3 == 1 ? 0.3f : 0.45f; // on each of six strings
         for (int string = 0; string < 6; ++string)
             take.play (1.7 * i + 0.012 * string, note (chords[i % 4][string]), 1.65, force);
     }

@@ -1,5 +1,6 @@
 // The starter data as a player hears it.
 
+#include "content/levelsongs.h"
 #include "content/listener.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/jcengine/jcengine.h"
@@ -8,6 +9,51 @@
 #include "storage/jpresetmanager.h"
 
 #include <future>
+#include <numeric>
+
+/** How loud presets are, song by song. */
+struct LoudnessRange
+{
+    double softest = 100, loudest = -100;
+    juce::String all;
+
+    double get() const { return loudest - softest; }
+};
+using LoudnessRanges = std::array<LoudnessRange, 2>;
+
+static void listenTo (const std::vector<Preset>& presets, bool onBass, double sampleRate, LoudnessRanges& ranges)
+{
+    setSharedFolder (dataFolder); // which has the clip
+    const auto songs = playLevelSongs (onBass, sampleRate);
+    for (const auto& preset : presets)
+    {
+        SCOPED_TRACE (preset.name);
+        Player player (RenderOptions::Source::preset, preset.file, sampleRate, {}, true);
+        for (size_t i = 0; i < songs.size(); ++i)
+        {
+            const auto out = player.play (songs[i], 1);
+            EXPECT_TRUE (std::all_of (out.begin(), out.end(), [] (float sample) { return std::isfinite (sample); }));
+            EXPECT_LT (measurePeak (out), 0.75) << "the limiter works";
+            EXPECT_LT (std::abs (std::accumulate (out.begin(), out.end(), 0.0)) / (double) out.size(), 0.001)
+                << "a steady voltage";
+
+            const double loudness = measureLoudness (out, sampleRate);
+            auto& [softest, loudest, all] = ranges[i];
+            softest = std::min (softest, loudness);
+            loudest = std::max (loudest, loudness);
+            all << preset.name << " " << juce::String (loudness, 1) << " dB\n";
+        }
+    }
+}
+
+/** Whoever steps from one preset to the next on stage must not become louder than the singer, whatever he plays on. */
+static void expectEquallyLoud (const LoudnessRanges& ranges)
+{
+    const auto& [song, clip] = ranges;
+    EXPECT_LT (song.get(), 2) << song.all;
+    EXPECT_LT (clip.get(), 3) << clip.all;
+    EXPECT_GT (song.softest, -26.5);
+}
 
 class StarterPresets : public testing::TestWithParam<double>
 {
@@ -15,66 +61,31 @@ class StarterPresets : public testing::TestWithParam<double>
 
 TEST_P (StarterPresets, SoundAndAreEquallyLoud)
 {
-    const double sampleRate = GetParam();
-    const auto guitar = playSong (sampleRate);
-
-    double softest = 100, loudest = -100;
-    juce::String all;
     ASSERT_GE (getPresets().size(), 8u) << "program changes from 0 to 7 choose them";
-    for (const auto& preset : getPresets())
-    {
-        SCOPED_TRACE (preset.name);
-        const auto out = Player (RenderOptions::Source::preset, preset.file, sampleRate).play (guitar);
-
-        double sum = 0;
-        float peak = 0;
-        for (const auto sample : out)
-        {
-            ASSERT_TRUE (std::isfinite (sample));
-            sum += sample;
-            peak = std::max (peak, std::abs (sample));
-        }
-        EXPECT_LT (peak, 0.75) << "the limiter works";
-        EXPECT_LT (std::abs (sum) / (double) out.size(), 0.001) << "a steady voltage";
-
-        const double loudness = measureLoudness (out, sampleRate);
-        softest = std::min (softest, loudness);
-        loudest = std::max (loudest, loudness);
-        all << preset.name << " " << juce::String (loudness, 1) << " dB\n";
-    }
-    EXPECT_GT (softest, -25);
-    EXPECT_LT (loudest - softest, 2) << all;
+    LoudnessRanges ranges;
+    listenTo (getPresets(), false, GetParam(), ranges);
+    expectEquallyLoud (ranges);
 }
 
 INSTANTIATE_TEST_SUITE_P (Rates, StarterPresets, testing::Values (44100.0, 48000.0, 96000.0),
                           [] (const auto& test) { return std::to_string ((int) test.param); });
 
-/** Whoever steps from one preset to the next on stage must not become louder than the singer. */
 TEST (StyleBanks, AllPresetsAreEquallyLoud)
 {
-    juce::String all;
-    double softest = 100, loudest = -100;
     const auto banks =
         dataFolder.getChildFile ("presets_packed").findChildFiles (juce::File::findFiles, false, "Styles*");
     EXPECT_FALSE (banks.isEmpty());
+    LoudnessRanges ranges;
     for (const auto& bank : banks)
     {
-        const auto phrase = bank.getFileName().contains ("Bass") ? playBassSong (rate) : playSong (rate);
         const juce::TemporaryFile folder;
         const auto presets = unpackBank (bank, folder.getFile());
         EXPECT_FALSE (presets.empty()) << bank.getFileName();
         for (const auto& preset : presets)
-        {
-            const auto out = Player (RenderOptions::Source::preset, preset.file, rate, {}, true).play (phrase, 1);
-            const auto loudness = measureLoudness (out, rate);
-            EXPECT_LT (measurePeak (out), 0.75) << preset.name << ": the limiter works";
             EXPECT_TRUE (juce::File (preset.file).getSiblingFile ("screenshot.jpg").existsAsFile()) << preset.name;
-            softest = std::min (softest, loudness);
-            loudest = std::max (loudest, loudness);
-            all << preset.name << " " << juce::String (loudness, 1) << " dB\n";
-        }
+        listenTo (presets, bank.getFileName().contains ("Bass"), rate, ranges);
     }
-    EXPECT_LT (loudest - softest, 2) << all;
+    expectEquallyLoud (ranges);
 }
 
 /** Guitars hum. Where a pedal makes it as loud as the notes, a gate has to close between them. */

@@ -1,7 +1,7 @@
 #include "presets/leveling.h"
 
 #include "common/atomicfile.h"
-#include "content/signals.h"
+#include "content/levelsongs.h"
 #include "engine/core/audioprocessor.h"
 #include "presets/presetbuilder.h"
 
@@ -10,40 +10,51 @@
 namespace
 {
 // In dB. What has sharp attacks stays somewhat softer, so that the limiter of the output doesn't work.
-constexpr double usual = -23, softest = -24.5;
-constexpr float loudestPeak = 0.66f; // at 96 kHz it may be a tenth higher
-constexpr double rate = 48000;
+constexpr double usual = -24.5, softest = -25.2;
+constexpr float loudestPeak = 0.7f;
+constexpr double usualRate = 48000, highRate = 96000; // where peaks may be a tenth higher
 constexpr int longestBlock = 256;
 
+using Songs = std::vector<std::vector<float>>;
+
+/** In dB, on average over the songs. */
 struct Loudness
 {
-    double left, right;
-    double mono; ///< against both sides
-    float peak;
+    double left = 0, right = 0;
+    double mono = 0; ///< against both sides
+    float peak = 0;
 
     double both() const { return 10 * std::log10 ((std::pow (10, left / 10) + std::pow (10, right / 10)) / 2); }
 };
 
-Loudness play (const juce::XmlElement& preset, const std::vector<float>& song)
+Loudness play (const juce::XmlElement& preset, const Songs& songs, double rate)
 {
     jAudioProcessor processor;
     buildRig (processor.getEngine(), preset);
     processor.setPlayConfigDetails (2, 2, rate, longestBlock);
     processor.prepareToPlay (rate, longestBlock);
 
-    auto left = song, right = song;
-    juce::MidiBuffer noMidi;
-    for (size_t start = 0; start < song.size(); start += longestBlock)
+    Loudness heard;
+    const double share = 1 / (double) songs.size();
+    for (const auto& song : songs)
     {
-        float* const channels[] = { left.data() + start, right.data() + start };
-        juce::AudioBuffer<float> block (channels, 2, (int) std::min<size_t> (longestBlock, song.size() - start));
-        processor.processBlock (block, noMidi);
+        auto left = song, right = song;
+        juce::MidiBuffer noMidi;
+        for (size_t start = 0; start < song.size(); start += longestBlock)
+        {
+            float* const channels[] = { left.data() + start, right.data() + start };
+            juce::AudioBuffer<float> block (channels, 2, (int) std::min<size_t> (longestBlock, song.size() - start));
+            processor.processBlock (block, noMidi);
+        }
+        heard.left += share * measureLoudness (left, rate);
+        heard.right += share * measureLoudness (right, rate);
+        heard.peak = std::max ({ heard.peak, measurePeak (left), measurePeak (right) });
+        std::transform (left.begin(), left.end(), right.begin(), left.begin(),
+                        [] (float l, float r) { return (l + r) / 2; });
+        heard.mono += share * measureLoudness (left, rate);
     }
-    const Loudness heard{ measureLoudness (left, rate), measureLoudness (right, rate), 0,
-                          std::max (measurePeak (left), measurePeak (right)) };
-    std::transform (left.begin(), left.end(), right.begin(), left.begin(),
-                    [] (float l, float r) { return (l + r) / 2; });
-    return { heard.left, heard.right, measureLoudness (left, rate) - heard.both(), heard.peak };
+    heard.mono -= heard.both();
+    return heard;
 }
 
 /** Where a preset's levels stand: one for each cabinet, or else its own. */
@@ -80,7 +91,7 @@ void setInText (juce::String& text, int start, const char* attribute, const juce
     text = text.substring (0, from + key.length()) + value + text.substring (to);
 }
 
-void level (juce::XmlElement& preset, const std::vector<float>& song, juce::String& text)
+void level (juce::XmlElement& preset, const Songs& songs, const Songs& songsAtHighRate, juce::String& text)
 {
     const auto name = requireText (preset, "name");
     const auto levels = findLevels (preset);
@@ -88,12 +99,19 @@ void level (juce::XmlElement& preset, const std::vector<float>& song, juce::Stri
     double wanted = usual;
     for (int round = 0; round < 8; ++round) // effects behind a cabinet may answer to its level
     {
-        heard = play (preset, song);
-        if (heard.peak > loudestPeak && heard.both() < wanted + 0.5)
-            wanted = std::max (wanted - 0.5, softest);
-        const double off = std::max (std::abs (heard.left - wanted), std::abs (heard.right - wanted));
-        if (off < 0.3 || (levels.size() == 1 && std::abs (heard.both() - wanted) < 0.15))
-            break;
+        heard = play (preset, songs, usualRate);
+        const auto isThere = [&]
+        {
+            const double off = std::max (std::abs (heard.left - wanted), std::abs (heard.right - wanted));
+            return off < 0.3 || (levels.size() == 1 && std::abs (heard.both() - wanted) < 0.15);
+        };
+        if (isThere())
+        {
+            heard.peak = std::max (heard.peak, play (preset, songsAtHighRate, highRate).peak);
+            if (heard.peak <= loudestPeak || wanted <= softest)
+                break;
+            wanted = std::max (wanted + juce::Decibels::gainToDecibels (loudestPeak / heard.peak) - 0.1, softest);
+        }
         for (const auto& [element, attribute, isLeft, isRight] : levels)
         {
             const double loudness = isLeft && isRight ? heard.both() : isLeft ? heard.left : heard.right;
@@ -119,10 +137,11 @@ void level (juce::XmlElement& preset, const std::vector<float>& song, juce::Stri
 void levelBank (const juce::File& description)
 {
     const auto bank = readBank (description);
-    const auto song = bank->getStringAttribute ("name").contains ("Bass") ? playBassSong (rate) : playSong (rate);
+    const auto isForBass = bank->getStringAttribute ("name").contains ("Bass");
+    const auto songs = playLevelSongs (isForBass, usualRate), songsAtHighRate = playLevelSongs (isForBass, highRate);
     auto text = description.loadFileAsString();
     for (auto* preset : bank->getChildWithTagNameIterator ("preset"))
-        level (*preset, song, text);
+        level (*preset, songs, songsAtHighRate, text);
     if (const auto written = writeFileAtomically (description, text); written.failed())
         throw Failure (written.getErrorMessage());
 }
