@@ -85,7 +85,9 @@ unpack_juce() {
     local own=$PWD/build/juce.new mirror apt package
     rm -rf "$own"
     mkdir -p "$own"/{lists,archives}/partial
-    mirror=$(apt-get indextargets --format '$(RELEASE) $(REPO_URI)' | awk '$1 ~ /^(trixie|stable)$/ { print $2; exit }')
+    # Other makers' sources are called "stable", too.
+    mirror=$(apt-get indextargets --format '$(ORIGIN) $(CODENAME) $(REPO_URI)' \
+        | awk '$1 == "Debian" && $2 == "trixie" { uri = $3 } END { print uri }')
     echo "deb [signed-by=/usr/share/keyrings/debian-archive-keyring.gpg] $mirror bookworm main" > "$own/sources.list"
     apt=(apt-get -q -o Dir::Etc::SourceList="$own/sources.list" -o Dir::Etc::SourceParts=-
         -o Dir::State::Lists="$own/lists" -o Dir::Cache="$own" -o Acquire::Languages=none)
