@@ -17,7 +17,7 @@ function(corvane_test_program TEST PREFIX LIBRARY)
     target_include_directories(${TEST} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
     target_link_libraries(${TEST} PRIVATE ${LIBRARY} corvane_warnings GTest::gtest)
     # A test that can fail because the machine is busy has "OnTime" in its name. Those run by themselves, and may try twice.
-    set(common TEST_PREFIX "${PREFIX}: " DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 600)
+    set(common TEST_PREFIX "${PREFIX}: " DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 600)
     gtest_discover_tests(${TEST} TEST_FILTER "-*OnTime*" ${common})
     gtest_discover_tests(${TEST} TEST_FILTER "*OnTime*" ${common} LABELS clock)
 endfunction()
