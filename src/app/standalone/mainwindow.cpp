@@ -87,6 +87,19 @@ void theWindow::parentSizeChanged()
         editor->followScale();
 }
 
+void theWindow::activeWindowStatusChanged()
+{
+    juce::DocumentWindow::activeWindowStatusChanged();
+    repaint();
+}
+
+/** Dims what lies behind a message box, as our own dialogs do. */
+void theWindow::paintOverChildren (juce::Graphics& g)
+{
+    if (dynamic_cast<juce::AlertWindow*> (getCurrentlyModalComponent()) != nullptr)
+        g.fillAll (juce::Colours::black.withAlpha (0.5f));
+}
+
 void theWindow::closeButtonPressed() { juce::JUCEApplication::getInstance()->systemRequestedQuit(); }
 
 // What the engine and the gig's panel want

@@ -23,6 +23,9 @@ public:
     void closeButtonPressed() override;
     /** The desktop has changed, as when a laptop is docked. */
     void parentSizeChanged() override;
+    /** A message box, which has a window of its own, has come or gone. */
+    void activeWindowStatusChanged() override;
+    void paintOverChildren (juce::Graphics&) override;
 
     /** Writes what plays now, so that the next start brings it back. The old file stays until the new one is whole. */
     juce::Result saveLivePreset();
