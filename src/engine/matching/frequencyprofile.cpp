@@ -17,6 +17,7 @@
 namespace
 {
 constexpr double sourceThresholdDb = -36.0;
+constexpr double silenceDb = -90.0, pauseDb = 20.0; ///< below the loudest moment
 constexpr int longestRecordingMs = 60000;
 constexpr double twoPi = 2.0 * std::numbers::pi;
 
@@ -123,6 +124,8 @@ void frequencyprofile::finishChunk()
     for (size_t i = start; i < start + size; ++i)
         level += std::abs (samples[i]);
     level /= (double) size;
+    if (std::isfinite (level))
+        loudestDb = std::max (loudestDb, decibels::fromGain (level));
 
     // A chunk that doesn't count is written over by the next.
     position = 0;
@@ -285,9 +288,11 @@ bool frequencyprofile::loadPath (bool showMessages)
         setSpectrum (std::move (saved));
         return true;
     }
-    return (shared.isNotEmpty() && loadRecording (shared, false)) || loadRecording (wanted, showMessages);
+    return ((shared.isNotEmpty() && loadRecording (shared, false)) || loadRecording (wanted, showMessages)) &&
+           accepted > 0;
 }
 
+/** False when it can't be read. */
 bool frequencyprofile::loadRecording (const juce::String& file, bool showMessages)
 {
     alignedbuffer<float> sound, unused;
@@ -295,9 +300,24 @@ bool frequencyprofile::loadRecording (const juce::String& file, bool showMessage
                                 true) == 0)
         return false;
 
-    for (const float x : sound)
-        addSample (x);
-    computeSpectrum();
+    const auto listen = [&]
+    {
+        position = 0;
+        for (const float x : sound)
+            addSample (x);
+        return accepted > 0;
+    };
+    if (!listen())
+    {
+        // As quiet as it is, it has its louder moments.
+        setThresholdDb (std::max (silenceDb, loudestDb - pauseDb));
+        listen();
+    }
+    if (accepted > 0)
+        computeSpectrum();
+    else
+        notifyUserLater ("Notification message", juce::File (file).getFileName() +
+                                                     " is silent or very short, so there is no tone to learn from it.");
     return true;
 }
 

@@ -84,6 +84,7 @@ private:
     std::vector<float> samples; ///< the accepted chunks, then the one that fills
     std::atomic<int> position{ 0 }, accepted{ 0 };
     std::atomic<double> levelTotal{ 0.0 };
+    double loudestDb = -200.0; ///< of all chunks
     std::atomic<bool> tooQuiet{ false }, complete{ false };
     alignedbuffer<double> spectrum;
     std::atomic<int> changeNumber{ nextInstanceNumber() };

@@ -231,6 +231,37 @@ TEST_F (ToneMatching, DoesntMakeUpForWhatARecordingLacks)
     EXPECT_LE (curve.findMax (6000), curve.findMax (1800, 5500));
 }
 
+TEST_F (ToneMatching, LearnsFromAQuietRecordingButNotFromSilence)
+{
+    const double rate = 48000.0;
+    const auto load = [&] (float level)
+    {
+        auto sound = makeNoise (rate, 3.0, bright, 1);
+        sound.insert (sound.end(), 48000, 0.0f);
+        const auto file = folder.getChildFile ("target.wav");
+        file.deleteFile();
+        juce::WavAudioFormat format;
+        const std::unique_ptr<juce::AudioFormatWriter> writer (
+            format.createWriterFor (new juce::FileOutputStream (file), rate, 1, 24, {}, 0));
+        for (float& x : sound)
+            x *= level;
+        const float* const channel = sound.data();
+        writer->writeFromFloatArrays (&channel, 1, (int) sound.size());
+        writer->flush();
+
+        const auto profile = std::make_shared<frequencyprofile> ("input_options", rate, "target.wav");
+        profile->loadFromFile (1.0, true);
+        return profile;
+    };
+    const auto loud = load (0.5f), quiet = load (0.001f);
+    ASSERT_TRUE (quiet->isComplete());
+    for (const int bin : { 50, 500, 1500, 4000 })
+        EXPECT_NEAR (quiet->getSpectrum()[bin] / loud->getSpectrum()[bin], 0.002, 0.0002) << bin;
+
+    EXPECT_FALSE (load (0.0f)->isComplete());
+    EXPECT_TRUE (wasTold ("target.wav is silent"));
+}
+
 TEST_F (ToneMatching, CorrectsNothingWithoutSpectra)
 {
     const auto play = [this]
