@@ -2,11 +2,12 @@
 
 #include "act/amplifiercloner.h"
 #include "circuit/metaknower.h"
+#include "circuit/moduleborrower.h"
 #include "circuit/standard_digital.h"
 
 /** Clones a real amplifier on the simulated one of its module, and plays the clone. */
 template <typename T, knobfitting::Rules generation>
-class ProfilerCircuit : public standard_digital<T>, public ClonerOwner, public MetaKnower
+class ProfilerCircuit : public standard_digital<T>, public ClonerOwner, public MetaKnower, public ModuleBorrower
 {
 public:
     explicit ProfilerCircuit (const CircuitSetup& setup) : standard_digital<T> (setup)
@@ -36,6 +37,7 @@ public:
         return property.equalsIgnoreCase ("outz") ? juce::var (guitarImpedance) : juce::var();
     }
 
+    juce::NamedValueSet getValuesAtRest() const override { return cloner.getValuesAtRest(); }
     bool hasState() const override { return cloner.hasState(); }
     void getState (juce::MemoryBlock& destination) override { cloner.getState (destination); }
     void setState (const juce::MemoryBlock& source) override { cloner.setState (source); }

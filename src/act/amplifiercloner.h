@@ -27,6 +27,10 @@ public:
     void parameterChanged (const juce::String& name, const juce::var& value);
     /** Void for names that are no read-outs. */
     juce::var getReadOut (const juce::String& name);
+    /** While the analysis tries other settings, a preset keeps the clone from before, or the new one once that is
+     * ready.
+     */
+    juce::NamedValueSet getValuesAtRest() const;
     bool hasState() const { return player.matcher.isMatchingActive(); }
     void getState (juce::MemoryBlock& destination);
     void setState (const juce::MemoryBlock& source) { storedMatch.read (source); }
@@ -87,7 +91,8 @@ private:
     bool canFitGain() const;
     void matchTone();
     void rememberCharacter() { character = circuit.getModuleParameter ("CHARACTER"); }
-    void settleLevel();
+    juce::NamedValueSet findSettledValues() const;
+    void keepForPresets (juce::NamedValueSet values);
     void finishDemo();
     void askAboutComparison (bool isAgain);
     void answerAboutComparison (const juce::String& answer);
@@ -95,6 +100,7 @@ private:
     void saveComparison();
     void continueBatch();
     juce::Result writeComparison();
+    static juce::NamedValueSet getRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal);
     void setRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal);
     void timerCallback() override;
 
@@ -150,4 +156,13 @@ private:
     juce::var character;    ///< that the clone is built on
     /** Other players and programs on this machine have theirs beside it. */
     std::shared_ptr<juce::TemporaryFile> comparison;
+
+    /** What a preset that is saved during the sequence holds. Hosts save on any thread. */
+    struct AtRest
+    {
+        juce::NamedValueSet values;
+        std::shared_ptr<matchingfilter> filter;
+    };
+    juce::CriticalSection atRestLock;
+    std::optional<AtRest> atRest;
 };

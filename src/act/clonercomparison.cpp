@@ -9,6 +9,7 @@
 void AmplifierCloner::finishDemo()
 {
     player.start (Phase::silent);
+    keepForPresets (findSettledValues());
     const auto written = writeComparison();
     if (written.failed())
         notifyUser ("The A/B demo clip could not be written. " + written.getErrorMessage());

@@ -59,6 +59,12 @@ juce::String AmplifierCloner::startSequence (Material played)
     before = { readKnobs(), circuit.getParameterRaw ("fZpeakHz"), circuit.getModuleParameter ("MODULE_FRIENDLY_NAME"),
                circuit.getModuleParameter (levelControl) };
     isMatched = false;
+    keepForPresets ({ { "GAIN_PRIMARY", before.knobs.primary },
+                      { "GAIN_SECONDARY", before.knobs.secondary },
+                      { "MASTER", before.knobs.master },
+                      { levelControl, before.level },
+                      { "fZpeakHz", before.speakerHz },
+                      { "MODULE_FRIENDLY_NAME", before.name } });
     if (!refining)
         for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR", levelControl })
             circuit.setModuleParameter (control, 1.0, false, false);
@@ -104,7 +110,9 @@ void AmplifierCloner::endSequence()
     if (isMatched)
     {
         namesake = clipFile;
-        settleLevel();
+        const EngineHold hold (circuit.getModule());
+        for (const auto& [name, value] : findSettledValues())
+            circuit.setModuleParameter (name.toString(), value, true, false);
         circuit.setEngineValue ("preset_modified", 1);
     }
     else
@@ -117,6 +125,12 @@ void AmplifierCloner::endSequence()
     setRouting (false, false, true);
     player.start (Phase::clone);
     circuit.setSolo (false);
+    if (const auto filter = player.matcher.getMatchingFilter())
+        storedMatch.declareParameters (*filter);
+    {
+        const juce::ScopedLock sl (atRestLock);
+        atRest.reset();
+    }
 
     // Minutes of sound that nobody needs any more
     player.matcher.setRecordedProfile (nullptr);
@@ -127,17 +141,22 @@ void AmplifierCloner::endSequence()
         *unused = {};
 }
 
+juce::NamedValueSet AmplifierCloner::getRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal)
+{
+    return { { "MODULE_OUTPUT_GAIN", muted ? 0 : 1 },
+             { "ACT_INPUT_EXTERNAL", clonerInputExternal ? 1 : 0 },
+             { "MODULE_INPUT_EXTERNAL", moduleInputExternal ? 1 : 0 } };
+}
+
 /** Between the module's ends and the cloner stands the simulated amplifier. For a measurement the two are wired in a
     ring, and nothing gets in or out. */
 void AmplifierCloner::setRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal)
 {
-    const std::pair<const char*, int> switches[] = { { "MODULE_OUTPUT_GAIN", muted ? 0 : 1 },
-                                                     { "ACT_INPUT_EXTERNAL", clonerInputExternal ? 1 : 0 },
-                                                     { "MODULE_INPUT_EXTERNAL", moduleInputExternal ? 1 : 0 } };
     // A relay that is told to stay where it is makes the stages behind it measure their source anew.
-    for (const auto& [name, value] : switches)
-        if (const auto now = circuit.getModuleParameter (name); !now.isVoid() && (double) now != value)
-            circuit.setModuleParameter (name, value, false, false);
+    for (const auto& [name, value] : getRouting (muted, clonerInputExternal, moduleInputExternal))
+        if (const auto now = circuit.getModuleParameter (name.toString());
+            !now.isVoid() && (double) now != (double) value)
+            circuit.setModuleParameter (name.toString(), value, false, false);
 }
 
 juce::String AmplifierCloner::describeSpeaker() const
@@ -266,21 +285,16 @@ void AmplifierCloner::matchTone()
     player.matcher.setEnabled (true, audioLock);
     isMatched = true;
     rememberCharacter();
-    if (const auto filter = player.matcher.getMatchingFilter())
-        storedMatch.declareParameters (*filter);
     startRun (Phase::demo, clipBatchCount < 2 ? "Post analysis (2/2)" : "Post analysis...");
 }
 
 /** Whoever changes from a preset to a new clone must not become louder, or drown. */
-void AmplifierCloner::settleLevel()
+juce::NamedValueSet AmplifierCloner::findSettledValues() const
 {
+    juce::NamedValueSet values;
     // A master that has no share in the gain is the volume, and that is the player's.
     if ((double) circuit.getParameter ("fMaster") == 0.0 && (double) circuit.getParameter ("fPrimaryGain") > 0.0)
-    {
-        auto knobs = readKnobs();
-        knobs.master = before.knobs.master;
-        setKnobs (knobs);
-    }
+        values.set ("MASTER", before.knobs.master);
 
     // The hardest chord tells most: how much is softer, or silent, depends on the demonstration.
     const std::span heard (player.demo.answer.begin(), player.demo.answer.end());
@@ -289,7 +303,8 @@ void AmplifierCloner::settleLevel()
     for (size_t start = 0; start + length <= heard.size(); start += length)
         loudestDb = std::max (loudestDb, measureLoudness (heard.subspan (start, length), analysedRate));
     if (loudestDb > silenceDb)
-        circuit.setModuleParameter (levelControl, decibels::toGain (chordDb - loudestDb), false, false);
+        values.set (levelControl, decibels::toGain (chordDb - loudestDb));
+    return values;
 }
 
 // The gain

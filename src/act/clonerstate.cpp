@@ -17,9 +17,31 @@ void AmplifierCloner::initFromParameters()
         setRouting (false, false, true);
 }
 
+juce::NamedValueSet AmplifierCloner::getValuesAtRest() const
+{
+    const juce::ScopedLock sl (atRestLock);
+    return atRest ? atRest->values : juce::NamedValueSet();
+}
+
+void AmplifierCloner::keepForPresets (juce::NamedValueSet values)
+{
+    for (const auto& [name, value] : getRouting (false, false, true))
+        values.set (name, value);
+    auto filter = player.matcher.getMatchingFilter();
+    if (filter != nullptr)
+        storedMatch.declareParameters (*filter);
+    const juce::ScopedLock sl (atRestLock);
+    atRest = { std::move (values), std::move (filter) };
+}
+
 void AmplifierCloner::getState (juce::MemoryBlock& destination)
 {
     destination.reset();
-    if (const auto filter = player.matcher.getMatchingFilter(); filter != nullptr && hasState())
+    const auto filter = [this]
+    {
+        const juce::ScopedLock sl (atRestLock);
+        return atRest ? atRest->filter : player.matcher.getMatchingFilter();
+    }();
+    if (filter != nullptr && hasState())
         storedMatch.write (*filter, destination);
 }

@@ -373,6 +373,37 @@ TEST_F (Cloning, ARecordingOfTheTestTonesIsUnderstoodByTheFirstProfilerToo)
     EXPECT_FALSE (rig.cloner->isAnalysing());
 }
 
+/** Whoever quits, and hosts that save now and then. */
+TEST_F (Cloning, APresetSavedDuringAnAnalysisHoldsTheCloneFromBefore)
+{
+    CloneRig rig (rate);
+    juce::MemoryBlock preset;
+    const auto findLoudnessOfPreset = [&]
+    {
+        rig.processor.getEngine().getPresetFromEngine (preset);
+        CloneRig later (rate);
+        EXPECT_TRUE (later.load (preset));
+        return findLoudness (later);
+    };
+    const double unused = findLoudnessOfPreset();
+    const auto take = recordTake ("Dadov");
+    const auto cloneAndCheck = [&] (Character character, double before)
+    {
+        rig.module->setParameter ("GAIN_PRIMARY", 0.55);
+        rig.start (take, character);
+        while (rig.cloner->getPasses().empty())
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+        EXPECT_NEAR (findLoudnessOfPreset(), before, 1.0);
+        EXPECT_TRUE (rig.cloner->isAnalysing()) << "it goes on";
+        EXPECT_NE ((double) rig.module->getParameter ("MASTER_COMPENSATOR"), 4.5);
+        rig.finish();
+    };
+    cloneAndCheck (crunch, unused);
+    const double clone = findLoudness (rig);
+    EXPECT_NEAR (findLoudnessOfPreset(), clone, 0.5);
+    cloneAndCheck (crunch, clone);
+}
+
 TEST_F (Cloning, EveryRecordingOfABatchBecomesAPresetOfItsModule)
 {
     const auto data = folder.getFile().getChildFile ("data");

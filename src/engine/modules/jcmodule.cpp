@@ -1,6 +1,7 @@
 #include "engine/modules/jcmodule.h"
 
 #include "circuit/metaknower.h"
+#include "circuit/moduleborrower.h"
 #include "common/safepaths.h"
 #include "engine/modules/enginelocks.h"
 #include "storage/sharedfolder.h"
@@ -67,6 +68,20 @@ juce::ValueTree jcModule::getStateTree (const juce::String& friendlyName)
     auto copy = moduleState.createCopy();
     for (const auto& [name, value] : waiting)
         writeParameter (copy, name, value);
+    for (const auto& circuit : circuits)
+    {
+        const auto* const borrower = dynamic_cast<const ModuleBorrower*> (circuit.get());
+        if (borrower == nullptr)
+            continue;
+        auto own = copy.getChildWithProperty ("suid", circuit->getInstanceIndex());
+        for (const auto& [name, value] : borrower->getValuesAtRest())
+            if (own.hasProperty (name))
+                own.setProperty (name, value, nullptr);
+            else if (copy.hasProperty (name) && friendlyName.isEmpty())
+                copy.setProperty (name, value, nullptr);
+            else
+                writeParameter (copy, name.toString(), value);
+    }
     const auto append = [&copy] (const juce::Identifier& type, const auto& entries)
     {
         if (entries.empty())
