@@ -1,9 +1,22 @@
 #include "spice/simulator/simulatorlibrary.h"
 
+#include <ctime>
 #include <ngspice/sharedspice.h>
 
 /** Most decks need a few milliseconds. */
-static constexpr juce::uint32 longestTime = 2000;
+static constexpr juce::int64 longestTime = 2000;
+
+/** How long this thread has worked, in ms: a deck can't help it when the machine is busy elsewhere, or asleep. */
+static juce::int64 getWorkingTime()
+{
+#if JUCE_WINDOWS
+    return juce::Time::currentTimeMillis();
+#else
+    timespec time{};
+    clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
+    return 1000 * (juce::int64) time.tv_sec + time.tv_nsec / 1000000;
+#endif
+}
 
 struct SimulatorLibrary::Functions
 {
@@ -100,7 +113,7 @@ void SimulatorLibrary::close()
    undone. After that the library can only be closed. */
 void SimulatorLibrary::leaveWhenLate()
 {
-    if (isWorking && juce::Time::getMillisecondCounter() - startTime > longestTime)
+    if (isWorking && getWorkingTime() - startTime > longestTime)
         std::longjmp (wayOut, 1);
 }
 
@@ -123,7 +136,7 @@ bool SimulatorLibrary::work (Function function, Argument argument)
 bool SimulatorLibrary::loadDeck (const std::vector<juce::String>& lines)
 {
     isLate = false;
-    startTime = juce::Time::getMillisecondCounter();
+    startTime = getWorkingTime();
     if (!isAvailable())
         return false;
 

@@ -52,7 +52,7 @@ private:
     bool gaveUp = false;  // it can't go on, and has to be closed
     bool refused = false; // it couldn't read the last deck
     bool isLate = false;
-    juce::uint32 startTime = 0; // of the deck, in ms
+    juce::int64 startTime = 0; // of the deck, in ms of this thread's work
     bool isWorking = false;
     std::jmp_buf wayOut; // of the work
 };
