@@ -212,3 +212,22 @@ TEST_F (Views, AFileIsChosenInTheMiddleOfWhatIsSeen)
     ASSERT_NE (findDialog(), nullptr);
     EXPECT_EQ (findDialog()->getBounds().getCentre(), editor->getLocalBounds().getCentre());
 }
+
+TEST_F (Views, AnotherRigIsSeenFromItsBeginning)
+{
+    for (int i = 0; i < 5; ++i)
+        add ("Jackdaw 15", jEngineGUI::amps);
+    juce::MemoryBlock preset;
+    getEngine().getPresetFromEngine (preset);
+    open();
+    wait (100);
+    auto& view =
+        *getEngine().getModule (0, jEngineGUI::amps, 0)->getGUI()->findParentComponentOfClass<juce::Viewport>();
+    view.setViewPosition (0, 300);
+    add ("Jackdaw 15", jEngineGUI::amps);
+    wait (100);
+    EXPECT_EQ (view.getViewPositionY(), 300) << "the same rig, with one more";
+    ASSERT_TRUE (getEngine().setPresetToEngine (preset));
+    wait (100);
+    EXPECT_EQ (view.getViewPositionY(), 0);
+}
