@@ -3,40 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "audio/flacformat.h"
 #include "audio/mp3format.h"
 #include "audio/opusformat.h"
 #include "audio/soundonlystream.h"
+#include "audio/vorbisformat.h"
 #include "common/playablesample.h"
 
 namespace
 {
-/** A recording that stays what it was when it was opened: some readers take whatever its middle says about its rate,
-    its length and its channels. */
-class SteadyReader : public juce::AudioFormatReader
-{
-public:
-    explicit SteadyReader (juce::AudioFormatReader* opened)
-        : AudioFormatReader (nullptr, opened->getFormatName()), reader (opened)
-    {
-        sampleRate = reader->sampleRate;
-        bitsPerSample = reader->bitsPerSample;
-        lengthInSamples = reader->lengthInSamples;
-        numChannels = reader->numChannels;
-        usesFloatingPointData = reader->usesFloatingPointData;
-    }
-
-    bool readSamples (int* const* destinations, int count, int offset, juce::int64 start, int length) override
-    {
-        for (int channel = 0; channel < count; ++channel)
-            if (destinations[channel] != nullptr) // else a channel that has ended would hold anything
-                std::fill_n (destinations[channel] + offset, length, 0);
-        return reader->readSamples (destinations, count, offset, start, length);
-    }
-
-private:
-    const std::unique_ptr<juce::AudioFormatReader> reader;
-};
-
 /** A format whose recordings are never longer than their files can hold: a damaged header may promise gigabytes. */
 template <class Format>
 class HonestFormat : public Format
@@ -46,10 +21,7 @@ public:
     {
         const auto bytes = (double) stream->getTotalLength();
         auto* const reader = Format::createReaderFor (stream, deleteStreamIfOpeningFails);
-        if (reader == nullptr)
-            return nullptr;
-
-        if (bytes >= 0)
+        if (reader != nullptr && bytes >= 0)
         {
             // No format packs silence more densely than FLAC: 65535 samples into a frame of ten bytes. JUCE divides by
             // the bytes that a sample takes, even when there are none.
@@ -58,7 +30,7 @@ public:
             reader->lengthInSamples =
                 std::min (reader->lengthInSamples, (juce::int64) std::ceil (bytes * samplesPerByte));
         }
-        return new SteadyReader (reader);
+        return reader;
     }
 };
 
@@ -70,8 +42,7 @@ class SoundOnlyFormat : public Format
     static bool isDecoded (const juce::AudioFormatReader& reader)
     {
         const auto bits = reader.bitsPerSample;
-        const bool isVorbis = reader.getFormatName().startsWith ("Ogg"); // which a WAV file may hold, too
-        return isVorbis || (reader.usesFloatingPointData ? bits == 32 : bits > 0 && bits % 8 == 0);
+        return reader.usesFloatingPointData ? bits == 32 : bits > 0 && bits % 8 == 0;
     }
 
 public:
@@ -96,8 +67,8 @@ jAudioFormatManager::jAudioFormatManager()
     registerFormat (new HonestFormat<OggOpusAudioFormat>(), false);
     registerFormat (new HonestFormat<SoundOnlyFormat<juce::WavAudioFormat>>(), true);
     registerFormat (new HonestFormat<SoundOnlyFormat<juce::AiffAudioFormat>>(), false);
-    registerFormat (new HonestFormat<juce::FlacAudioFormat>(), false);
-    registerFormat (new HonestFormat<juce::OggVorbisAudioFormat>(), false);
+    registerFormat (new HonestFormat<SafeFlacFormat>(), false);
+    registerFormat (new HonestFormat<SafeVorbisFormat>(), false);
     registerFormat (new HonestFormat<SafeMp3Format>(), false);
 }
 

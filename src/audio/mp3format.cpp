@@ -4,6 +4,7 @@
 
 #include <mpg123.h>
 
+#include "audio/openreader.h"
 #include "audio/soundonlystream.h"
 
 namespace
@@ -130,13 +131,5 @@ juce::AudioFormatReader* SafeMp3Format::createReaderFor (juce::InputStream* stre
         return nullptr;
     }
 
-    auto reader = std::make_unique<Mp3Reader> (stream, getFormatName());
-
-    if (reader->sampleRate > 0)
-        return reader.release();
-
-    if (!deleteStreamIfOpeningFails)
-        reader->input = nullptr;
-
-    return nullptr;
+    return openReader<Mp3Reader> (stream, getFormatName(), deleteStreamIfOpeningFails);
 }

@@ -5,6 +5,8 @@
 
 #include <opusfile.h>
 
+#include "audio/openreader.h"
+
 namespace
 {
 
@@ -138,13 +140,5 @@ juce::StringArray OggOpusAudioFormat::getQualityOptions()
 juce::AudioFormatReader* OggOpusAudioFormat::createReaderFor (juce::InputStream* stream,
                                                               bool deleteStreamIfOpeningFails)
 {
-    auto reader = std::make_unique<OpusReader> (stream, getFormatName());
-
-    if (reader->sampleRate > 0)
-        return reader.release();
-
-    if (!deleteStreamIfOpeningFails)
-        reader->input = nullptr;
-
-    return nullptr;
+    return openReader<OpusReader> (stream, getFormatName(), deleteStreamIfOpeningFails);
 }

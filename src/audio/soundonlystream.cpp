@@ -53,6 +53,9 @@ SoundOnlyStream::SoundOnlyStream (juce::InputStream& file) : source (file)
 
     format.ensureSize ((format.getSize() + 1) & ~(size_t) 1, true);
     coding = isAiff ? 0 : juce::ByteOrder::littleEndianShort (format.getData());
+    constexpr int wholeNumbers = 1, realNumbers = 3, moreBehind = 0xfffe;
+    if (!isAiff && coding != wholeNumbers && coding != realNumbers && coding != moreBehind)
+        return; // JUCE would look for Vorbis in some
 
     juce::MemoryOutputStream out (head, false);
     const auto writeSize = [&] (juce::int64 size)

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include <gtest/gtest.h>
+#include <ogg/ogg.h>
 
 #include <juce_events/juce_events.h>
 
@@ -195,6 +196,33 @@ TEST_F (AudioFile, ARecordingStaysAsLongAsItBegan)
                22050);
 }
 
+TEST_F (AudioFile, AFlacFileMayAnnounceMoreChannelsThanItHas)
+{
+    const auto noise = makeNoise (30000, 1);
+    const float* const channel = noise.data();
+    juce::MemoryBlock data;
+    std::unique_ptr<juce::AudioFormatWriter> writer (
+        juce::FlacAudioFormat().createWriterFor (new juce::MemoryOutputStream (data, false), 44100, 1, 16, {}, 5));
+    ASSERT_TRUE (writer->writeFromFloatArrays (&channel, 1, 30000));
+    writer = nullptr;
+    data[20] |= 2; // two channels
+
+    const std::unique_ptr<juce::AudioFormatReader> reader (
+        jAudioFormatManager::getInstance().createReaderFor (std::make_unique<juce::MemoryInputStream> (data, false)));
+    ASSERT_TRUE (reader != nullptr && reader->numChannels == 2);
+    for (const int start : { 20000, 100 })
+    {
+        float first[10]{}, second[10]{};
+        float* const both[] = { first, second };
+        ASSERT_TRUE (readPlayable (*reader, both, 2, start, 10));
+        for (int i = 0; i < 10; ++i)
+        {
+            EXPECT_NEAR (first[i], noise[static_cast<std::size_t> (start + i)], 1e-4);
+            EXPECT_EQ (second[i], first[i]);
+        }
+    }
+}
+
 TEST_F (AudioFile, NotesAndMarkersAreNotEvenRead)
 {
     // Each of these keeps JUCE busy for seconds or more: thousands of markers that aren't there, and thousands of notes
@@ -335,6 +363,80 @@ TEST_F (AudioFile, ReadsOpusInStepsOfAnySizeLikeInOne)
     for (int channel = 0; channel < 2; ++channel)
         for (int i = 0; i < 10100; ++i)
             ASSERT_EQ (inSteps.getSample (channel, i), i < 10000 ? whole.getSample (channel, i) : 0.0f) << i;
+}
+
+TEST_F (AudioFile, ReadsVorbisForwardsAndBackwards)
+{
+    constexpr int length = 30000;
+    const auto file = folder.getChildFile ("tone.ogg");
+    juce::AudioBuffer<float> tone (2, length), decoded (2, length);
+    for (int i = 0; i < length; ++i)
+        for (const int channel : { 0, 1 })
+            tone.setSample (channel, i, 0.5f * static_cast<float> (std::sin ((1 + channel) * 0.05 * i)));
+    std::unique_ptr<juce::AudioFormatWriter> writer (
+        juce::OggVorbisAudioFormat().createWriterFor (file.createOutputStream().release(), 44100, 2, 16, {}, 8));
+    ASSERT_TRUE (writer->writeFromAudioSampleBuffer (tone, 0, length));
+    writer = nullptr;
+
+    const std::unique_ptr<juce::AudioFormatReader> reader (jAudioFormatManager::getInstance().createReaderFor (file));
+    ASSERT_EQ (reader->lengthInSamples, length);
+    for (const int start : { 20000, 0, 5001 })
+        reader->read (&decoded, start, start == 0 ? 5001 : start == 5001 ? 14999 : 10000, start, true, true);
+    for (int i = 0; i < length; ++i)
+        for (const int channel : { 0, 1 })
+            ASSERT_NEAR (decoded.getSample (channel, i), tone.getSample (channel, i), 0.03) << i;
+}
+
+TEST_F (AudioFile, VorbisGetsNoTablesBeyondTheUsual)
+{
+    // A few bytes tell the decoder to make a table of 2 to the power of `size` entries with 15 values each.
+    const auto opens = [] (int size)
+    {
+        juce::MemoryOutputStream file;
+        ogg_stream_state stream;
+        ogg_stream_init (&stream, 1);
+        int number = 0;
+
+        /** Numbers, and how many bits each of them takes. */
+        const auto addPacket = [&] (const std::vector<long>& fields)
+        {
+            oggpack_buffer bits;
+            oggpack_writeinit (&bits);
+            for (size_t i = 0; i < fields.size(); i += 2)
+                oggpack_write (&bits, static_cast<unsigned long> (fields[i]), static_cast<int> (fields[i + 1]));
+            ogg_packet packet{};
+            packet.packet = oggpack_get_buffer (&bits);
+            packet.bytes = oggpack_bytes (&bits);
+            packet.b_o_s = number == 0;
+            packet.e_o_s = number == 4;
+            packet.granulepos = number == 4 ? 100 : 0;
+            packet.packetno = number++;
+            ogg_stream_packetin (&stream, &packet);
+            for (ogg_page page; ogg_stream_flush (&stream, &page) != 0;)
+            {
+                file.write (page.header, static_cast<size_t> (page.header_len));
+                file.write (page.body, static_cast<size_t> (page.body_len));
+            }
+            oggpack_writeclear (&bits);
+        };
+        const long name1 = 0x62726f76, name2 = 0x7369, entries = 1L << size;
+        addPacket ({ 1, 8, name1, 32, name2, 16, 0, 32, 1, 8, 44100, 32, 0, 32, 0, 32, 0, 32, 0xb8, 8, 1, 8 });
+        addPacket ({ 3, 8, name1, 32, name2, 16, 0, 32, 0, 32, 1, 8 });
+        addPacket ({ 5, 8, name1, 32, name2, 16, 0, 8,
+                     // The table: lengths of its words, then the values, of which there are one or two
+                     0x564342, 24, 15, 16, entries, 24, 1, 1, size - 1, 5, entries, size + 1, 1, 4, 0, 32, 0x60000001,
+                     32, 0, 4, 0, 1, 1, size < 15 ? 1 : 2,
+                     // One each of what a decoder needs besides, nearly all of it 0
+                     0, 28, 1, 16, 0, 7, 4, 4, 0, 32, 0, 32, 0, 32, 0, 32, 0, 32, 0, 32, 0, 17, 1, 1 });
+        addPacket ({ 0, 32 });
+        addPacket ({ 0, 32 });
+        ogg_stream_clear (&stream);
+        const std::unique_ptr<juce::AudioFormatReader> reader (jAudioFormatManager::getInstance().createReaderFor (
+            std::make_unique<juce::MemoryInputStream> (file.getMemoryBlock(), true)));
+        return reader != nullptr;
+    };
+    EXPECT_TRUE (opens (10));
+    EXPECT_FALSE (opens (19));
 }
 
 TEST_F (AudioFile, DamagedFramesOfAnMp3HarmOnlyThemselves)

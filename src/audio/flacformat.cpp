@@ -1,0 +1,115 @@
+#include "audio/flacformat.h"
+
+#include <algorithm>
+#include <vector>
+
+#include <FLAC/stream_decoder.h>
+
+#include "audio/forwardreader.h"
+#include "audio/openreader.h"
+
+namespace
+{
+
+class FlacReader : public ForwardReader
+{
+public:
+    FlacReader (juce::InputStream* stream, const juce::String& name)
+        : ForwardReader (stream, name), fileStart (stream->getPosition())
+    {
+        restart();
+        FLAC__stream_decoder_process_until_end_of_metadata (decoder.get());
+
+        if (sampleRate > 0 && lengthInSamples == 0) // not every encoder knows it in time
+        {
+            while (const int length = decodeBlock())
+                lengthInSamples += length;
+            restart();
+        }
+    }
+
+private:
+    void restart() override
+    {
+        input->setPosition (fileStart);
+        decoder.reset (FLAC__stream_decoder_new());
+        FLAC__stream_decoder_init_stream (decoder.get(), readStream, nullptr, nullptr, nullptr, nullptr, takeFrame,
+                                          takeFormat, ignoreError, this);
+    }
+
+    int decodeBlock() override
+    {
+        blockLength = 0;
+
+        while (blockLength == 0 && FLAC__stream_decoder_get_state (decoder.get()) < FLAC__STREAM_DECODER_END_OF_STREAM)
+            if (!FLAC__stream_decoder_process_single (decoder.get()))
+                break;
+
+        return blockLength;
+    }
+
+    const int* getBlock (int channel) const override { return block[static_cast<std::size_t> (channel)].data(); }
+
+    static FLAC__StreamDecoderReadStatus readStream (const FLAC__StreamDecoder*, FLAC__byte* data, size_t* size,
+                                                     void* reader)
+    {
+        const int count = static_cast<FlacReader*> (reader)->input->read (data, static_cast<int> (*size));
+        *size = static_cast<size_t> (std::max (0, count));
+        return *size > 0 ? FLAC__STREAM_DECODER_READ_STATUS_CONTINUE : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;
+    }
+
+    static void takeFormat (const FLAC__StreamDecoder*, const FLAC__StreamMetadata* data, void* reader)
+    {
+        auto& self = *static_cast<FlacReader*> (reader);
+
+        if (self.sampleRate > 0) // what comes later doesn't change the recording
+            return;
+
+        const auto& info = data->data.stream_info;
+        self.sampleRate = info.sample_rate;
+        self.bitsPerSample = info.bits_per_sample;
+        self.numChannels = info.channels;
+        self.lengthInSamples = static_cast<juce::int64> (info.total_samples);
+        self.block.resize (info.channels);
+    }
+
+    static FLAC__StreamDecoderWriteStatus takeFrame (const FLAC__StreamDecoder*, const FLAC__Frame* frame,
+                                                     const FLAC__int32* const* samples, void* reader)
+    {
+        auto& self = *static_cast<FlacReader*> (reader);
+        const auto& header = frame->header;
+
+        for (std::size_t channel = 0; channel < self.block.size(); ++channel)
+        {
+            const auto* const source = samples[std::min<std::size_t> (channel, header.channels - 1)];
+            auto& block = self.block[channel];
+            block.resize (header.blocksize);
+            std::transform (
+                source, source + header.blocksize, block.begin(),
+                [&header] (FLAC__int32 x)
+                { return static_cast<int> (static_cast<juce::uint32> (x) << (32 - header.bits_per_sample)); });
+        }
+
+        self.blockLength = static_cast<int> (header.blocksize);
+        return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE;
+    }
+
+    static void ignoreError (const FLAC__StreamDecoder*, FLAC__StreamDecoderErrorStatus, void*) {}
+
+    struct Deleter
+    {
+        void operator() (FLAC__StreamDecoder* decoder) const { FLAC__stream_decoder_delete (decoder); }
+    };
+
+    const juce::int64 fileStart;
+    std::unique_ptr<FLAC__StreamDecoder, Deleter> decoder;
+    std::vector<std::vector<int>> block; ///< of each channel, with the highest bit in its place
+    int blockLength = 0;
+};
+
+} // namespace
+
+juce::AudioFormatReader* SafeFlacFormat::createReaderFor (juce::InputStream* stream, bool deleteStreamIfOpeningFails)
+{
+    return openReader<FlacReader> (stream, getFormatName(), deleteStreamIfOpeningFails);
+}
