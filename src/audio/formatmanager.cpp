@@ -28,7 +28,7 @@ public:
             const auto bits = reader->bitsPerSample * reader->numChannels;
             const double samplesPerByte = this->isCompressed() ? 6553.5 : bits < 8 ? 0.0 : 8.0 / bits;
             reader->lengthInSamples =
-                std::min (reader->lengthInSamples, (juce::int64) std::ceil (bytes * samplesPerByte));
+                std::clamp<juce::int64> (reader->lengthInSamples, 0, (juce::int64) std::ceil (bytes * samplesPerByte));
         }
         return reader;
     }
