@@ -199,6 +199,18 @@ TEST_F (HostedEngine, BypassFadesAndBringsNoOldSoundBack)
     EXPECT_EQ (playOn (0.0f, false, 100), std::pair (0.0f, 0.0f)) << "a host that starts anew hears nothing old";
 }
 
+TEST_F (HostedEngine, AModuleThatPlaysAloneIsNeverLouderThanFullScale)
+{
+    auto* const module = add (gainModule, 0, 0, 10.0);
+    engine().setValue ("outputadjustdb", 60.0, true, true); // as a preset may say
+    module->setSolo (true);                                 // past the limiter
+    for (int i = 0; i < 1000; ++i)
+        for (const float level : { 0.3f, -0.3f })
+            EXPECT_LE (std::abs (play (level, level).first), 1.0f);
+    EXPECT_EQ (play (0.3f, 0.3f).first, 1.0f);
+    module->setSolo (false);
+}
+
 TEST_F (HostedEngine, AChannelThatIsChosenWhileNothingPlaysIsHeard)
 {
     auto& channel = *add (fader)->getCircuits()[3];
