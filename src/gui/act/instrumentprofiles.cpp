@@ -15,11 +15,18 @@ juce::StringArray findInstrumentProfiles()
     return names;
 }
 
+juce::String getPlainProfileName (const juce::String& name)
+{
+    constexpr int longest = 60;
+    auto plain = name.substring (0, longest);
+    for (const char forbidden : { '/', '\\', ':', '*', '?', '"', '<', '>', '~', '\t', '|' }) // the last ends a name
+        plain = plain.replaceCharacter (forbidden, '-');
+    return plain;
+}
+
 void saveInstrumentProfile (jcEngine& engine, const juce::String& name, const juce::String& description)
 {
-    if (name.isEmpty())
-        return;
-    if (name.containsChar ('|')) // it ends the name where presets and settings keep one
-        return engine.showNotification ("The profile wasn't saved: its name can't contain \"|\".");
-    engine.setValue ("user_profile_dropdown_save", description.isEmpty() ? name : name + "|" + description, true, true);
+    if (const auto plain = getPlainProfileName (name); plain.isNotEmpty())
+        engine.setValue ("user_profile_dropdown_save", description.isEmpty() ? plain : plain + "|" + description, true,
+                         true);
 }

@@ -155,8 +155,9 @@ void mixerio_panel::loadProfile (const juce::String& name)
 }
 
 /** Names the recording that was made last, and goes on with it. Without a name it is the most recent one. */
-void mixerio_panel::saveProfile (const juce::String& name)
+void mixerio_panel::saveProfile (const juce::String& typed)
 {
+    const auto name = getPlainProfileName (typed);
     const bool isOlder = findInstrumentProfiles().contains (name);
     saveInstrumentProfile (engine, name);
     refreshProfileList();

@@ -40,7 +40,7 @@ private:
     bool isProfileQuickEnabled() const { return isOn ("profilenowquickenabled"); }
     void refreshProfileList();
     void loadProfile (const juce::String& name);
-    void saveProfile (const juce::String& name);
+    void saveProfile (const juce::String& typed);
     void openInputProfileBrowser();
     void openOutputProfileBrowser();
     void openBrowser (const juce::String& folder, int routing);

@@ -551,3 +551,20 @@ TEST_F (Browser, ListsRecordingsOfLibraries)
                                                       "jControl audition_absolute_path");
     getDataFolder().getChildFile ("profiles/input").deleteRecursively();
 }
+
+TEST_F (Browser, EachRecordingBrowserMarksItsOwnTarget)
+{
+    open();
+    ListeningOwner owner;
+    for (const auto& [setting, folder] :
+         { std::pair ("pickupprofilefilename", "profiles/input"), { "profilefilename", "profiles/output" } })
+        getEngine().setValue (setting, juce::String (folder) + "/Mine/" + setting + ".opus", true, true);
+    for (const auto& [setting, folder] :
+         { std::pair ("pickupprofilefilename", "profiles/input"), { "profilefilename", "profiles/output" } })
+    {
+        auto* const browser = new presetmanagerACT (editor.get(), &getEngine(), &owner, folder, -1);
+        EXPECT_EQ (findAll<bankbackgroundpanel>().front()->getPlaying().presetId, juce::String (setting) + ".opus");
+        browser->closeDone();
+        ASSERT_TRUE (waitUntil ([this] { return findDialog() == nullptr; }));
+    }
+}

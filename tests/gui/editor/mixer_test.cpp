@@ -120,8 +120,8 @@ TEST_F (Mixers, InstrumentIsRecordedNamedAndUsed)
         << "a preset with it goes to other machines";
 
     new act_description_entry (editor.get(), editor.get(), nullptr);
-    nameIt ("Red|Blue");
-    EXPECT_EQ (profiles.getNumberOfChildFiles (juce::File::findFiles), 1) << "half a name is none";
+    nameIt ("Red|Blue 1/2");
+    EXPECT_TRUE (profiles.getChildFile ("Red-Blue 1-2.actprofile").existsAsFile()) << "as files can be called";
 }
 
 TEST_F (Mixers, RecordingThatIsClosedComesToNothing)

@@ -263,8 +263,9 @@ juce::String bankbackgroundpanelACT::getDescription (const bankinfo& bank, const
 
 PlayingPreset bankbackgroundpanelACT::findPlaying() const
 {
-    const auto path =
-        setup.engine != nullptr ? setup.engine->getValue ("pickupprofilefilename").toString() : juce::String();
+    const auto* const target =
+        folder == getSharedFile ("profiles/output") ? "profilefilename" : "pickupprofilefilename";
+    const auto path = setup.engine != nullptr ? setup.engine->getValue (target).toString() : juce::String();
     if (path.isEmpty())
         return {};
     const auto recording = juce::File::isAbsolutePath (path) ? juce::File (path) : getSharedFile (path);
