@@ -98,17 +98,21 @@ protected:
     /** Clicks a button, which may have to be scrolled into view. */
     void press (const juce::String& button)
     {
-        for (auto* const found : findAll<juce::TextButton> (editor.get()))
+        juce::TextButton* found = nullptr;
+        const auto isThere = [&]
         {
-            if (found->getButtonText() != button)
-                continue;
-            if (auto* const view = found->findParentComponentOfClass<juce::Viewport>())
-                if (const auto area = view->getViewedComponent()->getLocalArea (found, found->getLocalBounds());
-                    !view->getViewArea().contains (area))
-                    view->setViewPosition (0, area.getCentreY() - view->getHeight() / 2);
-            return mouse.click (*found);
-        }
-        throw std::runtime_error ((button + " isn't there").toStdString());
+            for (auto* const candidate : findAll<juce::TextButton> (editor.get()))
+                if (found == nullptr && candidate->getButtonText() == button)
+                    found = candidate;
+            return found != nullptr;
+        };
+        if (!waitUntil (isThere))
+            throw std::runtime_error ((button + " isn't there").toStdString());
+        if (auto* const view = found->findParentComponentOfClass<juce::Viewport>())
+            if (const auto area = view->getViewedComponent()->getLocalArea (found, found->getLocalBounds());
+                !view->getViewArea().contains (area))
+                view->setViewPosition (0, area.getCentreY() - view->getHeight() / 2);
+        mouse.click (*found);
     }
 
     /** The field in which a name is written, with the keyboard. */
