@@ -199,7 +199,7 @@ TEST_F (Browser, SavesARigOfTheFactoryAsThePlayersOwn)
     EXPECT_TRUE (door->heard.isEmpty());
 }
 
-TEST_F (Browser, ABankUnfoldsAtAClick)
+TEST_F (Browser, ABankUnfoldsAndItsNameOpensOnTime)
 {
     makeBank ("Mine", { "One" });
     getEngine().clearEverythingRelatedToPreset();
@@ -223,7 +223,7 @@ TEST_F (Browser, ABankUnfoldsAtAClick)
     getPreset ("One"); // is still listed
 }
 
-TEST_F (Browser, ADoubleClickOnABankLoadsNoPresetThatComesBelowIt)
+TEST_F (Browser, ADoubleClickOnTimeLoadsNoPresetThatComesBelowItsBank)
 {
     makeBank ("Mine", juce::StringArray::fromTokens ("1 2 3 4 5 6 7 8 9 10 11 12", false));
     getEngine().clearEverythingRelatedToPreset();
