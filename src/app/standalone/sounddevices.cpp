@@ -101,6 +101,7 @@ bool SoundDevices::chooseType (const juce::String& name)
 void SoundDevices::keepChoice()
 {
     hasStandIn = false;
+    silentChecks = 0; // those were of another device
     choice = createStateXml();
     if (choice != nullptr)
         choice->deleteAllChildElements();

@@ -26,6 +26,8 @@ public:
 
     /** The audio thread, for each block: no other sign of life is the same for all kinds of devices. */
     void countBlock() { ++blocks; }
+    /** To be told when a device starts: the blocks before it may have been shorter ones. */
+    void countAnew() { blocks = 0; }
 
     void createAudioDeviceTypes (juce::OwnedArray<juce::AudioIODeviceType>& types) override;
 

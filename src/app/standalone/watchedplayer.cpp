@@ -2,6 +2,7 @@
 
 void WatchedPlayer::audioDeviceAboutToStart (juce::AudioIODevice* device)
 {
+    devices.countAnew();
     longestBlock = std::max (1, device->getCurrentBufferSizeSamples());
     AudioProcessorPlayer::audioDeviceAboutToStart (device);
 }

@@ -130,6 +130,20 @@ TEST_F (Devices, AreOpenedAnewWhenTheirSoundServerHasGone)
     EXPECT_TRUE (door->heard.isEmpty());
 }
 
+TEST_F (Devices, AreOpenedOnceForALongerBuffer)
+{
+    openSoundCard();
+    for (const int size : { 64, 256 })
+    {
+        auto setup = devices.getAudioDeviceSetup();
+        setup.bufferSize = size;
+        devices.choose (setup);
+        const int before = SoundCard::openedCount;
+        wait (1900); // until well between two looks at what plays
+        EXPECT_EQ (SoundCard::openedCount, before) << size;
+    }
+}
+
 /** Otherwise the thread that waits for it could only be killed, which ends the program. */
 TEST_F (Devices, OneThatNeverAnswersCanBeClosed)
 {
