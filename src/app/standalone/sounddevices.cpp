@@ -248,7 +248,7 @@ void SoundDevices::reopen()
     closeAudioDevice();
     if (choice != nullptr && isChoiceThere())
         openChoice();
-    else if (choice == nullptr || hasStandIn)
+    if (getCurrentAudioDevice() == nullptr && (choice == nullptr || hasStandIn))
         openDefault();
 }
 

@@ -120,6 +120,22 @@ TEST_F (Devices, TheChosenOneIsKeptWhileAnotherStandsIn)
     nextStart.removeAudioCallback (&playing);
 }
 
+TEST_F (Devices, AnotherOneGoesOnStandingInForTheChosenOneWhileThatIsHeld)
+{
+    juce::XmlElement choice ("DEVICESETUP");
+    choice.setAttribute ("deviceType", SoundCard::typeName);
+    choice.setAttribute ("audioOutputDeviceName", SoundCard::heldName);
+    choice.setAttribute ("audioInputDeviceName", SoundCard::heldName);
+    devices.names = { "Loudspeaker", SoundCard::heldName };
+    devices.open (&choice);
+    ASSERT_NE (SoundCard::opened, nullptr);
+
+    devices.reopen(); // as when its sound server has gone
+    ASSERT_NE (SoundCard::opened, nullptr);
+    EXPECT_EQ (SoundCard::opened->getName(), "Loudspeaker");
+    EXPECT_EQ (devices.getChoice()->getStringAttribute ("audioOutputDeviceName"), SoundCard::heldName);
+}
+
 TEST_F (Devices, AreOpenedAnewWhenTheirSoundServerHasGone)
 {
     openSoundCard();

@@ -6,11 +6,12 @@
 #include <cmath>
 
 /** A sound card with eight inputs and four outputs, on whose first inputs a tone never ends. It knows what was heard of
-    it. Another one of the same type can't be opened. */
+    it. Two others of the same type can't be opened, of which one looks as if it could. */
 class SoundCard : public juce::AudioIODevice, private juce::Thread
 {
 public:
-    static constexpr auto typeName = "Test cards", name = "Eight inputs", brokenName = "Broken";
+    static constexpr auto typeName = "Test cards", name = "Eight inputs", brokenName = "Broken",
+                          heldName = "Held by another program";
     static constexpr float toneLevel = 0.4f, toneHz = 659.3f; // E 5
 
     explicit SoundCard (const juce::String& itsName) : AudioIODevice (itsName, typeName), Thread ("Sound card") {}
@@ -50,6 +51,8 @@ public:
 
     juce::String open (const juce::BigInteger& ins, const juce::BigInteger& outs, double newRate, int newSize) override
     {
+        if (getName() == heldName)
+            return "It is busy.";
         inputs = ins;
         outputs = outs;
         rate = newRate;
