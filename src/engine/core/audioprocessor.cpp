@@ -127,7 +127,9 @@ void jAudioProcessor::playEngine (jcEngine& engine, stereobuffer& block, int cou
 bool jAudioProcessor::isBusesLayoutSupported (const BusesLayout& layouts) const
 {
     const int inputs = layouts.getMainInputChannels(), outputs = layouts.getMainOutputChannels();
-    return inputs >= 1 && outputs <= 2 && inputs <= outputs;
+    // Ardour asks for one input on its mono tracks and then brings two, of which nothing would be heard.
+    static const bool bringsTwo = juce::PluginHostType().isArdour();
+    return inputs >= 1 && outputs <= 2 && (inputs == outputs || (inputs < outputs && !bringsTwo));
 }
 
 juce::AudioProcessorEditor* jAudioProcessor::createEditor()
