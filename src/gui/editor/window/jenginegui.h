@@ -3,6 +3,7 @@
 #include "circuit/genericlistener.h"
 #include "engine/core/engineeditor.h"
 #include "gui/editor/window/editorsize.h"
+#include "gui/framework/control/clickedfield.h"
 #include "gui/framework/control/windowevents.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -185,6 +186,7 @@ private:
     float hostScale = 1.0f, shownScale = 1.0f; ///< the second is that of the desktop, too
     const juce::SharedResourcePointer<singleTooltipWindow> tips;
     const juce::SharedResourcePointer<WindowEvents> events;
+    const juce::SharedResourcePointer<ClickedField> clickedField;
     juce::Image pedalGlow, rackGlow;
     int shownChain = 0, shownKind = amps;
     bool isInGigMode = false;

@@ -1,0 +1,18 @@
+#include "gui/framework/control/clickedfield.h"
+
+void ClickedField::globalFocusChanged (juce::Component* focused)
+{
+    constexpr int longestDelayMs = 500;
+    const auto mouse = juce::Desktop::getInstance().getMainMouseSource();
+    if (focused == nullptr ||
+        juce::Time::getCurrentTime() - mouse.getLastMouseDownTime() > juce::RelativeTime::milliseconds (longestDelayMs))
+        return;
+
+    auto& window = *focused->getTopLevelComponent();
+    auto* const clicked = window.getComponentAt (window.getLocalPoint (nullptr, mouse.getLastMouseDownPosition()));
+    auto* field = dynamic_cast<juce::TextEditor*> (clicked);
+    if (field == nullptr && clicked != nullptr)
+        field = clicked->findParentComponentOfClass<juce::TextEditor>();
+    if (field != nullptr && field->getWantsKeyboardFocus() && !field->hasKeyboardFocus (true))
+        field->grabKeyboardFocus();
+}
