@@ -159,6 +159,8 @@ void jAudioProcessor::getStateInformation (juce::MemoryBlock& destination)
 
 void jAudioProcessor::setStateInformation (const void* data, int size)
 {
+    hostNews.stopTimer(); // loading may take longer than the news would wait
+
     // The views of the old modules must be closed on the message thread, but a host that calls from another thread may
     // hold that one until this returns.
     const bool isLeft = getActiveEditor() != nullptr && !juce::MessageManager::existsAndIsLockedByCurrentThread();

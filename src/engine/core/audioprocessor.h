@@ -82,11 +82,10 @@ public:
     void requestAutosave();
 
     /** To be told of each controller message, in order. True for one that presses a switch which was pressed already:
-        some boards never let go. */
+        some boards never let go. A pedal on its way says something else each time. */
     bool isPressedAgain (int controller, int value)
     {
-        const bool isPressed = value >= 64;
-        return pressedControllers[(size_t) (controller & 127)].exchange (isPressed) && isPressed;
+        return controllerValues[(size_t) (controller & 127)].exchange (value) == value && value >= 64;
     }
 
     /** The standalone program's command interface: "autosave", "audioMidiSettings", "toggle_gigmode". Null in a
@@ -122,7 +121,7 @@ private:
     bool isStateLeft = false; ///< to the message thread
     juce::CriticalSection waitingStateLock;
     std::atomic<bool> isDataMissing{ false };
-    std::array<std::atomic<bool>, 128> pressedControllers{}; ///< in all gig slots
+    std::array<std::atomic<int>, 128> controllerValues{}; ///< in all gig slots
 
     std::atomic<bool> isWhole{ false };    ///< built, and not being taken down
     std::atomic<bool> isStateNew{ false }; ///< and the host doesn't know

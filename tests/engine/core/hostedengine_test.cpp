@@ -102,6 +102,11 @@ TEST_F (HostedEngine, AutomationMovesWhatAControllerHasMoved)
         turn (20, 127);
         EXPECT_EQ (module->isEnabled(), isOn);
     }
+    for (const int value : { 0, 63, 64, 65, 100, 127, 90 }) // a pedal
+    {
+        turn (20, value);
+        EXPECT_EQ (module->isEnabled(), value >= 64) << value;
+    }
 }
 
 TEST_F (HostedEngine, ModulesFollowTheTempoOfHostOrPreset)
