@@ -155,7 +155,7 @@ struct Switching : testing::Test, Stage
     }
 };
 
-TEST_F (Switching, NothingClicksWhileANoteRings)
+TEST_F (Switching, HappensOnTimeAndWithoutAClickWhileANoteRings)
 {
     const struct
     {
