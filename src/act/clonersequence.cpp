@@ -59,12 +59,15 @@ juce::String AmplifierCloner::startSequence (Material played)
     before = { readKnobs(), circuit.getParameterRaw ("fZpeakHz"), circuit.getModuleParameter ("MODULE_FRIENDLY_NAME"),
                circuit.getModuleParameter (levelControl) };
     isMatched = false;
+    // The wizard has chosen the new clone's amplifier already.
+    const auto present = circuit.getModuleParameter ("CHARACTER");
     keepForPresets ({ { "GAIN_PRIMARY", before.knobs.primary },
                       { "GAIN_SECONDARY", before.knobs.secondary },
                       { "MASTER", before.knobs.master },
                       { levelControl, before.level },
                       { "fZpeakHz", before.speakerHz },
-                      { "MODULE_FRIENDLY_NAME", before.name } });
+                      { "MODULE_FRIENDLY_NAME", before.name },
+                      { "CHARACTER", hasState() && !character.isVoid() ? character : present } });
     if (!refining)
         for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR", levelControl })
             circuit.setModuleParameter (control, 1.0, false, false);

@@ -401,7 +401,7 @@ TEST_F (Cloning, APresetSavedDuringAnAnalysisHoldsTheCloneFromBefore)
     cloneAndCheck (crunch, unused);
     const double clone = findLoudness (rig);
     EXPECT_NEAR (findLoudnessOfPreset(), clone, 0.5);
-    cloneAndCheck (crunch, clone);
+    cloneAndCheck (clean, clone);
 }
 
 TEST_F (Cloning, EveryRecordingOfABatchBecomesAPresetOfItsModule)

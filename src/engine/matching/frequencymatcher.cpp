@@ -91,8 +91,12 @@ void frequencymatcher::computeMatch (double amount, double smoothing, double sam
         const bool fits = !p->isComplete() || (p->getFftSize() == size && p->getSampleRate() == sampleRate);
         return fits ? p : p->resampledCopy (sampleRate, size);
     };
-    install (std::make_shared<matchingfilter> (*align (source), *align (target), amount, smoothing, name), audioLock,
-             match);
+    // A rig stays balanced when another instrument is matched to the same target.
+    const auto old = getMatchingFilter();
+    const bool isFullLevel = old == nullptr || old->isAtFullLevel() || old->getTargetPath().isEmpty() ||
+                             old->getTargetPath() != target->getPath();
+    install (std::make_shared<matchingfilter> (*align (source), *align (target), amount, smoothing, name, isFullLevel),
+             audioLock, match);
 }
 
 void frequencymatcher::setMatchingFilter (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock)

@@ -62,9 +62,10 @@ alignedbuffer<double> findCurve (const alignedbuffer<float>& impulse, double sam
 } // namespace
 
 matchingfilter::matchingfilter (const frequencyprofile& recorded, const frequencyprofile& target, double amount,
-                                double smoothing, const juce::String& name)
+                                double smoothing, const juce::String& name, bool isFullLevel)
     : settingsName (name), targetPath (target.getPath()), settings (loadSettings (name)),
-      sampleRate (target.getSampleRate()), originalRate (sampleRate), fullLevel (!settings.normalizeImpulse)
+      sampleRate (target.getSampleRate()), originalRate (sampleRate),
+      fullLevel (isFullLevel && !settings.normalizeImpulse)
 {
     if (recorded.isComplete() && target.isComplete())
     {

@@ -15,7 +15,7 @@ public:
     /** From two complete profiles of one sample rate and length; with an incomplete one the filter lets the signal pass
         as it is. `amount` goes from 0, no correction, to 1. `smoothing` evens the correction out. */
     matchingfilter (const frequencyprofile& recorded, const frequencyprofile& target, double amount, double smoothing,
-                    const juce::String& settingsName);
+                    const juce::String& settingsName, bool isFullLevel = true);
 
     /** From the impulse that a preset keeps: packed 32-bit floats. Matches used to play at half their level, and the
         rigs that hold one of those are balanced with it. */
