@@ -333,6 +333,14 @@ TEST_F (Browser, KeepsWhatWasWrittenAboutAPreset)
 
     mouse.moveTo (getPreset ("One"));
     mouse.click (*getPreset ("One").findControl ("unfold"));
+    mouse.click (getInfo());
+    type ("For the intro", juce::KeyPress::rightKey);
+    mouse.click (*getPreset ("One").findControl ("export_preset")); // which takes it along
+    EXPECT_TRUE (
+        waitUntil ([&] { return store.getPresetDescription (store.getPresets (bank).front()) == "For the intro"; }));
+    press ("Cancel");
+    wait (100);
+
     getInfo().setText ("For the solo");
     getPreset ("One").startRename(); // rename it while the text isn't stored
     ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));

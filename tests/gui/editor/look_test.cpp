@@ -57,6 +57,26 @@ TEST_F (Look, APictureOfThePlayersOwnIsWornKeptAndTakenOff)
     jModuleGUI::forgetLook();
 }
 
+TEST_F (Look, ScalesThatFitTheKnobsAreOffered)
+{
+    auto& pedal = add ("Verdell", jEngineGUI::stomps);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+    getPanel (pedal).customizeBackgroundPanel (true);
+    wait (300);
+    int lines = 0;
+    findComponent<juce::Component> (
+        [&lines] (juce::Component& part)
+        {
+            const auto* const handler = part.getAccessibilityHandler();
+            lines += handler != nullptr && handler->getRole() == juce::AccessibilityRole::menuItem;
+            return false;
+        });
+    EXPECT_EQ (lines, 1 + 3) << "none, dots, numbers and ticks";
+    juce::PopupMenu::dismissAllActiveMenus();
+    wait (50);
+}
+
 TEST_F (Look, KnobsOfTheSameSizeAreOffered)
 {
     auto& pedal = add ("Verdell", jEngineGUI::stomps);
