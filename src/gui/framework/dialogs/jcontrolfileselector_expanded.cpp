@@ -18,8 +18,7 @@ jcontrolfileselector_expanded::jcontrolfileselector_expanded (const juce::String
         files.setDirectory (folder, true, true);
 
     const auto factor = getGuiScaling (host);
-    const int room = getParentHeight() - (int) (120 * factor); // between the title and the button
-    tree.setSize ((int) (600 * factor), std::min ((int) (300 * factor), room));
+    tree.setSize ((int) (600 * factor), (int) (300 * factor));
     tree.setItemHeight ((int) (tree.getItemHeight() * factor));
     tree.addListener (this);
     addAndMakeVisible (tree);
