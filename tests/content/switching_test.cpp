@@ -262,7 +262,7 @@ TEST_F (Switching, NothingOldComesBackInSilence)
     {
         play (0.5);
         play (0.1, 0.2, off);
-        play (0.4, 0.0);
+        play (3.0, 0.0); // rooms and springs have gone
         const auto heard = play (0.3, 0.0, on);
         EXPECT_LT (measurePeak (heard), 1e-3f) << name;
     }

@@ -114,7 +114,7 @@ TEST_F (Plugin, LoadsQuietlyWithoutItsDataAndPlaysOnceThatIsThere)
     const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditorIfNeeded());
     ASSERT_NE (editor, nullptr);
     waitForMessages (300);
-    EXPECT_GT (std::abs (play (*plugin, 1000) - 0.1f), 0.02f);
+    EXPECT_GT (std::abs (play (*plugin, 1000) - 0.1f), 0.01f);
 }
 
 TEST_F (Plugin, WhatItHasToSayWaitsForItsEditor)

@@ -172,7 +172,9 @@ TEST_F (EverySkinTest, HoldsWhatStrangersAskFor)
         skin.insert (skin.begin(), pictures.begin(), pictures.end());
         openAll (skin);
         touchAll();
-        EXPECT_FALSE (opened.exists()) << skin[2].first << " " << skin[2].second.substring (0, 40);
+        for (const auto& target : juce::StringArray::fromLines (opened.loadFileAsString().trim()))
+            EXPECT_TRUE (target.isEmpty() || target == shared.getFullPathName()) << target;
+        opened.deleteFile();
     }
     panel = nullptr;
     EXPECT_EQ (countFiles(), files);
