@@ -88,6 +88,8 @@ public:
     /** For how long the circuit may be silent, in seconds, and still hold a sound that comes back: its echo. What fades
         without a pause doesn't count. */
     virtual double getEchoSeconds() const { return 0; }
+    /** For how long what was switched still takes the place of what was heard before, in seconds. */
+    virtual double getFadeSeconds() const { return 0; }
 
     // Samples
     virtual processRoutine getProcessRoutine (bool mono) = 0;

@@ -41,6 +41,8 @@ public:
         the switch told on the parameter thread that another impedance feeds them, which may take them a while. May be
         called from a per-sample routine. */
     virtual void requestRewire (II_circuit& changedSwitch) = 0;
+    /** Until all circuits have faded into what was switched, in seconds. */
+    virtual double getFadeSeconds() const { return 0; }
     /** Fetches a circuit's routines again, after it chose others. The caller holds the audio lock. */
     virtual void refreshProcessRoutine (II_circuit& circuit) = 0;
     virtual void setChannelsInUse (int channels) = 0;

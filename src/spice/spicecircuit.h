@@ -64,6 +64,10 @@ public:
     int getUpstreamInputFilter() override { return isShut ? II_circuit::numPins - 1 : -1; }
 
     bool isSpiceCircuit() const override { return true; }
+    double getFadeSeconds() const override
+    {
+        return this->sampleRate > 0 ? nominalModel.getCrossfadeLeft() / this->sampleRate : 0.0;
+    }
 
     // The steps of an analysis, for supplies and stages that add some of their own.
 

@@ -54,6 +54,7 @@ public:
 
     bool streaming = true, alwaysNotify = false;
     int rewireRequests = 0, preparations = 0, bypassToggles = 0;
+    double fadeSeconds = 0;
     juce::StringArray notifications, missing, realtimeCalls;
     std::map<juce::String, juce::var> values;
     juce::CriticalSection audioLock, stateLock;
@@ -68,6 +69,7 @@ public:
         ++rewireRequests;
         changedSwitch.sendMetaDownstream ("outz");
     }
+    double getFadeSeconds() const override { return fadeSeconds; }
     void refreshProcessRoutine (II_circuit& circuit) override
     {
         circuit.monoRoutine = circuit.getProcessRoutine (true);

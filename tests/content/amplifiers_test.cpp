@@ -1,5 +1,6 @@
 // Amplifiers as they answer to the hand: each knob, hard chords, and feedback.
 
+#include "act/testtone.h"
 #include "content/listener.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/offlinehost.h"
@@ -108,6 +109,57 @@ static void expectLivingKnobs (const juce::File& archive)
 }
 
 TEST (StarterAmplifiers, EveryKnobDoesSomething) { expectOfEachAmplifier (expectLivingKnobs); }
+
+/** How loud an amplifier comes, in each of its channels, behind the cabinet that it brings along. */
+static std::vector<double> measureChannels (const juce::File& file, const std::vector<float>& guitar)
+{
+    const jSimpleArchive archive (file.getFullPathName());
+    const auto meta = archive.loadXml ("meta.xml");
+    Player amplifier (RenderOptions::Source::module, file.getFileNameWithoutExtension(), rate);
+    Player cabinet (RenderOptions::Source::module, "Cabinet", rate);
+    cabinet.choose ("CABINET", meta->getStringAttribute ("rir2cab"));
+    cabinet.choose ("MICROPHONE", meta->getStringAttribute ("rir2mike"));
+
+    std::vector<double> channels;
+    const auto face = archive.loadXml ("gui_rack.xml");
+    const auto* choice = face->getChildByAttribute ("MapName", "CHANNEL");
+    for (int channel = 0; channel <= (choice != nullptr ? choice->getIntAttribute ("iMax") : 0); ++channel)
+    {
+        if (choice != nullptr)
+            amplifier.set ({ { "CHANNEL", channel } });
+        cabinet.play (amplifier.play (std::vector<float> ((size_t) (rate / 2))));
+        channels.push_back (measureLoudness (cabinet.play (amplifier.play (guitar)), rate));
+    }
+    return channels;
+}
+
+TEST (StarterAmplifiers, ArriveEquallyLoud)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    const auto demo = testtone::loadDemo (false, rate);
+    std::vector<float> guitar (demo.begin(), demo.begin() + (int) (6 * rate));
+    for (auto& sample : guitar)
+        sample *= 0.25f;
+
+    std::map<juce::String, std::future<std::vector<double>>> amplifiers;
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+        if (const auto meta = jSimpleArchive (file.getFullPathName()).loadXml ("meta.xml");
+            meta->hasAttribute ("rir2cab") && meta->getStringAttribute ("kind") != "Bass")
+            amplifiers[file.getFileName()] = std::async (std::launch::async, measureChannels, file, std::cref (guitar));
+    EXPECT_GE (amplifiers.size(), 50u);
+
+    std::map<double, juce::String> all;
+    for (auto& [name, future] : amplifiers)
+    {
+        const auto channels = future.get();
+        const auto [softest, loudest] = std::minmax_element (channels.begin(), channels.end());
+        EXPECT_LT (*loudest - *softest, 4) << name;
+        all[*softest] = all[*loudest] = name;
+    }
+    EXPECT_LT (all.rbegin()->first - all.begin()->first, 6)
+        << all.begin()->second << " is softer than " << all.rbegin()->second;
+}
 
 /** A hard chord takes 1 to 3 dB from itself, and half a second later they are back. */
 static void expectSag (Player& player)

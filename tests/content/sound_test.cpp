@@ -4,6 +4,7 @@
 #include "content/listener.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/jcengine/jcengine.h"
+#include "engine/modules/mappingtarget.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/offlinehost.h"
 #include "storage/jpresetmanager.h"
@@ -216,7 +217,8 @@ TEST (StarterModules, SimulatedAmplifiersAreEquallyLoudOnEveryChannel)
         Player player (RenderOptions::Source::module, name, rate);
         const auto& played = isHere ("gk400rb_circuit") ? bass : guitar;
         EXPECT_NEAR (measureLoudness (player.play (played), rate), -12, 2) << name;
-        if (const auto* channels = archive.loadXml ("gui_rack.xml")->getChildByAttribute ("MapName", "CHANNEL"))
+        const auto face = archive.loadXml ("gui_rack.xml");
+        if (const auto* channels = face->getChildByAttribute ("MapName", "CHANNEL"))
             for (int channel = 1; channel <= channels->getIntAttribute ("iMax"); ++channel)
             {
                 player.set ({ { "CHANNEL", channel } });
@@ -412,6 +414,8 @@ TEST (StarterModules, ToneKnobsMoveTheirBand)
                   { "Lumen 20", "TREBLE", 3000, 100, 5 },
                   { "Vav EV30", "TREBLE", 5000, 100, 5 },
                   { "tq47+", "BASS", 80, 2500, 3 },
+                  { "Straight Road", "PRESENCE", 5000, 300, 4 },
+                  { "Foxglove", "PRESENCE", 5000, 300, 4 },
                   { "Verdell", "TONE", 2500, 200, 4 },
                   { "Ridgeford", "TONE", 2500, 200, 4 },
                   { "Coal Hole", "TONE", 2500, 200, 4 } };
@@ -428,6 +432,43 @@ TEST (StarterModules, ToneKnobsMoveTheirBand)
         const auto low = measureBoth (0.1), high = measureBoth (0.9);
         EXPECT_GT (high.first - low.first, knob.least);
         EXPECT_GT (high.first - low.first, std::abs (high.second - low.second)) << "its own band most";
+    }
+}
+
+/** What a player hears when he turns a knob to its middle, and on to its end. */
+TEST (StarterModules, KnobsWorkOnBothHalvesOfTheirWay)
+{
+    const struct
+    {
+        const char *module, *control;
+        double hz, peak;
+        int channel; // -1 for a module without channels
+    } knobs[] = { { "tq47", "MASTER", 440, 0.1, 1 },
+                  { "tq47", "MASTER_SECONDARY", 440, 0.1, 0 },
+                  { "Halcyon II", "RESONANCE", 80, 0.0002, 0 },
+                  { "KMQ II", "RESONANCE", 160, 0.0002, 0 },
+                  { "Dadov", "RESONANCE", 240, 0.0002, 0 },
+                  { "Angel", "RESONANCE", 80, 0.0002, 0 },
+                  { "Teasel", "TREBLE", 6300, 0.0002, -1 },
+                  { "Lychgate", "BASS", 80, 0.0002, 0 } };
+    for (const auto& [module, control, hz, peak, channel] : knobs)
+    {
+        const auto file = dataFolder.getChildFile ("modules/" + juce::String (module) + ".sa");
+        const auto face = jSimpleArchive (file.getFullPathName()).loadXml ("gui_rack.xml");
+        const auto* knob = face->getChildByAttribute ("MapName", control);
+        const auto from = knob->getDoubleAttribute ("fMin"), to = knob->getDoubleAttribute ("fMax");
+
+        Player player (RenderOptions::Source::module, module, rate);
+        if (channel >= 0)
+            player.set ({ { "CHANNEL", channel } });
+        const auto measureAt = [&] (float place)
+        {
+            player.set (
+                { { control, from + (to - from) * logTaper (place, (float) knob->getDoubleAttribute ("fLog")) } });
+            return toDb (measure (player, hz, peak).first);
+        };
+        const auto low = measureAt (0.1f), middle = measureAt (0.5f), high = measureAt (1);
+        EXPECT_GT (std::min (middle - low, high - middle), 0.15 * (high - low)) << module << " " << control;
     }
 }
 

@@ -63,7 +63,7 @@ void RecordBuilder::buildPowerStage()
     if (!record.cutFrequency.empty()) // the knob moves the shelf
     {
         record.powerShelfFrequency = interpolateBreakpoints (record.cutFrequency, 0.5);
-        record.powerShelfGainDb = -5;
+        record.powerShelfGainDb = toDb (interpolateBreakpoints (record.cutGain, 0.5));
         for (size_t i = 0; i < target.size(); ++i)
             target[i] -= shelf.respond (getFitFrequencies()[i]);
     }
@@ -162,8 +162,8 @@ void RecordBuilder::fitFeedback()
     if (record.presenceBehindPair) // the knob tilts the sound, and is level at half
     {
         record.presenceFrequency = 2500;
-        record.presenceGainDb = -9;
-        record.presenceDepth = 18;
+        record.presenceGainDb = -5;
+        record.presenceDepth = 10;
         return;
     }
     auto &splitter = network.getSplitter(), &power = network.getPowerStage();

@@ -30,6 +30,8 @@ constexpr Breakpoint shelfGainCrunch[]{ { 0.5, 1 }, { 0.75, 0.71 }, { 1, 0.56 } 
 constexpr Breakpoint shelfGainLead[]{ { 0, 1 }, { 0.5, 0.52 }, { 1, 0.32 } };
 constexpr Breakpoint shelfOutputCrunch[]{ { 0, 0.0625 }, { 0.25, 0.125 }, { 0.5, 0.25 }, { 0.75, 0.5 }, { 1, 1 } };
 constexpr Breakpoint shelfOutputLead[]{ { 0, 0.32 }, { 0.5, 0.52 }, { 1, 1 } };
+constexpr Breakpoint tiltFrequency[]{ { 0, 20 }, { 1, 20 } };
+constexpr Breakpoint tiltMakeup[]{ { 0, 0.749894 }, { 0.25, 0.865964 }, { 0.5, 1 }, { 0.75, 1.15478 }, { 1, 1.33352 } };
 constexpr Breakpoint curve1[]{ { 0, 0.375635 }, { 0.1, 0.375635 }, { 0.2, 0.490453 }, { 0.3, 0.566256 }, { 0.4, 0.696111 }, { 0.5, 0.91212 }, { 0.6, 1.09266 }, { 0.7, 1.18919 }, { 0.8, 1.22918 }, { 0.9, 1.21599 }, { 1, 1 } };
 constexpr Breakpoint curve2[]{ { 0, 2.78009e-06 }, { 0.1, 0.00100276 }, { 0.2, 0.00800274 }, { 0.3, 0.0270027 }, { 0.4, 0.0640026 }, { 0.5, 0.125002 }, { 0.6, 0.216002 }, { 0.7, 0.343002 }, { 0.8, 0.512001 }, { 0.9, 0.729001 }, { 1, 1 } };
 constexpr Breakpoint curve3[]{ { 0, 1 }, { 1, 1 } };
@@ -1866,15 +1868,16 @@ const std::array<AmpModelRecord, ampModelCount> records{ {
       .outputHighpass2Hz = 43.1501,
       .powerSmoothingFrequency = 20,
       .sagFrequency = 20,
-      .powerShelfFrequency = 8471.22,
-      .powerShelfGainDb = -0.123549,
+      .powerShelfFrequency = 20,
       .outputHighpass3Hz = 2,
       .presenceFrequency = 2500,
-      .presenceGainDb = -9,
+      .presenceGainDb = -5,
       .presenceBaseFrequency = 1200,
-      .presenceDepth = 18,
+      .presenceDepth = 10,
       .outputShelfFrequency = 1000,
       .presenceBehindPair = true,
+      .cutFrequency = tiltFrequency,
+      .cutGain = tiltMakeup,
       .envelopeFrequency = 0.209096,
       .envelopeGainADb = -1e+06,
       .envelopeGainBDb = -1e+06,
@@ -1967,15 +1970,16 @@ const std::array<AmpModelRecord, ampModelCount> records{ {
       .outputHighpass2Hz = 25.1984,
       .powerSmoothingFrequency = 20,
       .sagFrequency = 20,
-      .powerShelfFrequency = 16584.9,
-      .powerShelfGainDb = -1.13805,
+      .powerShelfFrequency = 20,
       .outputHighpass3Hz = 2,
       .presenceFrequency = 2500,
-      .presenceGainDb = -9,
+      .presenceGainDb = -5,
       .presenceBaseFrequency = 1200,
-      .presenceDepth = 18,
+      .presenceDepth = 10,
       .outputShelfFrequency = 1000,
       .presenceBehindPair = true,
+      .cutFrequency = tiltFrequency,
+      .cutGain = tiltMakeup,
       .envelopeFrequency = 0.31674,
       .envelopeGainADb = -1e+06,
       .envelopeGainBDb = -1e+06,

@@ -93,7 +93,7 @@ struct AmpModelRecord
 
     bool masterBehindSplitter = false;    // not in front of it
     bool presenceBehindPair = false;      // tilts the sound there, by the depth in all
-    TaperCurve cutFrequency{}, cutGain{}; // of a presence control that cuts highs between splitter and pair
+    TaperCurve cutFrequency{}, cutGain{}; // of a shelf that the presence control moves between splitter and pair
 
     // Some stay playable at low masters: what that does to the output level, or the position below which it rises by up
     // to 9 dB, softly or not.

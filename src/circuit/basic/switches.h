@@ -66,7 +66,8 @@ public:
     void processStereo() override { this->out (0) = this->in (this->index); }
 };
 
-/** Fades the old input out, changes over, and fades the new input in as soon as the module runs what is behind it. */
+/** Fades the old input out, changes over, and fades the new input in as soon as the module runs what is behind it. The
+    knob that moves it may switch other stages, too: nobody hears how they change. */
 template <typename T, int N>
 class switch_N_smooth_digital : public SelectorCircuit<T, N>
 {
@@ -95,7 +96,10 @@ public:
     int getUpstreamInputFilter() override
     {
         if (fade != Fade::out)
+        {
             fade = Fade::in;
+            samplesToWait = gain > 0 ? 0 : static_cast<int> (this->getModule()->getFadeSeconds() * this->sampleRate);
+        }
         return this->index;
     }
 
@@ -134,6 +138,8 @@ private:
                 this->changeOver (pendingIndex);
             }
         }
+        else if (fade == Fade::in && samplesToWait > 0)
+            --samplesToWait;
         else if (fade == Fade::in)
         {
             gain = static_cast<T> (gain + step);
@@ -145,7 +151,7 @@ private:
         }
     }
 
-    int pendingIndex = 0;
+    int pendingIndex = 0, samplesToWait = 0;
     T gain = 1;
     Fade fade = Fade::none;
 };

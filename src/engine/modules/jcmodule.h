@@ -89,6 +89,7 @@ public:
     std::vector<II_circuit*> getCircuits() const; ///< in the order of their creation
     void refreshProcessRoutine (II_circuit& circuit) override;
     void requestRewire (II_circuit& changedSwitch) override;
+    double getFadeSeconds() const override;
     /** Tells the circuits behind changed switches of their new source, and starts what is lost again. The engine calls
         it on the parameter thread. */
     void deliverSwitchNews();

@@ -213,6 +213,14 @@ void jcModule::requestRewire (II_circuit& changedSwitch)
     engine.requestSwitchNews();
 }
 
+double jcModule::getFadeSeconds() const
+{
+    double longest = 0;
+    for (const auto& circuit : circuits)
+        longest = std::max (longest, circuit->getFadeSeconds());
+    return longest;
+}
+
 void jcModule::deliverSwitchNews()
 {
     if (isLost)

@@ -10,6 +10,7 @@
 #include "spice/kernels/phaserworkblock.h"
 #include "spice/kernels/slewratelimiter.h"
 
+#include <algorithm>
 #include <array>
 #include <memory>
 
@@ -30,6 +31,15 @@ struct StageSignalPath
         return pathInA_OutA.isChanging() || pathInB_OutA.isChanging() || pathInA_OutB.isChanging() ||
                pathInB_OutB.isChanging() || pathOutA_OutC.isChanging() || pathOutB_OutD.isChanging() ||
                pathOutA_OutE.isChanging() || pathOutB_OutE.isChanging() || pathInA_DcIn.isChanging();
+    }
+
+    /** The longest crossfade of a path that a kernel plays. In samples. */
+    int getCrossfadeLeft() const
+    {
+        return std::max (
+            { pathInA_OutA.getCrossfadeLeft(), pathInB_OutA.getCrossfadeLeft(), pathInA_OutB.getCrossfadeLeft(),
+              pathInB_OutB.getCrossfadeLeft(), pathOutA_OutC.getCrossfadeLeft(), pathOutB_OutD.getCrossfadeLeft(),
+              pathOutA_OutE.getCrossfadeLeft(), pathOutB_OutE.getCrossfadeLeft(), pathInA_DcIn.getCrossfadeLeft() });
     }
 
     slewRateLimiter<T> slewLimiterA, slewLimiterB;

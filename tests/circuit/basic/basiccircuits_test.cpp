@@ -149,6 +149,13 @@ TEST (Switches, SmoothOnesFadeAndWaitForTheModule)
     EXPECT_EQ (fader.circuit.getUpstreamInputFilter(), 1);
     EXPECT_NEAR (run (50), -0.5, 1e-4);
     EXPECT_EQ (run (51), -1);
+
+    fader.set ("iSwitchIndex", 0);
+    run (101);
+    fader.module.fadeSeconds = 300 / fader.circuit.sampleRate;
+    EXPECT_EQ (fader.circuit.getUpstreamInputFilter(), 0);
+    EXPECT_EQ (run (299), 0) << "the stages that the same knob switches still change";
+    EXPECT_GT (run (10), 0);
 }
 
 TEST (Splitters, SelectTheirOutputs)
