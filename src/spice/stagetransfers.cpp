@@ -221,6 +221,7 @@ template <typename T>
 void spicecircuit<T>::applyParameters()
 {
     this->reset();
+    forgetOutputImpedance (false); // which a change before this circuit may have moved
     prepareAtRate();
     if (takesStandardParts())
     {

@@ -34,6 +34,8 @@ public:
 
     void turn (const juce::String& knob, double position) { module->handleParameter (knob, position, false); }
     void load() { module->reprepare(); }
+    /** As a host does that starts to play again. */
+    void restart() { module->restart(); }
 
     /** The levels of a soft note and of a hard chord, in decibels. */
     std::array<double, 2> listen()
@@ -87,6 +89,13 @@ std::map<juce::String, std::pair<double, double>> findKnobs (const jSimpleArchiv
     return knobs;
 }
 
+int findLastChannel (const jSimpleArchive& archive)
+{
+    const auto face = archive.loadXml ("gui_rack.xml");
+    const auto* channels = face != nullptr ? face->getChildByAttribute ("MapName", "CHANNEL") : nullptr;
+    return channels != nullptr ? channels->getIntAttribute ("iMax") : 0;
+}
+
 /** Turns every knob of a module in every channel, and returns how often it did. */
 int expectTurnedLikeLoaded (const juce::File& file)
 {
@@ -102,9 +111,7 @@ int expectTurnedLikeLoaded (const juce::File& file)
     if (!module.soundsTheSameTwice())
         return 0;
 
-    const auto face = archive.loadXml ("gui_rack.xml");
-    const auto* channels = face != nullptr ? face->getChildByAttribute ("MapName", "CHANNEL") : nullptr;
-    const int lastChannel = channels != nullptr ? channels->getIntAttribute ("iMax") : 0;
+    const int lastChannel = findLastChannel (archive);
     int turns = 0;
     for (int channel = 0; channel <= lastChannel; ++channel)
     {
@@ -143,4 +150,35 @@ TEST (StarterModules, ATurnedKnobSoundsLikeALoadedOne)
     for (auto& module : modules)
         turns += module.get();
     EXPECT_GT (turns, 900);
+}
+
+TEST (StarterModules, AChannelThatIsChosenBetweenTwoStartsSoundsLikeALoadedOne)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    scanModuleCatalogue();
+    int amplifiers = 0;
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+    {
+        const auto* const entry = moduleCatalogue::getInstance().findByName (file.getFileNameWithoutExtension());
+        const int lastChannel = findLastChannel (jSimpleArchive (file.getFullPathName()));
+        if (entry == nullptr || lastChannel == 0)
+            continue;
+        Workbench module (*entry);
+        if (!module.soundsTheSameTwice())
+            continue;
+        ++amplifiers;
+        for (int channel = 0; channel <= lastChannel; ++channel)
+        {
+            module.turn ("CHANNEL", (channel + 1) % (lastChannel + 1));
+            module.load();
+            module.listen();
+            module.turn ("CHANNEL", channel);
+            module.restart();
+            const auto chosen = module.listen();
+            module.load();
+            EXPECT_EQ (chosen, module.listen()) << entry->name << ", channel " << channel;
+        }
+    }
+    EXPECT_GT (amplifiers, 10);
 }
