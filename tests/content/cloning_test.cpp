@@ -377,9 +377,9 @@ TEST_F (Cloning, ARecordingOfTheTestTonesIsUnderstoodByTheFirstProfilerToo)
 TEST_F (Cloning, APresetSavedDuringAnAnalysisHoldsTheCloneFromBefore)
 {
     CloneRig rig (rate);
-    juce::MemoryBlock preset;
     const auto findLoudnessOfPreset = [&]
     {
+        juce::MemoryBlock preset;
         rig.processor.getEngine().getPresetFromEngine (preset);
         CloneRig later (rate);
         EXPECT_TRUE (later.load (preset));
