@@ -17,6 +17,8 @@ namespace
 {
 namespace fs = std::filesystem;
 
+constexpr auto movesFileName = "K5_moved.txt"; ///< each line: old bank, old preset, new bank, new preset
+
 juce::String toText (const juce::MemoryBlock& data)
 {
     return juce::String::createStringFromData (data.getData(), (int) data.getSize());
@@ -115,6 +117,13 @@ std::optional<juce::MemoryBlock> readFile (const juce::File& file)
     juce::MemoryBlock data;
     const bool isMissing = fs::status_known (status) && !fs::is_regular_file (status);
     return isMissing || file.loadFileAsData (data) ? std::optional (data) : std::nullopt;
+}
+
+/** The same as readLines(), but nothing when the disk doesn't tell them. */
+std::optional<juce::StringArray> findLines (const juce::File& file)
+{
+    const auto lines = readFile (file);
+    return lines.has_value() ? std::optional (cleanLines (toText (*lines))) : std::nullopt;
 }
 
 std::vector<presetinfo> readPackedPresets (const jSimpleArchive& archive, const juce::String& bankId)
@@ -250,8 +259,9 @@ namespace
 /** Whether a bank or the folder of all banks keeps something else under this name. */
 bool isOwnFile (const juce::String& name)
 {
-    for (const auto* own : { orderFileName, oldOrderFileName, "sync.txt", "meta.vt", "meta.xml", "buildnumber.txt",
-                             "single_module.txt", "customization_images.txt", "gigs", "preset.dat", "screenshot.jpg" })
+    for (const auto* own :
+         { orderFileName, oldOrderFileName, "sync.txt", "meta.vt", "meta.xml", "buildnumber.txt", "single_module.txt",
+           "customization_images.txt", "gigs", "preset.dat", "screenshot.jpg", movesFileName })
         if (name.equalsIgnoreCase (own))
             return true;
     return isCustomizationFolder (name) || isUnfinishedWork (name);
@@ -285,10 +295,25 @@ std::optional<std::vector<juce::String>> findFolders (const juce::File& folder)
     return findNames (folder, [] (const auto& entry, std::error_code& error) { return entry.is_directory (error); });
 }
 
-std::optional<juce::StringArray> readOrder (const juce::File& folder)
+std::optional<juce::StringArray> readOrder (const juce::File& folder) { return findLines (findOrderFile (folder)); }
+
+juce::Result noteMove (const juce::File& presetsFolder, const PresetIds& from, const PresetIds& to)
 {
-    const auto lines = readFile (findOrderFile (folder));
-    return lines.has_value() ? std::optional (cleanLines (toText (*lines))) : std::nullopt;
+    const auto file = presetsFolder.getChildFile (movesFileName);
+    auto moves = findLines (file);
+    if (!moves.has_value())
+        return juce::Result::fail ("Could not read " + file.getFullPathName());
+    moves->add (juce::StringArray (from.first, from.second, to.first, to.second).joinIntoString ("/"));
+    return writeLines (file, *moves);
+}
+
+PresetIds followMoves (const juce::File& presetsFolder, const PresetIds& from)
+{
+    auto place = from.first + "/" + from.second;
+    for (const auto& move : findLines (presetsFolder.getChildFile (movesFileName)).value_or (juce::StringArray()))
+        if (move.startsWith (place + "/")) // the list is in the order of time
+            place = move.substring (place.length() + 1);
+    return { place.upToFirstOccurrenceOf ("/", false, false), place.fromFirstOccurrenceOf ("/", false, false) };
 }
 
 Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,

@@ -34,6 +34,14 @@ juce::Result writeScreenshot (const juce::File& file, const juce::Image& image)
 }
 } // namespace
 
+juce::String bankinfo::getShownName() const
+{
+    const auto name = getName();
+    if (name.isEmpty())
+        return "Unnamed bank";
+    return name.endsWithIgnoreCase (".sa") ? name.replace (".sa", "", true) : name;
+}
+
 jPresetManager& jPresetManager::getInstance()
 {
     static jPresetManager store;
@@ -80,6 +88,7 @@ void jPresetManager::scan()
     const auto time = getExactWriteTime (ensureSyncFile());
     auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"), banks);
     banks = std::move (found.list);
+    ++changeCount;
     scannedTime = time;
     if (getPresetsFolder() == juce::File()) // the disk went meanwhile, and took a part with it
         return;
@@ -149,6 +158,13 @@ void jPresetManager::refresh()
     rescanIfChanged();
 }
 
+int jPresetManager::getChangeCount()
+{
+    if (const juce::ScopedTryLock hold (lock); hold.isLocked())
+        rescanIfChanged();
+    return changeCount;
+}
+
 void jPresetManager::markDirty()
 {
     const juce::ScopedLock hold (lock);
@@ -188,11 +204,26 @@ std::vector<presetinfo> jPresetManager::getPresets (const juce::String& bankId)
     return bank.has_value() ? bank->presets : std::vector<presetinfo>();
 }
 
-bool jPresetManager::isListed (const presetinfo& preset)
+const presetinfo* jPresetManager::findListedPreset (const juce::String& bankId, const juce::String& presetId) const
 {
-    const auto presets = getPresets (preset.bankId);
-    return std::any_of (presets.begin(), presets.end(),
-                        [&preset] (const presetinfo& listed) { return listed.id == preset.id; });
+    if (const auto* const bank = findListedBank (bankId))
+        for (const auto& preset : bank->presets)
+            if (preset.id == presetId)
+                return &preset;
+    return nullptr;
+}
+
+std::optional<presetinfo> jPresetManager::findPreset (const juce::String& bankId, const juce::String& presetId)
+{
+    const juce::ScopedLock hold (lock);
+    rescanIfChanged();
+    const auto* preset = findListedPreset (bankId, presetId);
+    if (preset == nullptr && presetId.isNotEmpty() && !banks.empty())
+    {
+        const auto [newBankId, newId] = banklist::followMoves (getPresetsFolder(), { bankId, presetId });
+        preset = findListedPreset (newBankId, newId);
+    }
+    return preset != nullptr ? std::optional (*preset) : std::nullopt;
 }
 
 juce::String jPresetManager::getBankName (const juce::String& bankId)
@@ -203,10 +234,10 @@ juce::String jPresetManager::getBankName (const juce::String& bankId)
 
 juce::String jPresetManager::getPresetName (const juce::String& bankId, const juce::String& presetId)
 {
-    for (const auto& preset : getPresets (bankId))
-        if (preset.id == presetId)
-            return preset.getName();
-    return {};
+    const juce::ScopedLock hold (lock);
+    rescanIfChanged();
+    const auto* const preset = findListedPreset (bankId, presetId);
+    return preset != nullptr ? preset->getName() : juce::String();
 }
 
 juce::String jPresetManager::getPresetIdAt (const juce::String& bankId, int index)
@@ -339,7 +370,9 @@ bool jPresetManager::copyOrMovePreset (const juce::String& sourceBankId, const j
                 return juce::Result::fail ("Error when copying preset.");
 
             const auto placed = placeInOrder (target->path, newId, beforeId);
-            if (move && removeFolder (preset).failed())
+            if (move && (banklist::noteMove (getPresetsFolder(), { sourceBankId, presetId }, { targetBankId, newId })
+                             .failed() ||
+                         removeFolder (preset).failed()))
                 return juce::Result::fail ("Error when moving preset. There may be duplicate files on disk.");
             return placed;
         });

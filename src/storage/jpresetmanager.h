@@ -2,6 +2,7 @@
 
 #include "storage/exacttime.h"
 
+#include <atomic>
 #include <functional>
 #include <juce_core/juce_core.h>
 #include <juce_data_structures/juce_data_structures.h>
@@ -19,6 +20,8 @@ struct presetinfo
     FileStamp metaFile{}; ///< from which the record was read
 
     juce::String getName() const { return meta["name"].toString(); }
+    /** What the player reads. */
+    juce::String getShownName() const { return getName().isNotEmpty() ? getName() : "Unnamed preset"; }
 };
 
 /** A bank: a folder of presets that the player may change, or a packed archive that stays as it is. */
@@ -32,6 +35,8 @@ struct bankinfo
 
     juce::String getId() const { return path.getFileName(); }
     juce::String getName() const { return meta["name"].toString(); }
+    /** What the player reads. */
+    juce::String getShownName() const;
 };
 
 /** The player's banks and presets, kept as files in the shared folder.
@@ -52,8 +57,8 @@ public:
     std::vector<bankinfo> getBanks();
     std::vector<presetinfo> getPresets (const juce::String& bankId);
     std::optional<bankinfo> findBank (const juce::String& bankId);
-    /** False when it was deleted or moved since the record was read. */
-    bool isListed (const presetinfo& preset);
+    /** The preset that has these ids, or had them before it was moved to another bank. Nothing when it was deleted. */
+    std::optional<presetinfo> findPreset (const juce::String& bankId, const juce::String& presetId);
     juce::String getBankName (const juce::String& bankId);
     juce::String getPresetName (const juce::String& bankId, const juce::String& presetId);
     static juce::String getPresetDescription (const presetinfo& preset)
@@ -108,6 +113,9 @@ public:
         leave the picture as it is. */
     juce::Image loadCustomizationImage (const juce::String& name, int& width, int& height);
 
+    /** Grows whenever something has changed, also through other programs. Doesn't wait for what is going on. */
+    int getChangeCount();
+
     /** Reads the folders again: at once, or when the next question is asked. */
     void refresh();
     void markDirty();
@@ -132,6 +140,7 @@ private:
     void announceChange();
     const bankinfo* findListedBank (const juce::String& bankId) const;
     const bankinfo* findWritableBank (const juce::String& bankId) const;
+    const presetinfo* findListedPreset (const juce::String& bankId, const juce::String& presetId) const;
     juce::Result placeInOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId);
 
     /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. */
@@ -153,6 +162,7 @@ private:
     juce::File fixedFolder;
     juce::CriticalSection lock;
     std::vector<bankinfo> banks;
+    std::atomic<int> changeCount{ 0 };
 
     /** The marker's time at the last look through the folders; nothing asks for another look. */
     std::optional<std::filesystem::file_time_type> scannedTime;

@@ -459,6 +459,31 @@ TEST_F (PresetManagerTest, MovesWithinABankAndCopiesUnderANewId)
     EXPECT_TRUE (notices.isEmpty());
 }
 
+TEST_F (PresetManagerTest, MovedPresetsAreFoundByTheirOldIds)
+{
+    makeBank ("one", "One", { "a", "b" });
+    makeBank ("two", "Two", {});
+    const int before = otherProgram.getChangeCount();
+    const auto move = [this] (const juce::String& from, const juce::String& to)
+    {
+        ASSERT_TRUE (store.copyOrMovePreset (from, store.getPresetIdAt (from, 0), to, "", true));
+        const auto moved = otherProgram.findPreset ("one", "a");
+        ASSERT_TRUE (moved.has_value());
+        EXPECT_EQ (moved->bankId, to);
+        EXPECT_EQ (moved->id, store.getPresetIdAt (to, to == "one" ? 1 : 0));
+    };
+    store.setOrder (presets.getChildFile ("one"), "b", "last");
+    move ("one", "two");
+    EXPECT_NE (otherProgram.getChangeCount(), before);
+    move ("two", "one");
+
+    EXPECT_EQ (store.findPreset ("one", "b")->id, "b");
+    for (const auto* const unknown : { "", "c", "a/" })
+        EXPECT_FALSE (store.findPreset ("one", unknown)) << unknown;
+    ASSERT_TRUE (store.deletePreset ("one", store.findPreset ("one", "a")->id));
+    EXPECT_FALSE (store.findPreset ("one", "a"));
+}
+
 TEST_F (PresetManagerTest, MovedPresetIsOnTheDiskBeforeTheOldOneGoes)
 {
     const auto old = makeBank ("one", "One", { "a" }).getChildFile ("a");

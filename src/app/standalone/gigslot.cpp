@@ -37,9 +37,9 @@ juce::String gigSlot::findPresetName() const
 {
     if (!isFilled())
         return {};
-    const auto& slot = processor.getSlot (index);
-    const auto name = jPresetManager::getInstance().getPresetName (slot.bankUuid, slot.presetUuid);
-    return name.isNotEmpty() ? name : presetName;
+    const auto [bankId, presetId] = processor.getSlot (index).getPresetIds();
+    const auto preset = jPresetManager::getInstance().findPreset (bankId, presetId);
+    return preset ? preset->getShownName() : presetName;
 }
 
 void gigSlot::setPlaying (bool shouldPlay)

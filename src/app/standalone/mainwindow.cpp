@@ -9,6 +9,7 @@
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/jenginegui.h"
 #include "gui/framework/lookandfeel/lookandfeel.h"
+#include "storage/jpresetmanager.h"
 #include "storage/sharedfolder.h"
 
 namespace
@@ -243,11 +244,11 @@ void theWindow::toggleGigMode()
 /** A preset that was saved anew sounds so in its slots, too, unless one is playing it. */
 void theWindow::refreshGigSlots()
 {
-    const auto [bankId, presetId] = processor.getEngine().getCurrentPresetIds();
+    const auto saved = processor.getEngine().getCurrentPresetIds();
     for (int i = 0; i < jAudioProcessorGigEnabled::slotCount; ++i)
-        if (const auto& slot = processor.getSlot (i); slot.engine != nullptr && slot.bankUuid == bankId &&
-                                                      slot.presetUuid == presetId && i != processor.getRequestedSlot())
-            processor.loadGigSlot (i, bankId, presetId);
+        if (const auto& slot = processor.getSlot (i);
+            slot.engine != nullptr && slot.getPresetIds() == saved && i != processor.getRequestedSlot())
+            processor.loadGigSlot (i, saved.first, saved.second);
 }
 
 void theWindow::loadGig()
@@ -263,6 +264,17 @@ void theWindow::loadGig()
                      });
 }
 
+/** They still play what no file can bring back. */
+static juce::String listLostSlots (const jAudioProcessorGigEnabled& processor)
+{
+    juce::StringArray lost;
+    for (int i = 0; i < jAudioProcessorGigEnabled::slotCount; ++i)
+        if (const auto [bankId, presetId] = processor.getSlot (i).getPresetIds();
+            presetId.isNotEmpty() && !jPresetManager::getInstance().findPreset (bankId, presetId))
+            lost.add (juce::String (i + 1));
+    return lost.joinIntoString (", ");
+}
+
 void theWindow::saveGig()
 {
     gigFiles.browse (editor, "Save gig-file", ".xml", "*.xml", true, getGigFolder().getChildFile ("My gig"),
@@ -271,5 +283,10 @@ void theWindow::saveGig()
                          const auto text = processor.createGigXml()->toString();
                          if (const auto saved = writeFileAtomically (juce::File (path), text); saved.failed())
                              notifyUser ("The gig was not saved.\n" + saved.getErrorMessage());
+                         else if (const auto lost = listLostSlots (processor); lost.isNotEmpty())
+                             notifyUser (
+                                 "The gig was saved, but some of its presets were deleted from your banks. These "
+                                 "slots will be empty when you load it: " +
+                                 lost);
                      });
 }

@@ -28,13 +28,6 @@ const GigSetting gigSettings[] = {
     { "m_hs_freq", 2, &genfilter<float>::frequency, 1000.0, 12000.0 },
     { "m_hs_db", 2, &genfilter<float>::gainDb, -15.0, 15.0 },
 };
-
-bool hasPreset (const juce::String& bankId, const juce::String& presetId)
-{
-    const auto presets = jPresetManager::getInstance().getPresets (bankId);
-    return std::any_of (presets.begin(), presets.end(),
-                        [&presetId] (const presetinfo& preset) { return preset.id == presetId; });
-}
 } // namespace
 
 jAudioProcessorGigEnabled::jAudioProcessorGigEnabled()
@@ -208,10 +201,10 @@ bool jAudioProcessorGigEnabled::setGigFromXml (const juce::XmlElement& gig)
                    presetId = child->getStringAttribute ("preset_suid");
         if (!isSlotNumber (slot))
             continue;
-        if (hasPreset (bankId, presetId))
+        if (jPresetManager::getInstance().findPreset (bankId, presetId))
             loadGigSlot (slot, bankId, presetId);
         else
-            missing.addIfNotAlreadyThere (juce::String (slot));
+            missing.addIfNotAlreadyThere (juce::String (slot + 1));
     }
     if (!missing.isEmpty())
         notifyUser ("Some presets of this gig are no longer in your banks. These slots stay empty: " +
@@ -231,12 +224,12 @@ std::unique_ptr<juce::XmlElement> jAudioProcessorGigEnabled::createGigXml()
 
     for (int i = 0; i < slotCount; ++i)
     {
-        const auto& slot = slots[(size_t) i];
-        if (slot.engine == nullptr || slot.bankUuid.isEmpty() || slot.presetUuid.isEmpty())
+        const auto [bankId, presetId] = slots[(size_t) i].getPresetIds();
+        if (bankId.isEmpty() || presetId.isEmpty())
             continue;
         auto* const child = gig->createNewChildElement ("slot");
-        child->setAttribute ("bank_suid", slot.bankUuid);
-        child->setAttribute ("preset_suid", slot.presetUuid);
+        child->setAttribute ("bank_suid", bankId);
+        child->setAttribute ("preset_suid", presetId);
         child->setAttribute ("slot_number", i);
     }
     return gig;

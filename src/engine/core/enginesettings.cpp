@@ -97,6 +97,21 @@ void EngineSettings::remove (const juce::String& name)
         tree.removeProperty (stored, nullptr);
 }
 
+EngineSettings::PresetIds EngineSettings::getPresetIds() const
+{
+    const juce::ScopedLock sl (lock);
+    return { get ("bank_uuid").toString(), get ("preset_uuid").toString() };
+}
+
+void EngineSettings::replacePresetIds (const PresetIds& current, const PresetIds& next)
+{
+    const juce::ScopedLock sl (lock);
+    if (getPresetIds() != current)
+        return;
+    set ("bank_uuid", next.first);
+    set ("preset_uuid", next.second);
+}
+
 double EngineSettings::getDefaultPickupRms() { return readOptionNumber (pickupRmsOption, standardPickupRms); }
 
 bool EngineSettings::saveDefaultPickupRms (const juce::String& rms) { return writeOptionString (pickupRmsOption, rms); }

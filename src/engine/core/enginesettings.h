@@ -28,6 +28,12 @@ public:
     void set (const juce::String& name, const juce::var& value);
     void remove (const juce::String& name);
 
+    /** The identifiers of the bank and of the preset in it, which are empty in a new one. */
+    using PresetIds = std::pair<juce::String, juce::String>;
+    PresetIds getPresetIds() const;
+    /** Does nothing when another preset was loaded meanwhile. */
+    void replacePresetIds (const PresetIds& current, const PresetIds& next);
+
     /** The level of the pickup that new presets start with: the player's own, once it was saved. */
     static double getDefaultPickupRms();
     static bool saveDefaultPickupRms (const juce::String& rms);

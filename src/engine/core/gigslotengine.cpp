@@ -16,8 +16,6 @@ bool GigSlotEngine::load (jAudioProcessor& processor, double sampleRate, const j
         release();
         return false;
     }
-    bankUuid = bankId;
-    presetUuid = presetId;
     return true;
 }
 
@@ -25,14 +23,15 @@ void GigSlotEngine::release()
 {
     editorRef.deleteAndZero();
     engine.reset();
-    presetUuid.clear();
-    bankUuid.clear();
 }
 
 void GigSlotEngine::swapWith (GigSlotEngine& other)
 {
     std::swap (engine, other.engine);
     std::swap (editorRef, other.editorRef);
-    std::swap (presetUuid, other.presetUuid);
-    std::swap (bankUuid, other.bankUuid);
+}
+
+std::pair<juce::String, juce::String> GigSlotEngine::getPresetIds() const
+{
+    return engine != nullptr ? engine->getCurrentPresetIds() : std::pair<juce::String, juce::String>();
 }

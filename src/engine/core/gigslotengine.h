@@ -29,7 +29,9 @@ public:
 
     void swapWith (GigSlotEngine& other);
 
+    /** The bank and the preset that it plays; both empty without an engine. */
+    std::pair<juce::String, juce::String> getPresetIds() const;
+
     std::unique_ptr<jcEngine, EngineDeleter> engine;
     juce::Component::SafePointer<juce::Component> editorRef;
-    juce::String presetUuid, bankUuid;
 };

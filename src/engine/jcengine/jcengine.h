@@ -11,6 +11,7 @@
 
 class EngineEditor;
 class jAudioProcessor;
+struct presetinfo;
 
 /** One complete rig: its modules (ModuleChains), the way of the sound through them (SignalPath), the host's hands on
    its knobs (HostAutomation), and the presets that describe it all. A processor owns one, and the standalone program
@@ -157,9 +158,9 @@ public:
     bool saveOverCurrentPreset();
     bool loadNeighbourPreset (int step);
     bool describePresetOrigin();
-    std::pair<juce::String, juce::String> getCurrentPresetIds() const; ///< bank, preset
-    juce::String getPresetNameWithModifiedMark() const;
-    juce::String getCurrentPresetTitle() const;
+    std::pair<juce::String, juce::String> getCurrentPresetIds(); ///< bank, preset
+    juce::String getPresetNameWithModifiedMark();
+    juce::String getCurrentPresetTitle();
     bool isPresetKnown() const { return presetKnown; }
     // The store's own operations
     void deletePreset (const juce::String& bankId, const juce::String& presetId);
@@ -255,6 +256,7 @@ private:
 
     std::vector<PresetBlock> describePreset();
     void askPlugins();
+    std::optional<presetinfo> findCurrentPreset();
     void writePresetModuleLists (const juce::String& bankId, const juce::String& presetId);
     bool loadPreset (const juce::String& bankId, const juce::String& presetId, int load);
     bool setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId, const juce::String& presetId,
@@ -284,6 +286,7 @@ private:
     std::atomic<int> lastLoad{ 0 }; ///< counts what was asked for
     int playingLoad = 0;            ///< the one that plays. Under the analysis lock.
     std::atomic<bool> presetModified{ false }, presetApplying{ false }, presetKnown{ false };
+    std::atomic<int> describedStore{ -1 }; ///< its change count when the origin was described
     juce::CriticalSection textLock;
     juce::StringArray missing, untoldMissing; ///< of the present preset
     juce::String presetOrigin, tuningStandard{ "Standard: E2 A2 D3 G3 B3 E4" };

@@ -13,14 +13,17 @@ bool jcEngine::loadPreset (const juce::String& bankId, const juce::String& prese
 
 bool jcEngine::loadPreset (const juce::String& bankId, const juce::String& presetId, int load)
 {
+    auto& store = jPresetManager::getInstance();
+    const auto preset = store.findPreset (bankId, presetId);
+    const auto usedBank = preset ? preset->bankId : bankId;
     juce::MemoryBlock data;
-    const auto usedId = jPresetManager::getInstance().loadPresetData (bankId, presetId, data);
+    const auto usedId = store.loadPresetData (usedBank, preset ? preset->id : presetId, data);
     if (data.isEmpty())
     {
         showNotification ("Error loading preset. File probably not found.");
         return false;
     }
-    return setPresetToEngine (data, bankId, usedId, load);
+    return setPresetToEngine (data, usedBank, usedId, load);
 }
 
 void jcEngine::loadPresetFromCurrentBank (int index)
@@ -28,7 +31,7 @@ void jcEngine::loadPresetFromCurrentBank (int index)
     const int load = ++lastLoad;
     auto& store = jPresetManager::getInstance();
     auto bank = getCurrentPresetIds().first;
-    if (bank.isEmpty()) // a new rig starts with the first bank that holds something
+    if (!store.findBank (bank)) // a new rig, or one whose bank was deleted, starts with the first that holds something
         for (const auto& known : store.getBanks())
             if (!known.presets.empty())
             {
@@ -74,73 +77,85 @@ juce::String jcEngine::savePresetToBank (const juce::String& bankId, const juce:
 
 bool jcEngine::saveOverCurrentPreset()
 {
-    const auto [bankId, presetId] = getCurrentPresetIds();
-    const auto name = jPresetManager::getInstance().getPresetName (bankId, presetId);
-    if (bankId.isEmpty() || presetId.isEmpty() || name.isEmpty())
+    const auto preset = findCurrentPreset();
+    if (!preset)
     {
         notifyUser ("The original preset no longer exist in the bank. It may have been moved or deleted. Please create "
                     "as a new preset.");
         return false;
     }
-    return savePresetToBank (bankId, name, false).isNotEmpty();
+    return savePresetToBank (preset->bankId, preset->getName(), false).isNotEmpty();
 }
 
 bool jcEngine::loadNeighbourPreset (int step)
 {
-    const auto [bankId, presetId] = getCurrentPresetIds();
-    if (presetKnown)
-        if (const auto next = jPresetManager::getInstance().getPresetIdRelative (bankId, presetId, step);
+    if (const auto preset = findCurrentPreset())
+        if (const auto next = jPresetManager::getInstance().getPresetIdRelative (preset->bankId, preset->id, step);
             next.isNotEmpty())
-            loadPreset (bankId, next);
+            loadPreset (preset->bankId, next);
     return true;
 }
 
-std::pair<juce::String, juce::String> jcEngine::getCurrentPresetIds() const
+/** Nothing for a new preset, or one that was deleted. The engine takes over the identifiers of one that was moved. */
+std::optional<presetinfo> jcEngine::findCurrentPreset()
 {
-    return { settings.get ("bank_uuid").toString(), settings.get ("preset_uuid").toString() };
+    const auto ids = settings.getPresetIds();
+    auto preset = jPresetManager::getInstance().findPreset (ids.first, ids.second);
+    if (preset)
+        settings.replacePresetIds (ids, { preset->bankId, preset->id });
+    return preset;
+}
+
+std::pair<juce::String, juce::String> jcEngine::getCurrentPresetIds()
+{
+    findCurrentPreset();
+    return settings.getPresetIds();
+}
+
+static juce::String getShownBankName (const presetinfo& preset)
+{
+    const auto bank = jPresetManager::getInstance().findBank (preset.bankId);
+    return bank ? bank->getShownName() : juce::String();
 }
 
 bool jcEngine::describePresetOrigin()
 {
-    const auto [bankId, presetId] = getCurrentPresetIds();
+    describedStore = jPresetManager::getInstance().getChangeCount();
+    const auto preset = findCurrentPreset();
+    const auto [bankId, presetId] = settings.getPresetIds();
     const bool isNew = bankId.isEmpty() || presetId.isEmpty();
-    juce::String bank, preset;
-    if (!isNew)
-    {
-        bank = jPresetManager::getInstance().getBankName (bankId);
-        preset = jPresetManager::getInstance().getPresetName (bankId, presetId);
-    }
-    presetKnown = bank.isNotEmpty() && preset.isNotEmpty();
 
+    juce::String text ("Unknown name^No preset with that UUID exists in the in Preset Manager. It may originate from "
+                       "another computer, or the original preset has been deleted from the Preset Manager.");
+    if (preset)
+        text = preset->getShownName() + "^The preset originates from the bank:\n" + getShownBankName (*preset);
+    else if (isNew)
+        text = "New preset^Not yet saved to Preset Manager";
+
+    presetKnown = preset.has_value();
     const juce::ScopedLock sl (textLock);
-    if (isNew)
-        presetOrigin = "New preset^Not yet saved to Preset Manager";
-    else if (presetKnown)
-        presetOrigin = preset + "^The preset originates from the bank:\n" + bank;
-    else
-        presetOrigin = "Unknown name^No preset with that UUID exists in the in Preset Manager. It may originate from "
-                       "another computer, or the original preset has been deleted from the Preset Manager.";
-    return isNew || presetKnown;
+    presetOrigin = text;
+    return isNew || preset;
 }
 
-juce::String jcEngine::getPresetNameWithModifiedMark() const
+juce::String jcEngine::getPresetNameWithModifiedMark()
 {
+    // Other windows and programs rename, move and delete presets, too.
+    if (jPresetManager::getInstance().getChangeCount() != describedStore)
+        describePresetOrigin();
+
     const juce::ScopedLock sl (textLock);
     if (!presetModified)
         return presetOrigin;
     return presetOrigin.containsChar ('^') ? presetOrigin.replace ("^", " *^") : presetOrigin + " *";
 }
 
-juce::String jcEngine::getCurrentPresetTitle() const
+juce::String jcEngine::getCurrentPresetTitle()
 {
-    const auto [bankId, presetId] = getCurrentPresetIds();
-    if (bankId.isEmpty() || presetId.isEmpty())
+    const auto preset = findCurrentPreset();
+    if (!preset)
         return {};
-    const auto bank = jPresetManager::getInstance().getBankName (bankId);
-    const auto preset = jPresetManager::getInstance().getPresetName (bankId, presetId);
-    if (bank.isEmpty() || preset.isEmpty())
-        return {};
-    return preset.quoted() + " (Bank: " + bank.quoted() + ")";
+    return preset->getShownName().quoted() + " (Bank: " + getShownBankName (*preset).quoted() + ")";
 }
 
 void jcEngine::writePresetModuleLists (const juce::String& bankId, const juce::String& presetId)

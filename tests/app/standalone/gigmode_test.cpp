@@ -215,10 +215,13 @@ TEST_F (GigMode, SurvivesInFiles)
     getGig().clearGigSlot (1);
     getPanel().say ("jControl", "m_ls_db", -3.0, {});
     jPresetManager::getInstance().deletePreset (bank, presets[1]);
+    chooseFromMenu ("File", "Save gig");
+    chooseFile (folder.getChildFile ("set2.xml"));
+    EXPECT_TRUE (door->heard[door->heard.size() - 1].endsWith ("when you load it: 3"));
     chooseFromMenu ("File", "Load gig");
     chooseFile (saved);
-    EXPECT_EQ (getGig().getSlot (1).presetUuid, presets[0]);
+    EXPECT_EQ (getGig().getSlot (1).getPresetIds().second, presets[0]);
     EXPECT_EQ ((double) getPanel().getValue ("m_ls_db"), 3.0) << "the knob shows it";
     EXPECT_EQ (getGig().getSlot (2).engine, nullptr);
-    EXPECT_TRUE (door->heard[door->heard.size() - 1].endsWith ("These slots stay empty: 2"));
+    EXPECT_TRUE (door->heard[door->heard.size() - 1].endsWith ("These slots stay empty: 3"));
 }

@@ -366,9 +366,23 @@ TEST_F (Gig, TravelsAsXml)
     gig.setGigValue ("m_ls_freq", 60.0);
     EXPECT_TRUE (gig.setGigFromXml (*xml));
     EXPECT_EQ ((double) gig.getGigValue ("M_LS_FREQ"), 80.0);
-    EXPECT_EQ (gig.getSlot (2).presetUuid, presets[1]);
+    EXPECT_EQ (gig.getSlot (2).getPresetIds().second, presets[1]);
     EXPECT_EQ (gig.getSlot (5).engine, nullptr);
 
     EXPECT_FALSE (gig.setGigFromXml (juce::XmlElement ("preset")));
     EXPECT_NE (gig.getSlot (2).engine, nullptr) << "a wrong file takes nothing away";
+}
+
+TEST_F (Gig, KeepsItsPresetsWhenTheyMoveToAnotherBank)
+{
+    ASSERT_TRUE (gig.loadGigSlot (2, bank, presets[0]));
+    const auto before = gig.createGigXml();
+    auto& store = jPresetManager::getInstance();
+    const auto otherBank = store.createBank ("Other");
+    ASSERT_TRUE (store.copyOrMovePreset (bank, presets[0], otherBank, "", true));
+
+    EXPECT_EQ (gig.createGigXml()->getChildByName ("slot")->getStringAttribute ("bank_suid"), otherBank);
+    EXPECT_TRUE (gig.setGigFromXml (*before));
+    EXPECT_EQ (gig.getSlot (2).getPresetIds(), std::pair (otherBank, store.getPresetIdAt (otherBank, 0)));
+    EXPECT_NEAR (playSecond (2), 0.2f, 5e-4f);
 }

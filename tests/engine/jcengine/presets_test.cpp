@@ -194,6 +194,63 @@ TEST_F (EnginePresets, SavesAndLoadsThroughTheStore)
     EXPECT_EQ (engine().getCurrentPresetIds().second, first);
 }
 
+TEST_F (EnginePresets, KnowsItsPresetWhileThePlayerTidiesUp)
+{
+    auto& store = jPresetManager::getInstance();
+    const auto stage = store.createBank ("Stage"), studio = store.createBank ("Studio");
+    engine().savePresetToBank (stage, "Rhythm", true);
+    const auto old = engine().savePresetToBank (stage, "Lead", true);
+    const auto project = getState();
+
+    jAudioProcessor otherWindow;
+    otherWindow.setStateInformation (project.getData(), (int) project.getSize());
+    auto& other = otherWindow.getEngine();
+    other.setValue ("chain_mix", 0.1, true, true);
+    const auto getTitles = [&]
+    {
+        return engine().getPresetNameWithModifiedMark().upToFirstOccurrenceOf ("^", false, false) + ", " +
+               other.getPresetNameWithModifiedMark();
+    };
+    const juce::String origin ("^The preset originates from the bank:\n");
+
+    ASSERT_TRUE (store.copyOrMovePreset (stage, old, studio, "", true));
+    EXPECT_EQ (getTitles(), "Lead, Lead *" + origin + "Studio");
+    auto moved = *store.findPreset (stage, old);
+    EXPECT_EQ (engine().getCurrentPresetIds(), std::pair (studio, moved.id));
+    store.setPresetName (moved, "");
+    store.renameBank (*store.findBank (studio), "Home");
+    EXPECT_EQ (getTitles(), "Unnamed preset, Unnamed preset *" + origin + "Home");
+    EXPECT_EQ (other.getCurrentPresetTitle(), "\"Unnamed preset\" (Bank: \"Home\")");
+    store.setPresetName (moved, "Solo");
+    EXPECT_TRUE (other.saveOverCurrentPreset());
+    EXPECT_EQ (getTitles(), "Solo, Solo" + origin + "Home");
+    EXPECT_EQ (store.getPresets (studio).size(), 1u) << "the one that it was";
+
+    // The host brings back what it saved before.
+    store.deleteBank (store.findBank (stage)->path);
+    other.clearEverythingRelatedToPreset();
+    otherWindow.setStateInformation (project.getData(), (int) project.getSize());
+    EXPECT_EQ (getTitles(), "Solo, Solo" + origin + "Home");
+
+    notices.clear();
+    engine().savePresetToBank (studio, "Clean", true);
+    store.deletePreset (studio, moved.id);
+    EXPECT_TRUE (getTitles().startsWith ("Clean, Unknown name^"));
+    EXPECT_FALSE (other.isPresetKnown());
+    EXPECT_FALSE (other.saveOverCurrentPreset());
+    EXPECT_EQ (notices.size(), 1) << "nothing is written over";
+    other.setValue ("LOAD_PRESET_FROM_CURRENT_BANK", 0, false, true);
+    EXPECT_EQ (getTitles(), "Clean, Clean" + origin + "Home");
+
+    // A footswitch still does something when the whole bank has gone.
+    const auto first = store.createBank ("Another");
+    engine().savePresetToBank (first, "Crunch", true);
+    store.deleteBank (store.findBank (studio)->path);
+    store.setOrder (store.findBank (first)->path.getParentDirectory(), first, store.getBanks().front().getId());
+    other.setValue ("LOAD_PRESET_FROM_CURRENT_BANK", 0, false, true);
+    EXPECT_EQ (getTitles(), "Crunch, Crunch" + origin + "Another");
+}
+
 TEST_F (EnginePresets, ModulePresetsFitTheirModule)
 {
     const auto file = getSharedFolder().getChildFile ("module presets/Crunch.kormodule");

@@ -305,6 +305,40 @@ TEST_F (Browser, CarriesPresetsWithinAndBetweenBanks)
     EXPECT_TRUE (door->heard.isEmpty());
 }
 
+TEST_F (Browser, WhatPlaysMayMoveToAnotherBank)
+{
+    makeBank ("First", { "A", "B" });
+    const auto second = makeBank ("Second", { "X" });
+    openBrowser();
+    unfold ("First");
+    mouse.doubleClick (getPreset ("A"));
+    getEngine().setValue ("chain_mix", 0.1, true, true);
+
+    drag (getPreset ("A"), getBank ("Second"));
+    EXPECT_EQ (getEngine().getPresetNameWithModifiedMark(), "A *^The preset originates from the bank:\nSecond");
+    EXPECT_EQ (findAll<bankbackgroundpanel>().front()->getPlaying().bankId, second);
+    findDialog()->closeDone();
+
+    EXPECT_EQ (getEngine().getCurrentPresetTitle(), "\"A\" (Bank: \"Second\")");
+    ASSERT_TRUE (getEngine().saveOverCurrentPreset());
+    EXPECT_EQ (listPresets (second), "X, A");
+    EXPECT_TRUE (waitUntil ([this] { return getTitleControl ("PRESETSTEP").isEnabled(); }));
+    getEngine().loadNeighbourPreset (-1);
+    EXPECT_EQ (getEngine().getCurrentPresetIds().second, store.getPresetIdAt (second, 0));
+}
+
+TEST_F (Browser, ShowsWhatOtherWindowsHaveDone)
+{
+    const auto old = makeBank ("Old", { "A" });
+    openBrowser();
+    findDialog()->closeDone();
+    makeBank ("New", { "B" });
+    store.deleteBank (store.findBank (old)->path);
+    openDialog<presetmanagerPRESETS> ("presetmanager");
+    getBank ("New");
+    EXPECT_EQ (findStrip<bankstrip> ("bankname", "Old"), nullptr);
+}
+
 TEST_F (Browser, AHeadThatFloatsOverItsPresetsTakesWhatIsDroppedOnIt)
 {
     const auto upper = makeBank ("Upper", { "A", "B", "C", "D" });

@@ -46,7 +46,7 @@ void bankbackgroundpanel::handleCommandMessage (int commandId)
     if (commandId == rebuildCommand)
         rebuildBanks (std::exchange (bankToEditLater, {}));
     else if (commandId == shownAgainCommand)
-        refreshPresets();
+        showAgain();
     else if (commandId == removeRowsCommand)
         for (const auto& bank : banks)
             bank->removeRows (getVisibleArea() - bank->getPosition());
@@ -151,6 +151,17 @@ void bankbackgroundpanel::refreshPresets()
     playing = findPlaying();
     for (const auto& bank : banks)
         bank->rebuildLater();
+}
+
+/** Other windows and programs may have made or deleted banks since. */
+void bankbackgroundpanel::showAgain()
+{
+    const auto now = getBankList();
+    if (std::equal (now.begin(), now.end(), banks.begin(), banks.end(),
+                    [] (const auto& bank, const auto& shown) { return bank.getId() == shown->getBankId(); }))
+        return refreshPresets();
+    rebuildBanks();
+    openBank();
 }
 
 // The view

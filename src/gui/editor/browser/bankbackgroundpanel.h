@@ -80,6 +80,7 @@ private:
     void rebuildLater (const juce::String& bankToEdit);
     void layoutBanks();
     void refreshPresets();
+    void showAgain();
     juce::Rectangle<int> getVisibleArea() const;
     juce::File getDocument (const juce::String& name) const;
     void importFrom (const juce::String& title, const juce::String& wildcard,

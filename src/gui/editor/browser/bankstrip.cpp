@@ -8,20 +8,13 @@ juce::String getSkin (const BrowserSetup& setup, const bankinfo& bank, bool isSe
         return "bankstrip_searchfilter.xml";
     return setup.isLoadOnly() || !bank.writable ? "bankstrip_loadonly.xml" : "bankstrip.xml";
 }
-
-juce::String getShownName (const juce::String& name)
-{
-    if (name.isEmpty())
-        return "Unnamed bank";
-    return name.endsWithIgnoreCase (".sa") ? name.replace (".sa", "", true) : name;
-}
 } // namespace
 
 bankstrip::bankstrip (const BrowserSetup& s, genericlistener& toTell, const bankinfo& b, bool searched, bool isUnfolded,
                       int width)
     : BrowserStrip (s, toTell, getSkin (s, b, searched), "bankname", width), bank (b), isSearched (searched)
 {
-    showName (getShownName (bank.getName()));
+    showName (bank.getShownName());
     setUnfolded (isUnfolded);
 }
 
@@ -52,7 +45,8 @@ void bankstrip::nameWritten (const juce::String& name)
     auto& store = jPresetManager::getInstance();
     if (!store.findBank (bank.getId()) || !store.renameBank (bank, name)) // it may have been deleted meanwhile
         return;
-    showName (getShownName (name));
+    if (const auto renamed = store.findBank (bank.getId()))
+        showName (renamed->getShownName());
     owner.say ("show preset name"); // its tip names the bank
 }
 

@@ -105,7 +105,7 @@ void preset_metainfo_PRESET::storeDescription()
     if (preset.readOnly || text == stored)
         return;
     auto& store = jPresetManager::getInstance();
-    if (store.isListed (preset) && store.setPresetDescription (preset, text))
+    if (auto now = store.findPreset (preset.bankId, preset.id); now && store.setPresetDescription (*now, text))
         stored = text;
 }
 

@@ -20,7 +20,7 @@ presetstrip::presetstrip (const BrowserSetup& s, genericlistener& toTell, const 
                           State now, int width)
     : BrowserStrip (s, toTell, getSkin (s, bank), "presetname", width), bankPath (bank.path), preset (p), shown (now)
 {
-    showPresetName (preset.getName());
+    showPresetName();
     turnArrow (shown.isUnfolded);
     if (auto* const button = findControl ("delete"))
         button->setEnabled (bank.writable);
@@ -30,20 +30,16 @@ presetstrip::presetstrip (const BrowserSetup& s, genericlistener& toTell, const 
     hoverChanged();
 }
 
-void presetstrip::showPresetName (const juce::String& name)
-{
-    if (name.isEmpty())
-        showName ("Unnamed preset", 0.75f);
-    else
-        showName (name);
-}
+void presetstrip::showPresetName() { showName (preset.getShownName(), preset.getName().isEmpty() ? 0.75f : 1.0f); }
 
 void presetstrip::nameWritten (const juce::String& name)
 {
     auto& store = jPresetManager::getInstance();
-    if (!store.isListed (preset) || !store.setPresetName (preset, name)) // it may have been deleted meanwhile
+    auto now = store.findPreset (preset.bankId, preset.id); // it may have been moved or deleted meanwhile
+    if (!now || !store.setPresetName (*now, name))
         return;
-    showPresetName (name);
+    preset = *now;
+    showPresetName();
     owner.say ("show preset name");
 }
 

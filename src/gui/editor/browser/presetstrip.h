@@ -30,7 +30,7 @@ private:
     void doubleClicked() override;
     void hoverChanged() override;
     void timerCallback (int timerId) override;
-    void showPresetName (const juce::String& name);
+    void showPresetName();
     void setDragging (bool shouldDrag);
 
     const juce::File bankPath;
