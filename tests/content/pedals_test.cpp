@@ -3,6 +3,8 @@
 #include "content/listener.h"
 #include "engine/modules/mappingtarget.h"
 
+#include <numeric>
+
 /** What the control of a face makes of a position between 0 and 1. */
 static double findValue (const juce::String& module, const juce::String& control, double position)
 {
@@ -23,11 +25,11 @@ TEST (Pedals, DrivesArriveAboutAsLoudAsTheGuitar)
         const auto meta = jSimpleArchive (file.getFullPathName()).loadXml ("meta.xml");
         if (meta->getStringAttribute ("kind") != "Drive" || name == "Chalk Line") // which is a boost
             continue;
-        const auto& played = name == "Undertow" ? bass : guitar;
+        const auto& second = name == "Undertow" ? bass : guitar; // which a guitarist will try, too
         double louder = 0;
-        for (const float strength : { 1.0f, 0.5f })
+        for (const auto& [played, strength] : { std::pair (&guitar, 1.0f), { &second, 0.5f } })
         {
-            auto sound = played;
+            auto sound = *played;
             for (auto& sample : sound)
                 sample *= strength;
             const double before = measureLoudness (sound, rate);
@@ -35,6 +37,19 @@ TEST (Pedals, DrivesArriveAboutAsLoudAsTheGuitar)
             louder += (measureLoudness (player.play (std::move (sound)), rate) - before) / 2;
         }
         EXPECT_NEAR (louder, 3, 2.5) << name;
+    }
+}
+
+/** Which would thump in the loudspeakers whenever the pedal is switched. */
+TEST (Pedals, PutOutNoSteadyVoltage)
+{
+    for (const auto* name : { "Upstairs", "Tollgate", "Worry Bead", "Cold Sweat", "Singing Wall" })
+    {
+        Player player (RenderOptions::Source::module, name, rate, { { "LEVEL", 1 } });
+        const auto out = player.play (playSine (440, 2, rate, 0.1));
+        const auto rest = std::span (out).last ((size_t) rate);
+        EXPECT_LT (std::abs (std::accumulate (rest.begin(), rest.end(), 0.0)) / rate, 0.01 * measurePeak (rest))
+            << name;
     }
 }
 
