@@ -165,6 +165,8 @@ TEST_F (Browser, LoadsSavesAndCreates)
     press ("Save as new preset");
     ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));
     type ("Three");
+    editor->getPeer()->handleKeyPress (juce::KeyPress::returnKey, 0); // one too many makes no further preset
+    wait (50);
     EXPECT_EQ (listPresets (bank), "Three, One, Two");
     EXPECT_TRUE (getEngine().getPresetNameWithModifiedMark().startsWith ("Three"));
 

@@ -11,6 +11,7 @@ PresetOrBankButton::PresetOrBankButton (const juce::String& words, const juce::S
       icon (parseForeignSvg (archive.loadFileAsString (iconName)))
 {
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    setWantsKeyboardFocus (false); // a return too many after the new name would make another one
     onClick = std::move (whenClicked);
 }
 
