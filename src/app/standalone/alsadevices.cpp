@@ -1,5 +1,7 @@
 #include "app/standalone/alsadevices.h"
 
+#include "app/standalone/soundthread.h"
+
 namespace
 {
 /** JUCE's device, which hears and shows only the inputs that the player chose. By itself it opens no more channels than
@@ -30,6 +32,7 @@ public:
     void start (juce::AudioIODeviceCallback* newListener) override
     {
         listener = newListener;
+        untilLook = 0;
         device->start (listener != nullptr ? this : nullptr);
     }
     void stop() override
@@ -64,6 +67,11 @@ private:
                                            int outputCount, int length,
                                            const juce::AudioIODeviceCallbackContext& context) override
     {
+        if ((untilLook -= length) < 0)
+        {
+            untilLook = 10 * (int) getCurrentSampleRate();
+            putThisThreadFirst(); // JUCE doesn't
+        }
         listener->audioDeviceIOCallbackWithContext (inputs, std::min (inputCount, chosenCount), outputs, outputCount,
                                                     length, context);
     }
@@ -72,6 +80,7 @@ private:
     juce::AudioIODeviceCallback* listener = nullptr;
     juce::BigInteger chosen;
     int chosenCount = 0;
+    int untilLook = 0; ///< samples until the thread's priority is looked after
 };
 } // namespace
 

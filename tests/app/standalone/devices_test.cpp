@@ -1,4 +1,6 @@
+#include "app/standalone/soundthread.h"
 #include "app/standalone/windowfixture.h"
+#include <sched.h>
 
 namespace
 {
@@ -258,4 +260,28 @@ TEST_F (Devices, AreChosenAndGrowTheDialog)
     wait (100);
     EXPECT_TRUE (door->heard[0].contains ("Can't open the audio device!"));
     EXPECT_EQ (outputs.getText(), "<< none >>") << "the list shows what is open";
+}
+
+TEST (SoundThread, RunsBeforeAllOthersAndGivesWayWhenItNeverPauses)
+{
+    const auto isFirst = [] { return (sched_getscheduler (0) & ~SCHED_RESET_ON_FORK) == SCHED_RR; };
+    bool wasFirst = false, stayedFirst = false, isFirstAgain = false;
+    std::thread (
+        [&]
+        {
+            putThisThreadFirst();
+            wasFirst = isFirst();
+            const auto latest = juce::Time::getMillisecondCounter() + 10000;
+            while (isFirst() && juce::Time::getMillisecondCounter() < latest)
+            {
+            }
+            stayedFirst = isFirst();
+            putThisThreadFirst();
+            isFirstAgain = isFirst();
+        })
+        .join();
+    if (!wasFirst)
+        GTEST_SKIP() << "this user has to ask for it";
+    EXPECT_FALSE (stayedFirst);
+    EXPECT_TRUE (isFirstAgain);
 }
