@@ -63,6 +63,8 @@ public:
 
     /** The engine that the player hears. */
     virtual jcEngine& getHeardEngine() const { return getEngine(); }
+    /** Lets the player hear the engine of the editor. */
+    virtual void playMainEngine() {}
 
     /** True between prepareToPlay() and releaseResources(). */
     bool isPrepared() const { return prepared; }

@@ -127,7 +127,7 @@ void jAudioProcessorGigEnabled::playPart (float* left, float* right, int count)
     block.channelsInUse = right != nullptr ? 2 : 1;
 
     if (isNowSlot && before != &mainHolder) // else it hears the guitar anyway
-        getEngine().tune (left, right, count);
+        getEngine().listen (block.getChannels().data(), count);
     if (before != nullptr)
     {
         leftBlock.copyFrom (block, count);
@@ -181,7 +181,7 @@ void jAudioProcessorGigEnabled::setGigMode (bool isOn)
 {
     isInGigMode = isOn;
     if (!isOn)
-        request (mainHolder);
+        playMainEngine();
 }
 
 bool jAudioProcessorGigEnabled::setGigFromXml (const juce::XmlElement& gig)
@@ -189,7 +189,7 @@ bool jAudioProcessorGigEnabled::setGigFromXml (const juce::XmlElement& gig)
     if (!gig.hasTagName ("gig"))
         return false;
 
-    request (mainHolder); // which plays while the slots load
+    playMainEngine(); // while the slots load
     for (int slot = 0; slot < slotCount; ++slot)
         emptySlot (slot);
 

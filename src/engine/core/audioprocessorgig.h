@@ -25,6 +25,7 @@ public:
     void processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) override;
     using jAudioProcessor::processBlock;
     jcEngine& getHeardEngine() const override { return *requestedHolder.load()->engine; }
+    void playMainEngine() override { request (mainHolder); }
 
     // All of these on the message thread
 

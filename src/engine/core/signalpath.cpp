@@ -77,9 +77,9 @@ void SignalPath::processGap (float* const* outputs, int count)
     audition.mixInto (outputs[0], outputs[1], count);
 }
 
-void SignalPath::process (const float* const* inputs, float* const* outputs, int count)
+/** How many channels there are. */
+int SignalPath::takeInput (const float* const* inputs, int count)
 {
-    isInGap = false;
     int channels = 0;
     for (int i = 0; i < 2; ++i)
         if (inputs[i] != nullptr)
@@ -88,6 +88,23 @@ void SignalPath::process (const float* const* inputs, float* const* outputs, int
                             playableSample);
             channels = i + 1;
         }
+    return channels;
+}
+
+void SignalPath::listen (const float* const* inputs, int count)
+{
+    float* const left = input.left.data();
+    float* const right = takeInput (inputs, count) == 2 ? input.right.data() : nullptr;
+    adjustInput (left, right, count);
+    tuner.process (left, right, count);
+    if (instrumentMatching.isRecording())
+        instrumentMatching.record (left, right, count);
+}
+
+void SignalPath::process (const float* const* inputs, float* const* outputs, int count)
+{
+    isInGap = false;
+    const int channels = takeInput (inputs, count);
     if (channels == 0)
         return;
 

@@ -39,6 +39,8 @@ public:
 
     /** Each array has two pointers, null for a channel that isn't there; input and output may be the same. */
     void process (const float* const* inputs, float* const* outputs, int count);
+    /** Another path plays. The tuner and the recording of the player's instrument are here all the same. */
+    void listen (const float* const* inputs, int count);
     /** What is heard while the engine is silenced. It needs no lock, and touches nothing that the operation may change.
      */
     void processGap (float* const* outputs, int count);
@@ -92,6 +94,7 @@ private:
     };
 
     float getPickupGain() const;
+    int takeInput (const float* const* inputs, int count);
     void processRig (int count, int channels);
     void adjustInput (float* left, float* right, int count);
     void runInputStages (int mode, int count);

@@ -478,10 +478,16 @@ void jcEngine::requestAudioMidiSettings()
 
 jcEngine& jcEngine::getHeardEngine() { return owner != nullptr ? owner->getHeardEngine() : *this; }
 
-void jcEngine::tune (const float* left, const float* right, int count)
+void jcEngine::playInsteadOfSlots()
+{
+    if (owner != nullptr)
+        owner->playMainEngine();
+}
+
+void jcEngine::listen (const float* const* inputs, int count)
 {
     if (const juce::ScopedTryLock audio (locks.audio); audio.isLocked())
-        path.tuner.process (left, right, count);
+        path.listen (inputs, count);
 }
 
 void jcEngine::requestToggleGigMode()

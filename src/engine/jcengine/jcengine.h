@@ -190,9 +190,12 @@ public:
     void requestToggleGigMode();
     /** The engine that the player hears: in gig mode another one than that of the editor. */
     jcEngine& getHeardEngine();
+    bool isHeardByPlayer() { return &getHeardEngine() == this; }
+    /** Takes the place of the gig slot that plays, if one does. */
+    void playInsteadOfSlots();
     void setTunerActive (bool shouldListen) { path.tuner.setActive (shouldListen); }
-    /** The tuner goes on listening while another engine plays. The audio thread. Channels may be null. */
-    void tune (const float* left, const float* right, int count);
+    /** The tuner and the recording of the player's instrument go on while another engine plays. The audio thread. */
+    void listen (const float* const* inputs, int count);
 
     // MIDI learn: keeps the next controller, note or pitch wheel message, and every other message from the modules.
     void setMidiLearn (bool shouldLearn);

@@ -148,11 +148,50 @@ TEST_F (GigMode, TheInputMixerActsOnWhatIsHeard)
     EXPECT_NEAR (listen().loudest, full * 0.251f, 0.01f);
     EXPECT_EQ ((double) getEngine().getValue ("inputadjustdb"), 0.0) << "the rig of the editor stays as it is";
 
+    mixer.say ("jControl", "record_new_profile");
+    EXPECT_TRUE (waitUntil ([this] { return (double) getEngine().getValue ("pickupprofileprogress") > 0.0; }))
+        << "the instrument is recorded while a slot plays";
+    getEngine().finishInputProfiling (false);
+
     getGig().clearGigSlot (0);
     wait (500); // its controls ask on
     mixer.say ("jControl", "inputadjustdb", -12.0);
     wait (100);
     EXPECT_NEAR (listen().loudest, full * 0.251f, 0.01f);
+}
+
+TEST_F (GigMode, TheTitleNamesWhatIsHeard)
+{
+    const auto isTitled = [this] (const juce::String& name, bool isEdited)
+    {
+        return waitUntil (
+            [&]
+            {
+                return getTitleControl ("current_preset_name").getMapping().value.toString().startsWith (name + "^") &&
+                       getTitleControl ("savecurrentpreset").isEnabled() == isEdited &&
+                       getTitleControl ("PRESETSTEP").isEnabled() == isEdited;
+            });
+    };
+    getEngine().loadPreset (bank, presets[1]);
+    openGigMode();
+    load (0, 0);
+    EXPECT_TRUE (isTitled ("-12 dB", true));
+    mouse.click (getSlot (0));
+    EXPECT_TRUE (isTitled ("-6 dB", false));
+
+    // A slot that plays what was deleted can be saved anew.
+    jPresetManager::getInstance().deletePreset (bank, presets[0]);
+    EXPECT_TRUE (isTitled ("Unknown name", false));
+    mouse.click (getTitleControl ("presetmanager"));
+    press ("Save as new preset");
+    EXPECT_TRUE (isTitled ("Preset with no name", false));
+    EXPECT_EQ (getGig().getSlot (0).getPresetIds().second, jPresetManager::getInstance().getPresetIdAt (bank, 0));
+    EXPECT_EQ (getEngine().getCurrentPresetIds().second, presets[1]);
+
+    // Whoever loads a preset wants to hear it.
+    mouse.doubleClick (getRow<presetstrip> ([&] (presetstrip& row) { return row.getPreset().id == presets[2]; }));
+    EXPECT_TRUE (isTitled ("-18 dB", true));
+    EXPECT_EQ (getGig().getRequestedSlot(), -1);
 }
 
 TEST_F (GigMode, ADoubleClickOnAPresetReachesNoSlotBelowTheBrowser)

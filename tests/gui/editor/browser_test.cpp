@@ -243,6 +243,7 @@ TEST_F (Browser, ADoubleClickOnTimeLoadsNoPresetThatComesBelowItsBank)
     { return row->getScreenBounds().contains (juce::Desktop::getMousePosition()); };
     const auto rows = findAll<presetstrip>();
     ASSERT_TRUE (std::any_of (rows.begin(), rows.end(), isUnderMouse)) << "nothing to be hit";
+    wait (400); // a slow hand
     click();
     wait (600);
     EXPECT_EQ (getEngine().getCurrentPresetIds().second, "");

@@ -250,7 +250,7 @@ PlayingPreset bankbackgroundpanelPRESETS::findPlaying() const
 {
     if (setup.engine == nullptr)
         return {};
-    const auto [bank, preset] = setup.engine->getCurrentPresetIds();
+    const auto [bank, preset] = setup.engine->getHeardEngine().getCurrentPresetIds();
     return { bank, preset };
 }
 

@@ -164,9 +164,10 @@ void bankbackgroundpanel::say (const juce::String& name, const juce::var& value1
 juce::var bankbackgroundpanel::ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
                                     const juce::var& value3)
 {
-    if (name == "new preset")
-        return setup.engine != nullptr ? setup.engine->savePresetToBank (value1.toString(), "Preset with no name", true)
-                                       : juce::String();
+    if (name == "new preset") // of what is heard, which may be a gig slot
+        return setup.engine != nullptr
+                   ? setup.engine->getHeardEngine().savePresetToBank (value1.toString(), "Preset with no name", true)
+                   : juce::String();
     return setup.picker != nullptr ? setup.picker->ask (name, value1, value2, value3) : juce::var();
 }
 

@@ -215,7 +215,8 @@ void bankwithpresetspanel::say (const juce::String& name, const juce::var& value
     else if (name == "load preset" && setup.picker == nullptr && setup.engine != nullptr)
     {
         juce::MouseCursor::showWaitCursor();
-        setup.engine->loadPreset (value1.toString(), value2.toString());
+        if (setup.engine->loadPreset (value1.toString(), value2.toString()))
+            setup.engine->playInsteadOfSlots();
         juce::MouseCursor::hideWaitCursor();
         list.say ("refresh_unfolded_strips", {}, {}, {});
     }

@@ -162,11 +162,13 @@ juce::var jTitleGUI::ask (const juce::String& name, const juce::var& value1, con
     if (const auto* const button = findChainButton (control))
         return (int) editor.isCurrentView (button->chain, button->viewKind);
     if (control.equalsIgnoreCase ("current_preset_name"))
-        return engine.getPresetNameWithModifiedMark();
+        return engine.getHeardEngine().getPresetNameWithModifiedMark();
     if (control.equalsIgnoreCase ("midi_mapping_enabled"))
         return 0;
     if (control.equalsIgnoreCase ("PRESETSTEP_ENABLE"))
-        return (int) engine.isPresetKnown();
+        return (int) (engine.isPresetKnown() && engine.isHeardByPlayer());
+    if (control.equalsIgnoreCase ("EDITED_PRESET_IS_HEARD")) // and named here: a gig slot isn't edited
+        return (int) engine.isHeardByPlayer();
     for (const auto* const heard : { "tempoChanged", "inputdb", "outputdb", "cpuusage" })
         if (control.equalsIgnoreCase (heard))
             return engine.getHeardEngine().getValue (control);

@@ -22,8 +22,8 @@ public:
         setBounds (juce::Rectangle (2 * reach, 2 * reach).withCentre (place));
         window.addAndMakeVisible (this);
         const auto age = (juce::Time::getCurrentTime() - mouse.getLastMouseDownTime()).inMilliseconds();
-        startTimer ((int) juce::jlimit<juce::int64> (1, juce::MouseEvent::getDoubleClickTimeout(),
-                                                     juce::MouseEvent::getDoubleClickTimeout() - age));
+        const int slowest = juce::MouseEvent::getDoubleClickTimeout() * 3 / 2; // of hands that miss the double click
+        startTimer ((int) juce::jlimit<juce::int64> (1, slowest, slowest - age));
     }
 
     /** The hand goes on scrolling. */
