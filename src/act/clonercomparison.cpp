@@ -25,7 +25,9 @@ void AmplifierCloner::continueBatch()
 {
     endSequence();
     if (batchProfileName.isNotEmpty())
-        circuit.createFolderModule (std::exchange (batchProfileName, {}));
+        if (const auto saved = circuit.createFolderModule (std::exchange (batchProfileName, {})); saved.failed())
+            notifyUser ("The clone of " + clipFile.getFileName() + " could not be saved. " + saved.getErrorMessage() +
+                        "\nThe recording is unharmed, so it can be cloned again.");
     tellWhyNot (running, importNextClip());
 }
 

@@ -196,7 +196,7 @@ public:
     void startFreeRunning() { getModule()->startFreeRunning(); }
     void stopFreeRunning() { getModule()->stopFreeRunning(); }
     void setSolo (bool shouldBeSolo) { getModule()->setSolo (shouldBeSolo); }
-    bool createFolderModule (const juce::String& name) { return getModule()->createFolderModule (name); }
+    juce::Result createFolderModule (const juce::String& name) { return getModule()->createFolderModule (name); }
     juce::Component* getGuiComponent() { return getModule()->getGuiParentComponent(); } ///< to parent dialogs on
     void customiseBackground (int index) { getModule()->customiseBackground (index); }
     void customiseControls (int index) { getModule()->customiseControls (index); }

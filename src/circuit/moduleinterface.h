@@ -77,8 +77,9 @@ public:
     // Texts, files and the view
     virtual juce::String getDisplayText() = 0;
     /** Saves the module as a module preset in the folder of its kind: "module presets/<display text without
-        " Player">/<name>.k4module" in the shared folder. Reports a folder that can't be created. */
-    virtual bool createFolderModule (const juce::String& name) = 0;
+        " Player">/<name>.k4module" in the shared folder. What no file name can hold is left out of the name, and older
+        files stay. */
+    virtual juce::Result createFolderModule (const juce::String& name) = 0;
     virtual void showNotification (const juce::String& text) = 0;
     /** For what a circuit can't find and plays without, such as "the cabinet X". The player hears of it once. */
     virtual void reportMissing (const juce::String& what) = 0;

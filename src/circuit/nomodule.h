@@ -36,7 +36,10 @@ public:
     void stopFreeRunning() override {}
     void setSolo (bool) override {}
     juce::String getDisplayText() override { return "Corvane"; }
-    bool createFolderModule (const juce::String&) override { return false; }
+    juce::Result createFolderModule (const juce::String&) override
+    {
+        return juce::Result::fail ("There is no module.");
+    }
     void showNotification (const juce::String& text) override;
     void reportMissing (const juce::String&) override {}
     juce::Component* getGuiParentComponent() override { return nullptr; }

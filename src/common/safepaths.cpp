@@ -59,3 +59,20 @@ juce::String safeName (const juce::String& name)
 
     return name;
 }
+
+juce::String makeSafeName (const juce::String& text)
+{
+    constexpr size_t longest = 200; // bytes
+
+    juce::String name;
+    for (auto rest = text.getCharPointer(); !rest.isEmpty();)
+        if (const auto c = rest.getAndAdvance(); c >= 32)
+            name << juce::String::charToString (c == '/' || c == '\\' ? '-' : c);
+    if (startsWithDriveLetter (name))
+        name = name.replaceSection (1, 1, "-");
+
+    name = name.trimCharactersAtStart ("~. ").trimEnd(); // files that begin with a dot aren't shown
+    while (name.getNumBytesAsUTF8() > longest)
+        name = name.dropLastCharacters (1);
+    return name.isNotEmpty() ? name : "Unnamed";
+}

@@ -10,3 +10,6 @@ juce::File resolveInSharedFolder (const juce::File& root, const juce::String& na
 
 /** The name itself when it is one plain path component, else an empty text. */
 juce::String safeName (const juce::String& name);
+
+/** A safe name that is as close to a text as a file's name can be, with room for an extension. */
+juce::String makeSafeName (const juce::String& text);

@@ -111,7 +111,7 @@ public:
     void stopFreeRunning() override {}
     void setSolo (bool) override {}
     juce::String getDisplayText() override { return "Test"; }
-    bool createFolderModule (const juce::String&) override { return true; }
+    juce::Result createFolderModule (const juce::String&) override { return juce::Result::ok(); }
     void reportMissing (const juce::String& what) override { missing.add (what); }
     void showNotification (const juce::String& text) override { notifications.add (text); }
     juce::Component* getGuiParentComponent() override { return nullptr; }

@@ -40,6 +40,18 @@ TEST_F (Paths, SafeNamesAreOneComponent)
     EXPECT_EQ (safeName (juce::String::repeatedString ("x", 256)), "");
 }
 
+TEST_F (Paths, AnyTextBecomesASafeName)
+{
+    for (const auto& [text, name] : { std::pair ("Take 2: lead (a)", "Take 2: lead (a)"),
+                                      { "../AC\\DC", "-AC-DC" },
+                                      { "c:x", "c-x" },
+                                      { "~.hidden\n ", "hidden" },
+                                      { "..", "Unnamed" } })
+        EXPECT_EQ (makeSafeName (text), name);
+    const auto longest = makeSafeName (juce::String::repeatedString (juce::CharPointer_UTF8 ("\xc3\xa4"), 200));
+    EXPECT_EQ (longest, juce::String::repeatedString (juce::CharPointer_UTF8 ("\xc3\xa4"), 100));
+}
+
 TEST_F (Paths, FileChoosersBeginInAFolderThatIsThere)
 {
     EXPECT_EQ (findExistingFolder (root), root);

@@ -24,6 +24,7 @@
 #include <gtest/gtest.h>
 #include <map>
 #include <numeric>
+#include <thread>
 
 namespace
 {
@@ -414,9 +415,9 @@ TEST_F (Cloning, EveryRecordingOfABatchBecomesAPresetOfItsModule)
     setSharedFolder (data);
 
     juce::StringArray recordings;
-    for (const auto* name : { "Attic", "No sound", "Cellar" })
+    for (const auto* name : { "Attic", "No sound", "C:Cellar" })
     {
-        const auto file = folder.getFile().getChildFile (name).withFileExtension ("wav");
+        const auto file = folder.getFile().getChildFile (name + juce::String (".wav"));
         ASSERT_TRUE (juce::String (name) == "No sound"
                          ? file.replaceWithText ("?")
                          : cliptools::writeWav (file, cliptools::loadTemplate ("test.opus", rate), rate, 24).wasOk());
@@ -425,13 +426,25 @@ TEST_F (Cloning, EveryRecordingOfABatchBecomesAPresetOfItsModule)
     const auto presets = data.getChildFile ("module presets/Rig Mirror");
     ASSERT_TRUE (presets.getChildFile ("Attic.k4module").create().wasOk());
 
+    const MessageCollector told;
     CloneRig rig (rate);
-    rig.module->setParameter ("CHARACTER", clean);
-    rig.cloner->analyseClips (recordings, [] (bool isRunning, const juce::String&) { EXPECT_TRUE (isRunning); });
-    rig.finish();
-    for (const auto* name : { "Attic(2)", "Cellar" })
+    const auto cloneAll = [&]
+    {
+        rig.module->setParameter ("CHARACTER", clean);
+        rig.cloner->analyseClips (recordings, [] (bool isRunning, const juce::String&) { EXPECT_TRUE (isRunning); });
+        rig.finish();
+    };
+    cloneAll();
+    for (const auto* name : { "Attic(2)", "C-Cellar" })
         EXPECT_GT (presets.getChildFile (name).withFileExtension ("k4module").getSize(), 10000) << name;
     EXPECT_EQ (presets.getChildFile ("Attic.k4module").getSize(), 0) << "the player's own";
+    EXPECT_EQ (told.texts.size(), 1) << "of the one without a sound";
+
+    // Where nothing can be saved, the player hears of each clone that is lost.
+    ASSERT_TRUE (presets.deleteRecursively() && presets.create().wasOk());
+    cloneAll();
+    for (const auto* name : { "Attic.wav", "C:Cellar.wav" })
+        EXPECT_TRUE (told.texts.joinIntoString ("\n").contains (juce::String ("The clone of ") + name)) << name;
 }
 
 TEST_F (Cloning, TheTestRecordingSoundsLikeThePlayersInstrument)

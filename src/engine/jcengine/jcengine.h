@@ -171,7 +171,7 @@ public:
     void importPreset (const juce::String& bankId, const juce::File& archive, std::function<void (bool)> done = {});
 
     // Presets of one module, in files
-    bool saveModulePreset (jcModule* module, const juce::File& file) override;
+    juce::Result saveModulePreset (jcModule* module, const juce::File& file) override;
     bool loadModulePreset (jcModule* module, const juce::File& file);
 
     // Tone matching

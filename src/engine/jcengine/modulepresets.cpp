@@ -14,14 +14,14 @@ juce::File getCustomImage (const juce::String& name)
 }
 } // namespace
 
-bool jcEngine::saveModulePreset (jcModule* module, const juce::File& file)
+juce::Result jcEngine::saveModulePreset (jcModule* module, const juce::File& file)
 {
     std::vector<PresetBlock> blocks;
     juce::StringArray images;
     {
         const juce::ScopedLock analysis (locks.analysis);
         if (!containsModule (module))
-            return false;
+            return juce::Result::fail ("The module has left the rig.");
         PresetBlock state{ juce::Uuid (module->getUuid()),
                            module->getStateTree (file.getFileNameWithoutExtension()),
                            {} };
@@ -42,12 +42,7 @@ bool jcEngine::saveModulePreset (jcModule* module, const juce::File& file)
 
     juce::MemoryBlock data;
     writePresetBlocks (blocks, data);
-    if (const auto written = writeFileAtomically (file, data); written.failed())
-    {
-        showNotification (written.getErrorMessage());
-        return false;
-    }
-    return true;
+    return writeFileAtomically (file, data);
 }
 
 bool jcEngine::loadModulePreset (jcModule* module, const juce::File& file)

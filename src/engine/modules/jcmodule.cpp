@@ -280,19 +280,14 @@ juce::File jcModule::getPresetFolder()
     return kind.isEmpty() ? juce::File() : getSharedFile ("module presets/" + kind);
 }
 
-bool jcModule::createFolderModule (const juce::String& name)
+juce::Result jcModule::createFolderModule (const juce::String& name)
 {
     const auto folder = getPresetFolder();
-    const auto fileName = safeName (name + ".k4module");
-    if (name.isEmpty() || fileName.isEmpty())
-        return false;
-
     const auto created =
         folder != juce::File() ? folder.createDirectory() : juce::Result::fail ("There is no data folder.");
     if (created.failed())
-    {
-        showNotification ("Could not create folder for module presets.\n" + created.getErrorMessage());
-        return false;
-    }
-    return engine.saveModulePreset (this, folder.getChildFile (fileName).getNonexistentSibling());
+        return juce::Result::fail ("Could not create folder for module presets.\n" + created.getErrorMessage());
+
+    return engine.saveModulePreset (this,
+                                    folder.getChildFile (makeSafeName (name) + ".k4module").getNonexistentSibling());
 }

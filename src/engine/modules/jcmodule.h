@@ -188,7 +188,7 @@ public:
     void setSolo (bool shouldBeSolo) override { engine.setSoloModule (shouldBeSolo ? this : nullptr); }
     /** Where the presets of this kind of module lie; an empty File when its name makes no folder. */
     juce::File getPresetFolder();
-    bool createFolderModule (const juce::String& name) override;
+    juce::Result createFolderModule (const juce::String& name) override;
     void showNotification (const juce::String& text) override { engine.showNotification (text); }
     void reportMissing (const juce::String& what) override { engine.reportMissing (what); }
     void customiseBackground (int index) override;

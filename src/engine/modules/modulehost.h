@@ -69,5 +69,5 @@ public:
     virtual void stopFreeRunning (jcModule* module) = 0;
     /** Null ends solo. */
     virtual void setSoloModule (jcModule* module) = 0;
-    virtual bool saveModulePreset (jcModule* module, const juce::File& file) = 0;
+    virtual juce::Result saveModulePreset (jcModule* module, const juce::File& file) = 0;
 };

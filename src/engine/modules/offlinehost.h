@@ -39,7 +39,10 @@ public:
     void startFreeRunning (jcModule*) override {}
     void stopFreeRunning (jcModule*) override {}
     void setSoloModule (jcModule*) override {}
-    bool saveModulePreset (jcModule*, const juce::File&) override { return false; }
+    juce::Result saveModulePreset (jcModule*, const juce::File&) override
+    {
+        return juce::Result::fail ("There is no engine.");
+    }
 
     EngineLocks locks;
     float sampleRate = 44100.0f;

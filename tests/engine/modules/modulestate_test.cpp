@@ -132,7 +132,8 @@ TEST_F (ModuleState, SavesItselfInTheFolderOfItsKindUnderAPlainName)
     EXPECT_TRUE (module->createFolderModule ("Mine"));
     EXPECT_EQ (host.savedPreset.getParentDirectory().getFileName(), "Profile");
     EXPECT_EQ (host.savedPreset.getFileName(), "Mine.k4module");
-    EXPECT_FALSE (module->createFolderModule ("../Mine"));
+    EXPECT_TRUE (module->createFolderModule ("../Mine"));
+    EXPECT_EQ (host.savedPreset.getParentDirectory().getFileName(), "Profile") << "no name leads elsewhere";
     setSharedFolder (others);
     data.deleteRecursively();
 }

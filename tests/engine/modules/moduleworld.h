@@ -115,10 +115,10 @@ public:
         presetChanges += name == "preset_modified";
         return true;
     }
-    bool saveModulePreset (jcModule*, const juce::File& file) override
+    juce::Result saveModulePreset (jcModule*, const juce::File& file) override
     {
         savedPreset = file;
-        return true;
+        return juce::Result::ok();
     }
 
     bool alwaysUpsample = false;

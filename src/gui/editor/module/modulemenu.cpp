@@ -243,10 +243,10 @@ void jModuleGUI::openModulePresetBrowser (bool save)
     browse ("Module presets", ".kormodule", "*.*", save, folder,
             [this, save] (const juce::String& path)
             {
-                if (save)
-                    engine.saveModulePreset (&module, path);
-                else
+                if (!save)
                     engine.loadModulePreset (&module, path); // this panel goes with the old settings
+                else if (const auto saved = engine.saveModulePreset (&module, path); saved.failed())
+                    editor.showNotification (saved.getErrorMessage());
             });
 }
 
