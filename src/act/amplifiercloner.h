@@ -92,7 +92,8 @@ private:
     void matchTone();
     void rememberCharacter() { character = circuit.getModuleParameter ("CHARACTER"); }
     juce::NamedValueSet findSettledValues() const;
-    void keepForPresets (juce::NamedValueSet values);
+    /** From now on, presets keep the present clone with these values, or with the module's own ones. */
+    void keepForPresets (std::optional<juce::NamedValueSet> values);
     void finishDemo();
     void askAboutComparison (bool isAgain);
     void answerAboutComparison (const juce::String& answer);

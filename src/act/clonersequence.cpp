@@ -61,13 +61,13 @@ juce::String AmplifierCloner::startSequence (Material played)
     isMatched = false;
     // The wizard has chosen the new clone's amplifier already.
     const auto present = circuit.getModuleParameter ("CHARACTER");
-    keepForPresets ({ { "GAIN_PRIMARY", before.knobs.primary },
-                      { "GAIN_SECONDARY", before.knobs.secondary },
-                      { "MASTER", before.knobs.master },
-                      { levelControl, before.level },
-                      { "fZpeakHz", before.speakerHz },
-                      { "MODULE_FRIENDLY_NAME", before.name },
-                      { "CHARACTER", hasState() && !character.isVoid() ? character : present } });
+    keepForPresets (juce::NamedValueSet{ { "GAIN_PRIMARY", before.knobs.primary },
+                                         { "GAIN_SECONDARY", before.knobs.secondary },
+                                         { "MASTER", before.knobs.master },
+                                         { levelControl, before.level },
+                                         { "fZpeakHz", before.speakerHz },
+                                         { "MODULE_FRIENDLY_NAME", before.name },
+                                         { "CHARACTER", hasState() && !character.isVoid() ? character : present } });
     if (!refining)
         for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR", levelControl })
             circuit.setModuleParameter (control, 1.0, false, false);
@@ -126,14 +126,9 @@ void AmplifierCloner::endSequence()
         circuit.setModuleParameter (levelControl, before.level, false, false);
     }
     setRouting (false, false, true);
+    keepForPresets (std::nullopt);
     player.start (Phase::clone);
     circuit.setSolo (false);
-    if (const auto filter = player.matcher.getMatchingFilter())
-        storedMatch.declareParameters (*filter);
-    {
-        const juce::ScopedLock sl (atRestLock);
-        atRest.reset();
-    }
 
     // Minutes of sound that nobody needs any more
     player.matcher.setRecordedProfile (nullptr);

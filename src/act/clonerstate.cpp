@@ -23,15 +23,21 @@ juce::NamedValueSet AmplifierCloner::getValuesAtRest() const
     return atRest ? atRest->values : juce::NamedValueSet();
 }
 
-void AmplifierCloner::keepForPresets (juce::NamedValueSet values)
+void AmplifierCloner::keepForPresets (std::optional<juce::NamedValueSet> values)
 {
-    for (const auto& [name, value] : getRouting (false, false, true))
-        values.set (name, value);
+    // Whoever saves reads the values first, and the clone's sound after them: both have to be of one clone.
+    const EngineHold hold (circuit.getModule());
     auto filter = player.matcher.getMatchingFilter();
     if (filter != nullptr)
         storedMatch.declareParameters (*filter);
+
     const juce::ScopedLock sl (atRestLock);
-    atRest = { std::move (values), std::move (filter) };
+    atRest.reset();
+    if (!values)
+        return;
+    for (const auto& [name, value] : getRouting (false, false, true))
+        values->set (name, value);
+    atRest = { std::move (*values), std::move (filter) };
 }
 
 void AmplifierCloner::getState (juce::MemoryBlock& destination)

@@ -16,6 +16,7 @@
 #include "engine/matching/frequencyprofile.h"
 #include "engine/modules/modulecatalogue.h"
 #include "folders.h"
+#include "messagecollector.h"
 #include "render/player.h"
 #include "storage/sharedfolder.h"
 
@@ -403,6 +404,32 @@ TEST_F (Cloning, APresetSavedDuringAnAnalysisHoldsTheCloneFromBefore)
     const double clone = findLoudness (rig);
     EXPECT_NEAR (findLoudnessOfPreset(), clone, 0.5);
     cloneAndCheck (clean, clone);
+}
+
+TEST_F (Cloning, APresetSavedWhileACloneIsFinishedHoldsKnobsAndSoundOfTheSameOne)
+{
+    CloneRig rig (rate);
+    rig.start (recordTake ("Dadov"), crunch);
+    while (!rig.cloner->getCircuit().hasState())
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+
+    juce::WaitableEvent hasReadKnobs;
+    juce::MemoryBlock sound;
+    std::thread host (
+        [&]
+        {
+            const juce::ScopedLock sl (rig.processor.getEngine().getLocks().analysis); // like all who save
+            rig.module->getStateTree ({});
+            hasReadKnobs.signal();
+            juce::Thread::sleep (300); // long enough for a change that doesn't wait
+            rig.module->saveCircuitStates (sound);
+        });
+    hasReadKnobs.wait();
+    rig.cloner->getCircuit().parameterChanged ("actprofiler_demo_software", "Next");
+    host.join();
+    EXPECT_TRUE (sound.isEmpty()) << "the knobs are from before there was a clone";
+    rig.module->saveCircuitStates (sound);
+    EXPECT_FALSE (sound.isEmpty());
 }
 
 TEST_F (Cloning, EveryRecordingOfABatchBecomesAPresetOfItsModule)
