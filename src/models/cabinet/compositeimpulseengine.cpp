@@ -131,45 +131,54 @@ void compositeImpulseEngine::setComponents (Components newComponents, double new
     components = std::move (newComponents);
     sampleRate = newSampleRate;
     lengthLimitMs = newLengthLimitMs;
-    mixAndInstall (true);
+
+    for (int i = 0; i < numParts; ++i)
+        parts[i].gain.jumpTo (components[i].gain);
+
+    install();
 }
 
-void compositeImpulseEngine::setComponentGain (Part part, double gain)
+void compositeImpulseEngine::setComponentGain (Part index, double gain)
 {
-    auto& component = components[part];
+    constexpr int glideLength = 1024; // samples
 
-    if (component.gain == limitGain (gain))
-        return;
+    auto& part = parts[index];
 
-    component.gain = limitGain (gain);
-    mixAndInstall (false);
+    if (!part.isHeard())
+        part.engine.reset(); // it holds what was played when it was heard last
+
+    part.gain.glideTo (limitGain (gain), glideLength);
 }
 
 void compositeImpulseEngine::setLengthLimit (double milliseconds)
 {
     lengthLimitMs = milliseconds;
-    mixAndInstall (true);
+    install();
 }
 
-void compositeImpulseEngine::mixAndInstall (bool shouldReset)
+void compositeImpulseEngine::reset()
+{
+    for (auto& part : parts)
+    {
+        part.engine.reset();
+        part.gain.jumpTo (part.gain.getTarget());
+    }
+}
+
+void compositeImpulseEngine::install()
 {
     const auto limit = static_cast<int> (std::clamp (lengthLimitMs, 0.0, longestMs) * 0.001 * sampleRate);
-    int length = 0;
+    loaded = false;
 
-    for (const auto& component : components)
-        if (component.samples.length() > 0)
-            length = std::max (length, component.offset + component.samples.length());
-
-    length = std::min (length, limit);
-    alignedbuffer<float> mix (length);
-
-    for (const auto& component : components)
+    for (int i = 0; i < numParts; ++i)
     {
-        const int count = std::min (component.samples.length(), length - component.offset);
+        const auto& component = components[i];
+        const int end = component.samples.length() > 0 ? component.offset + component.samples.length() : 0;
+        alignedbuffer<float> impulse (std::clamp (end, 0, limit));
 
-        for (int i = std::max (0, -component.offset); i < count; ++i)
-            mix[component.offset + i] += component.samples[i] * component.normalisation * component.gain;
+        for (int at = std::max (0, component.offset); at < impulse.length(); ++at)
+            impulse[at] = component.samples[at - component.offset] * component.normalisation;
+
+        loaded |= parts[i].engine.setImpulse (&impulse, nullptr, sampleRate, true, 1024, false, true);
     }
-
-    setImpulse (&mix, nullptr, sampleRate, true, 1024, false, shouldReset);
 }

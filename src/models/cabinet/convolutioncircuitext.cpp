@@ -222,7 +222,6 @@ bool convolution_circuit_ext<T>::parameterChanged (const juce::String& name, con
     else if (name == "mike_gain_db")
     {
         const auto lock = this->lockAudio();
-        setFade (true);
         mixer.setComponentGain (compositeImpulseEngine::speaker, decibels::toGain (value));
     }
     else if (name == "fHornGainDb")

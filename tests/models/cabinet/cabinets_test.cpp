@@ -3,6 +3,7 @@
 #include "models/cabinet/convolutioncircuitext.h"
 
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include <gtest/gtest.h>
@@ -306,7 +307,7 @@ TEST_F (CabinetLibrary, MissingAndForbiddenItemsLetTheSignalPass)
     EXPECT_FALSE (module.missing.joinIntoString ({}).contains ("Ribbon"));
 }
 
-TEST_F (CabinetLibrary, KnobsMixTheRecordingsAnew)
+TEST_F (CabinetLibrary, KnobsMixTheRecordings)
 {
     writeImpulse ("horn.wav", { 1 });
     const auto cabinet = top.getChildFile ("shared/composite ir/cabs/Twelve");
@@ -330,14 +331,28 @@ TEST_F (CabinetLibrary, KnobsMixTheRecordingsAnew)
     set (circuit, "fPortAmount", 0);
     EXPECT_NEAR (level() / before, 1 / (1 + horn), 1e-3);
 
-    // A change of level comes back from silence within a thousand samples.
-    const auto full = level();
-    set (circuit, "mike_gain_db", 0.001);
-    EXPECT_NEAR (playImpulse (circuit, 50)[6] / full, 0.007, 1e-4);
+    // Who drags a level hears neither a gap nor a crackle.
+    for (const auto& [knob, value, change] : { std::tuple ("mike_gain_db", 6.0, std::exp (6 / 8.656)),
+                                               { "fPortAmount", 0.5, 1 + 0.5 * std::exp (-6 / 8.656) },
+                                               { "fPortAmount", 0.0, 1 / (1 + 0.5 * std::exp (-6 / 8.656)) } })
+    {
+        const auto steady = playConstant (circuit, 10000);
+        set (circuit, knob, value);
+        auto last = steady;
+        for (int i = 0; i < 1500; ++i)
+        {
+            const auto next = playConstant (circuit, 1);
+            EXPECT_LT (std::abs (next - std::exchange (last, next)), 0.002f * steady) << knob;
+        }
+        EXPECT_NEAR (playConstant (circuit, 10000) / steady, change, 1e-3) << knob;
+    }
 
-    // What played before doesn't stop dead.
+    // Another recording comes from silence within a thousand samples, but what played before doesn't stop dead.
+    const auto full = level();
+    set (circuit, "cab_recording", 0);
+    EXPECT_NEAR (playImpulse (circuit, 50)[6] / full, 0.007, 1e-4);
     const auto steady = playConstant (circuit, 3000);
-    set (circuit, "mike_gain_db", 0);
+    set (circuit, "cab_recording", 0);
     EXPECT_NEAR (playConstant (circuit, 1) / steady, 1, 0.05);
     EXPECT_LT (playConstant (circuit, 100) / steady, 0.25);
 
