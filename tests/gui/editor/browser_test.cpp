@@ -335,11 +335,21 @@ TEST_F (Browser, ShowsWhatOtherWindowsHaveDone)
     const auto old = makeBank ("Old", { "A" });
     openBrowser();
     findDialog()->closeDone();
-    makeBank ("New", { "B" });
+    const auto created = makeBank ("New", { "B" });
     store.deleteBank (store.findBank (old)->path);
     openDialog<presetmanagerPRESETS> ("presetmanager");
     getBank ("New");
     EXPECT_EQ (findStrip<bankstrip> ("bankname", "Old"), nullptr);
+
+    unfold ("New");
+    const auto third = makeBank ("Third", {});
+    ASSERT_TRUE (waitUntil ([this] { return findStrip<bankstrip> ("bankname", "Third") != nullptr; }));
+    getPreset ("B"); // its bank is still unfolded
+    store.renameBank (*store.findBank (third), "Last");
+    EXPECT_TRUE (waitUntil ([this] { return findStrip<bankstrip> ("bankname", "Last") != nullptr; }));
+    auto renamed = store.getPresets (created).front();
+    store.setPresetName (renamed, "C");
+    getPreset ("C");
 }
 
 TEST_F (Browser, AHeadThatFloatsOverItsPresetsTakesWhatIsDroppedOnIt)

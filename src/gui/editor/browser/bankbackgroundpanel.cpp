@@ -26,6 +26,7 @@ bankbackgroundpanel::bankbackgroundpanel (const BrowserSetup& s, int width, int 
 {
     setSize (width, height);
     setWantsKeyboardFocus (true); // else a click on any row would put the caret into the search
+    startTimer (1000);
 }
 
 bankbackgroundpanel::~bankbackgroundpanel()
@@ -77,6 +78,7 @@ void bankbackgroundpanel::rebuildBanks (const juce::String& bankToEdit)
     }
 
     playing = findPlaying();
+    shownState = getStoreState();
     bankwithpresetspanel* edited = nullptr;
     for (const auto& bank : getBankList())
     {
@@ -149,19 +151,37 @@ void bankbackgroundpanel::paint (juce::Graphics& g)
 void bankbackgroundpanel::refreshPresets()
 {
     playing = findPlaying();
+    shownState = getStoreState();
     for (const auto& bank : banks)
         bank->rebuildLater();
 }
 
-/** Other windows and programs may have made or deleted banks since. */
+/** Other windows and programs may have changed the banks. Those that are unfolded stay so. */
 void bankbackgroundpanel::showAgain()
 {
     const auto now = getBankList();
     if (std::equal (now.begin(), now.end(), banks.begin(), banks.end(),
-                    [] (const auto& bank, const auto& shown) { return bank.getId() == shown->getBankId(); }))
+                    [] (const auto& bank, const auto& shown)
+                    { return bank.getId() == shown->getBankId() && bank.getName() == shown->getBankName(); }))
         return refreshPresets();
+
+    juce::StringArray unfolded;
+    for (const auto& bank : banks)
+        if (bank->isOpen())
+            unfolded.add (bank->getBankId());
     rebuildBanks();
-    openBank();
+    for (const auto& bank : banks)
+        if (unfolded.contains (bank->getBankId()))
+            bank->unfold();
+    layoutBanks();
+}
+
+void bankbackgroundpanel::timerCallback()
+{
+    const bool isInUse = drag.presetId.isNotEmpty() || juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown() ||
+                         dynamic_cast<juce::TextEditor*> (getCurrentlyFocusedComponent()) != nullptr;
+    if (!isInUse && isShowing() && getStoreState() != shownState)
+        showAgain();
 }
 
 // The view
@@ -245,6 +265,8 @@ juce::String bankbackgroundpanelPRESETS::getDescription (const bankinfo&, const 
 {
     return jPresetManager::getPresetDescription (preset);
 }
+
+int bankbackgroundpanelPRESETS::getStoreState() const { return getStore().getChangeCount(); }
 
 PlayingPreset bankbackgroundpanelPRESETS::findPlaying() const
 {

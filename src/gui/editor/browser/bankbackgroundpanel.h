@@ -34,7 +34,7 @@ class PresetSearchComponent;
       dnd_clear_stuff                         forgets it
 
     Everything else, and "load preset" of a list that only picks, goes to whoever opened the browser. */
-class bankbackgroundpanel : public juce::Component, public genericlistener
+class bankbackgroundpanel : public juce::Component, public genericlistener, private juce::Timer
 {
 public:
     bankbackgroundpanel (const BrowserSetup& setup, int width, int visibleHeight);
@@ -71,6 +71,8 @@ public:
 protected:
     virtual std::vector<bankinfo> getBankList() const = 0;
     virtual PlayingPreset findPlaying() const = 0;
+    /** Another number after every change that the list has to show. */
+    virtual int getStoreState() const { return 0; }
 
     const BrowserSetup setup;
 
@@ -81,6 +83,7 @@ private:
     void layoutBanks();
     void refreshPresets();
     void showAgain();
+    void timerCallback() override;
     juce::Rectangle<int> getVisibleArea() const;
     juce::File getDocument (const juce::String& name) const;
     void importFrom (const juce::String& title, const juce::String& wildcard,
@@ -93,6 +96,7 @@ private:
     const int visibleHeight;
     juce::String search, bankToEditLater;
     PlayingPreset playing;
+    int shownState = 0;
     std::unique_ptr<PresetSearchComponent> searchField;
     std::unique_ptr<FirstRow> newBankRow;
     std::vector<std::unique_ptr<bankwithpresetspanel>> banks;
@@ -116,6 +120,7 @@ public:
 private:
     std::vector<bankinfo> getBankList() const override;
     PlayingPreset findPlaying() const override;
+    int getStoreState() const override;
 };
 
 /** The ACT libraries of a folder. */

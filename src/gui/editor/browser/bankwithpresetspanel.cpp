@@ -223,10 +223,14 @@ void bankwithpresetspanel::say (const juce::String& name, const juce::var& value
     else
     {
         if (name == "show preset name") // rows that scroll back into view have it, too
-            for (const auto& now : jPresetManager::getInstance().getPresets (getBankId()))
-                for (auto& r : rows)
-                    if (r.preset.id == now.id)
-                        r.preset = now;
+            if (const auto now = jPresetManager::getInstance().findBank (getBankId()))
+            {
+                bank = *now;
+                for (const auto& preset : bank.presets)
+                    for (auto& r : rows)
+                        if (r.preset.id == preset.id)
+                            r.preset = preset;
+            }
         const SafePointer self (this);
         list.say (name, value1, value2, value3); // may close the browser
         if (self != nullptr && name == "quick compute")

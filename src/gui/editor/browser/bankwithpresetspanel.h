@@ -20,7 +20,9 @@ public:
     ~bankwithpresetspanel() override;
 
     juce::String getBankId() const { return bank.getId(); }
+    juce::String getBankName() const { return bank.getName(); }
     void unfold();
+    bool isOpen() const { return isUnfolded; }
     void startRename();
     /** Closes the names that are open for writing. */
     void keepWritten();
