@@ -149,6 +149,12 @@ TEST_F (Views, AreDrawnAnewForAHostThatWantsThemLarger)
     EXPECT_TRUE (waitUntil ([&] { return editor->getWidth() > size.getWidth(); }));
     EXPECT_NEAR (pedal.getGUI()->getWidth(), panel.getWidth() * 1.2, 2.0);
     EXPECT_TRUE (pedal.getGUI()->isShowing());
+
+    choose (pedal, { "Module presets...", "Save..." });
+    editor->setScaleFactor (1.0f);
+    EXPECT_GT (editor->getWidth(), size.getWidth()) << "nor does a file chooser go";
+    press ("Cancel");
+    EXPECT_TRUE (waitUntil ([&] { return editor->getLocalBounds() == size; }));
 }
 
 TEST (EditorSize, FollowsTheOptionTheDesktopAndTheScreen)

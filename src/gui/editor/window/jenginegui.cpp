@@ -115,7 +115,10 @@ void jEngineGUI::followScale()
 bool jEngineGUI::isDialogOpen() const
 {
     const auto isOpenDialog = [] (const juce::Component* child)
-    { return child->isVisible() && dynamic_cast<const jInvisibleComponent*> (child) != nullptr; };
+    {
+        return child->isVisible() && (dynamic_cast<const jInvisibleComponent*> (child) != nullptr ||
+                                      dynamic_cast<const juce::FileChooserDialogBox*> (child) != nullptr);
+    };
     return std::any_of (getChildren().begin(), getChildren().end(), isOpenDialog);
 }
 
