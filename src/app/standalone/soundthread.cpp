@@ -16,22 +16,23 @@ void giveWay (int)
     sched_setscheduler (0, SCHED_OTHER | SCHED_RESET_ON_FORK, &none);
 }
 
-/** A thread that never pauses, since its sound server has gone, say, would hold up everything else. The system warns it
-    before it ends the program. RealtimeKit asks for this, and takes no longer time. */
-void limitTime()
+/** A thread that never pauses, since its sound server has gone, say, would hold up everything else: the system warns it
+    after this time. After the longest one it ends the program. */
+void limitTime (rlim_t longest)
 {
-    constexpr rlim_t longest = 200000; // microseconds
+    constexpr rlim_t warning = 100000; // microseconds
     std::signal (SIGXCPU, giveWay);
     rlimit limit{};
     getrlimit (RLIMIT_RTTIME, &limit);
     limit.rlim_max = std::min (limit.rlim_max, longest);
-    limit.rlim_cur = std::min (limit.rlim_cur, limit.rlim_max / 2);
+    limit.rlim_cur = std::min (limit.rlim_cur, warning);
     setrlimit (RLIMIT_RTTIME, &limit);
 }
 
 /** The service that desktops have for players who may not do it themselves. */
 void askRealtimeKit (pid_t thread)
 {
+    limitTime (200000); // it takes no more
     ChildProcess request;
     const juce::String service ("org.freedesktop.RealtimeKit1");
     const auto started = request.start ({ "/usr/bin/dbus-send", "--system", "--print-reply", "--reply-timeout=2000",
@@ -53,7 +54,7 @@ void putThisThreadFirst()
     else if (tries > 0)
     {
         --tries;
-        limitTime();
+        limitTime (RLIM_INFINITY);
         const sched_param first{ priority };
         if (sched_setscheduler (0, SCHED_RR | SCHED_RESET_ON_FORK, &first) != 0)
             juce::Thread::launch ([thread = gettid()] { askRealtimeKit (thread); });
