@@ -1,5 +1,6 @@
 #include "common/userdoor.h"
 
+#include <algorithm>
 #include <deque>
 #include <iostream>
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -72,6 +73,18 @@ public:
             showFirst();
     }
 
+    void withdraw (const juce::String& text) override
+    {
+        const auto found = std::find_if (waiting.begin(), waiting.end(),
+                                         [&text] (const auto& other) { return other.first.text == text; });
+        if (found == waiting.end())
+            return;
+        if (found != waiting.begin())
+            waiting.erase (found);
+        else if (box != nullptr)
+            box->exitModalState (0);
+    }
+
     void work (const juce::String& title, std::function<void()> job, std::function<void()> whenDone) override
     {
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
@@ -84,7 +97,7 @@ private:
     void showFirst()
     {
         const auto& question = waiting.front().first;
-        auto* box = new juce::AlertWindow (question.title, question.text, juce::MessageBoxIconType::NoIcon);
+        box = new juce::AlertWindow (question.title, question.text, juce::MessageBoxIconType::NoIcon);
         for (int i = 0; i < question.buttons.size(); ++i)
             box->addButton (question.buttons[i], i + 1);
         box->setAlwaysOnTop (true);
@@ -104,6 +117,7 @@ private:
     }
 
     std::deque<std::pair<UserQuestion, Answer>> waiting; ///< the first one is shown
+    juce::Component::SafePointer<juce::AlertWindow> box;
 };
 
 juce::CriticalSection doorLock;
@@ -145,6 +159,11 @@ void notifyUserLater (const juce::String& title, const juce::String& text)
     const auto notify = [title, text] { notifyUser (title, text); };
     if (juce::MessageManager::getInstanceWithoutCreating() == nullptr || !juce::MessageManager::callAsync (notify))
         notify();
+}
+
+void withdrawNotice (const juce::String& text)
+{
+    onMessageThread ([text] { getDoor()->withdraw (text); });
 }
 
 void askUser (const UserQuestion& question, UserDoor::Answer whenAnswered)

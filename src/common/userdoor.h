@@ -23,6 +23,8 @@ public:
     virtual ~UserDoor() = default;
     virtual void notify (const juce::String& title, const juce::String& text) = 0;
     virtual void ask (const UserQuestion& question, Answer whenAnswered) = 0;
+    /** Takes back a notice that the player may not have read yet, since it is no longer true. */
+    virtual void withdraw (const juce::String& /*text*/) {}
 
     /** Does work that takes a while, then calls back on the message thread. Where the player watches, the work runs on
        a thread of its own, and he sees that it goes on. */
@@ -35,6 +37,9 @@ void notifyUser (const juce::String& title, const juce::String& text);
 
 /** The same once the caller is done, for those who may hold a lock. */
 void notifyUserLater (const juce::String& title, const juce::String& text);
+
+/** The notice with that text closes by itself, or never appears. */
+void withdrawNotice (const juce::String& text);
 
 /** Asks and goes on; the answer arrives later on the message thread. Callable from any thread, never under a lock. */
 void askUser (const UserQuestion& question, UserDoor::Answer whenAnswered);

@@ -264,3 +264,21 @@ TEST (MessageBoxes, ComeOneAfterTheOther)
     EXPECT_EQ (answers.joinIntoString (" "), "one1 two1");
     EXPECT_EQ (juce::Component::getNumCurrentlyModalComponents(), 0);
 }
+
+TEST (MessageBoxes, GoByThemselvesWhenTheyAreNoLongerTrue)
+{
+    const auto boxes = createMessageBoxes();
+    for (const auto* const text : { "shown", "waiting", "last" })
+        boxes->notify (text, text);
+    for (const auto* const text : { "waiting", "shown", "never said" })
+        boxes->withdraw (text);
+
+    const auto getShown = []
+    {
+        const auto* const box = juce::Component::getCurrentlyModalComponent();
+        return box != nullptr ? box->getName() : juce::String();
+    };
+    EXPECT_TRUE (waitUntil ([&] { return getShown() == "last"; }));
+    boxes->withdraw ("last");
+    EXPECT_TRUE (waitUntil ([&] { return getShown().isEmpty(); }));
+}
