@@ -95,10 +95,6 @@ void theApp::startPlaying()
     editor.reset (processor->createEditorIfNeeded());
     window = std::make_unique<theWindow> (*processor, *editor, devices);
     processor->hostCommandListener = window.get();
-
-    if (devices.getCurrentAudioDevice() == nullptr)
-        notifyUser ("No audio device could be opened, so nothing sounds yet. Connect one, then choose it under File, "
-                    "\"Audio and Midi Devices...\".");
 }
 
 void theApp::loadLastState()

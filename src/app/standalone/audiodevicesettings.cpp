@@ -130,8 +130,10 @@ void AudioDeviceSettingsPanel::addNamesToDeviceBox (juce::ComboBox& box, bool is
     box.addItemList (type.getDeviceNames (isInput), 1);
     box.addItem ("<< none >>", -1);
 
-    const int open = type.getIndexOfDevice (devices.getCurrentAudioDevice(), isInput);
-    box.setSelectedId (open >= 0 ? open + 1 : -1, juce::dontSendNotification);
+    auto* const device = devices.getCurrentAudioDevice();
+    const int shown = device != nullptr ? type.getIndexOfDevice (device, isInput)
+                                        : type.getDeviceNames (isInput).indexOf (devices.getAwaitedName (isInput));
+    box.setSelectedId (shown >= 0 ? shown + 1 : -1, juce::dontSendNotification);
 }
 
 void AudioDeviceSettingsPanel::updateControlPanelButton()

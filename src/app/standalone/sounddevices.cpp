@@ -6,6 +6,10 @@
 namespace
 {
 constexpr int channelsWanted = 2;
+/** A sound server keeps an interface for five seconds after the last one who played through it. */
+constexpr int patience = 7;
+
+const juce::String connectIt = "Connect it again or choose another one under File, \"Audio and Midi Devices...\".";
 
 /** What the first start takes, and what a choice leaves open. Sound servers run at 48 kHz, and need twice as long when
     they have to convert another rate. */
@@ -16,16 +20,20 @@ juce::AudioDeviceManager::AudioDeviceSetup getPreferredSetup()
     return setup;
 }
 
-struct DeviceNames
+struct Names
 {
+    juce::String get() const { return output.isNotEmpty() ? output : input; }
+
     juce::String output, input;
 };
 
-DeviceNames getNames (const juce::XmlElement& choice)
+Names getNames (const juce::XmlElement* setup)
 {
-    const auto both = choice.getStringAttribute ("audioDeviceName");
-    return { choice.getStringAttribute ("audioOutputDeviceName", both),
-             choice.getStringAttribute ("audioInputDeviceName", both) };
+    if (setup == nullptr)
+        return {};
+    const auto both = setup->getStringAttribute ("audioDeviceName");
+    return { setup->getStringAttribute ("audioOutputDeviceName", both),
+             setup->getStringAttribute ("audioInputDeviceName", both) };
 }
 } // namespace
 
@@ -48,16 +56,9 @@ void SoundDevices::open (const juce::XmlElement* lastChoice)
             choice = std::make_unique<juce::XmlElement> (*lastChoice);
     }
     if (choice != nullptr)
-    {
         choice->deleteAllChildElements();
-        openChoice();
-    }
-    if (getCurrentAudioDevice() == nullptr && !isSilenceChosen())
-    {
-        hasStandIn = choice != nullptr;
-        wasChoiceThere = hasStandIn && isChoiceThere(); // but can't be opened
-        openDefault();
-    }
+    if (!isSilenceChosen())
+        reopen();
     connectMidiInputs (false);
     startTimer (1000);
 }
@@ -79,9 +80,26 @@ std::unique_ptr<juce::XmlElement> SoundDevices::getChoice() const
 
 juce::String SoundDevices::choose (const AudioDeviceSetup& setup)
 {
+    const auto now = getAudioDeviceSetup();
+    const bool isOpen = getCurrentAudioDevice() != nullptr && now.outputDeviceName == setup.outputDeviceName &&
+                        now.inputDeviceName == setup.inputDeviceName;
+    wish = nullptr;
+    if (!isOpen)
+    {
+        closeAudioDevice();
+        if (auto chosen = describe (setup); look (*chosen) == Presence::held)
+        {
+            wish = std::move (chosen);
+            silentChecks = 0;
+            tell ("Another program holds the audio device " + getNames (wish.get()).get().quoted() +
+                  ". Mostly it is the sound server that has played until now: it lets go in a few seconds, and the "
+                  "device is opened then.");
+            return {};
+        }
+    }
     const auto error = setAudioDeviceSetup (setup, true);
     if (error.isEmpty())
-        keepChoice();
+        keepChoice (describe (setup));
     return error;
 }
 
@@ -92,19 +110,36 @@ bool SoundDevices::chooseType (const juce::String& name)
         return false;
     setCurrentAudioDeviceType (name, true);
     if (getCurrentAudioDevice() != nullptr)
-        keepChoice();
+        keepChoice (describe (getAudioDeviceSetup()));
     return true;
 }
 
-/** Only now: JUCE puts the device that stands in for the chosen one among the settings as soon as a MIDI input is
-    connected. */
-void SoundDevices::keepChoice()
+void SoundDevices::keepChoice (std::unique_ptr<juce::XmlElement> setup)
 {
-    hasStandIn = false;
+    choice = std::move (setup);
+    standIn = nullptr;
+    hasPlayed = true;
     silentChecks = 0; // those were of another device
-    choice = createStateXml();
-    if (choice != nullptr)
-        choice->deleteAllChildElements();
+    interfaces.stop();
+    tell ({});
+}
+
+/** As JUCE writes it, but with all that was asked for: it leaves out what is missing at the moment, and puts in the
+    device that stands in for the chosen one. */
+std::unique_ptr<juce::XmlElement> SoundDevices::describe (const AudioDeviceSetup& setup) const
+{
+    const auto now = getCurrentAudioDevice() != nullptr ? getAudioDeviceSetup() : setup;
+    auto xml = std::make_unique<juce::XmlElement> ("DEVICESETUP");
+    xml->setAttribute ("deviceType", getCurrentAudioDeviceType());
+    xml->setAttribute ("audioOutputDeviceName", setup.outputDeviceName);
+    xml->setAttribute ("audioInputDeviceName", setup.inputDeviceName);
+    xml->setAttribute ("audioDeviceRate", now.sampleRate);
+    xml->setAttribute ("audioDeviceBufferSize", now.bufferSize);
+    if (!setup.useDefaultInputChannels)
+        xml->setAttribute ("audioDeviceInChans", setup.inputChannels.toString (2));
+    if (!setup.useDefaultOutputChannels)
+        xml->setAttribute ("audioDeviceOutChans", setup.outputChannels.toString (2));
+    return xml;
 }
 
 void SoundDevices::chooseMidiInput (const juce::MidiDeviceInfo& input, bool isWanted)
@@ -116,26 +151,37 @@ void SoundDevices::chooseMidiInput (const juce::MidiDeviceInfo& input, bool isWa
         midiInputs.removeFirstMatchingValue (input);
 }
 
-bool SoundDevices::isSilenceChosen() const
+juce::String SoundDevices::getAwaitedName (bool isInput) const
 {
-    return choice != nullptr && getNames (*choice).output.isEmpty() && getNames (*choice).input.isEmpty();
+    const auto names = getNames (wish.get());
+    return isInput ? names.input : names.output;
 }
 
-/** Without touching what plays. */
-bool SoundDevices::isChoiceThere()
-{
-    auto* const type = scanType (choice->getStringAttribute ("deviceType"));
-    if (type == nullptr)
-        return false;
-    const auto names = getNames (*choice);
-    for (const bool isInput : { false, true })
-        if (const auto& name = isInput ? names.input : names.output;
-            name.isNotEmpty() && !type->getDeviceNames (isInput).contains (name))
-            return false;
+bool SoundDevices::isSilenceChosen() const { return choice != nullptr && getNames (choice.get()).get().isEmpty(); }
 
-    // Some are listed while they are away, or while another program holds them.
-    const std::unique_ptr<juce::AudioIODevice> device (type->createDevice (names.output, names.input));
-    return device != nullptr && !device->getAvailableSampleRates().isEmpty();
+// Looking for it, and opening it
+/** Without touching what plays. Either name may be empty. */
+SoundDevices::Presence SoundDevices::look (const juce::String& typeName, const juce::String& output,
+                                           const juce::String& input)
+{
+    auto* const type = scanType (typeName);
+    const auto isListed = [type] (bool isInput, const juce::String& name)
+    { return name.isEmpty() || type->getDeviceNames (isInput).contains (name); };
+    if (type == nullptr || !isListed (false, output) || !isListed (true, input))
+        return Presence::away;
+
+    // What another program holds has no channels. An output is worth opening without the input, too.
+    const std::unique_ptr<juce::AudioIODevice> device (type->createDevice (output, input));
+    if (device == nullptr)
+        return Presence::away;
+    const auto channels = output.isNotEmpty() ? device->getOutputChannelNames() : device->getInputChannelNames();
+    return channels.isEmpty() ? Presence::held : Presence::free;
+}
+
+SoundDevices::Presence SoundDevices::look (const juce::XmlElement& setup)
+{
+    const auto names = getNames (&setup);
+    return look (setup.getStringAttribute ("deviceType"), names.output, names.input);
 }
 
 /** What this kind of devices has now. */
@@ -150,12 +196,31 @@ juce::AudioIODeviceType* SoundDevices::scanType (const juce::String& name)
     return nullptr;
 }
 
-void SoundDevices::openChoice()
+void SoundDevices::reopen()
+{
+    closeAudioDevice();
+    const auto presence = choice != nullptr ? look (*choice) : Presence::away;
+    if (presence == Presence::free)
+    {
+        openSetup (*choice);
+        isChoiceTried = getCurrentAudioDevice() == nullptr;
+        if (!isChoiceTried)
+        {
+            standIn = nullptr;
+            hasPlayed = true;
+        }
+    }
+    if (getCurrentAudioDevice() == nullptr && standIn != nullptr && look (*standIn) == Presence::free)
+        openSetup (*standIn);
+    if (!hasPlayed && (presence != Presence::held || silentChecks >= patience))
+        openDefault();
+}
+
+void SoundDevices::openSetup (const juce::XmlElement& setup)
 {
     const auto preferred = getPreferredSetup();
-    initialise (channelsWanted, channelsWanted, choice.get(), false, {}, &preferred);
+    initialise (channelsWanted, channelsWanted, &setup, false, {}, &preferred);
     connectMidiInputs (false); // JUCE has forgotten them
-    hasStandIn = hasStandIn && getCurrentAudioDevice() == nullptr;
 }
 
 void SoundDevices::openDefault()
@@ -164,6 +229,11 @@ void SoundDevices::openDefault()
         type->scanForDevices();
     const auto preferred = getPreferredSetup();
     initialise (channelsWanted, channelsWanted, nullptr, false, {}, &preferred);
+    if (auto* const device = getCurrentAudioDevice(); device != nullptr && isConnected (*device))
+    {
+        standIn = describe (getAudioDeviceSetup());
+        hasPlayed = true;
+    }
 }
 
 /** A pulled cable ends a connection without a word, and the next one may have another identifier. Those that have been
@@ -197,28 +267,99 @@ void SoundDevices::timerCallback()
     connectMidiInputs (true);
 
     auto* const device = getCurrentAudioDevice();
-    if (device != nullptr)
-        lastName = device->getName();
     const int played = blocks.exchange (0);
-    if (device != nullptr && isAheadOfTime (*device, played))
-        return reopen();
-    if (device != nullptr && played > 0 && isConnected (*device))
-    {
-        silentChecks = 0;
-        return replaceStandIn();
-    }
-    if (isSilenceChosen())
+    if (wish != nullptr)
+        followWish();
+    else if (device != nullptr && isAheadOfTime (*device, played))
+        reopen();
+    else if (device != nullptr && played > 0 && isConnected (*device))
+        followWhatPlays (*device);
+    else if (!isSilenceChosen())
+        followSilence();
+}
+
+/** Nothing else plays meanwhile: through a sound server it would hold the interface for ever. */
+void SoundDevices::followWish()
+{
+    if (look (*wish) == Presence::free)
+        openSetup (*wish);
+    if (getCurrentAudioDevice() != nullptr)
+        return keepChoice (std::move (wish));
+    if (++silentChecks < patience)
         return;
 
-    ++silentChecks;
-    if (silentChecks == 3 && lastName.isNotEmpty()) // once, and not before it was tried again
-        notifyUser ("The audio device \"" + lastName +
-                    "\" has stopped, so nothing sounds. Connect it again or choose another one under File, \"Audio and "
-                    "Midi Devices...\".");
+    const auto name = getNames (std::exchange (wish, nullptr).get()).get();
+    silentChecks = 0;
+    tell ({});
+    notifyUser ("The audio device " + name.quoted() +
+                " can't be opened. If another program holds it, close that and choose the device again. The last one "
+                "plays on.");
+    reopen();
+}
+
+void SoundDevices::followWhatPlays (juce::AudioIODevice& device)
+{
+    silentChecks = 0;
+    if (device.getTypeName() == "JACK") // lets nothing take over
+        interfaces.stop();
+    else if (!interfaces.isWatching())
+        interfaces.start();
+
+    const auto missing = device.getInputChannelNames().isEmpty() ? getNames (getWanted()).input : juce::String();
+    if (interfaces.isPulledOut())
+        tell ("The interface that your guitar came in by has gone, so it isn't heard. " + connectIt);
+    else if (missing.isNotEmpty() && standIn == nullptr)
+        tell ("The input " + missing.quoted() +
+              " can't be opened, so your guitar isn't heard. Another program may hold it. It comes back by itself.");
+    else
+        tell ({});
+
+    if (missing.isNotEmpty() && look (device.getTypeName(), {}, missing) == Presence::free)
+        return reopen();
+    if (choice == nullptr || standIn == nullptr)
+        return;
+    if (look (*choice) != Presence::free)
+        isChoiceTried = false;
+    else if (!isChoiceTried)
+        reopen();
+}
+
+void SoundDevices::followSilence()
+{
     // What can be opened but stays silent is a sound server without an interface. It mostly plays on by itself, and
     // opening holds up the window for a moment: so that happens ever more seldom.
-    if (device == nullptr ? silentChecks % 2 == 0 : silentChecks > 1 && juce::isPowerOfTwo (silentChecks))
+    ++silentChecks;
+    const bool wasOpen = getCurrentAudioDevice() != nullptr;
+    if (wasOpen ? silentChecks > 1 && juce::isPowerOfTwo (silentChecks) : silentChecks % 2 == 0)
         reopen();
+    const bool mayPlayNow = !wasOpen && getCurrentAudioDevice() != nullptr;
+    if (silentChecks < 3 || mayPlayNow || notice.isNotEmpty())
+        return;
+
+    const bool isHeld = !wasOpen && choice != nullptr && look (*choice) == Presence::held;
+    const auto name = getNames (getWanted()).get().quoted();
+    if (isHeld && !hasPlayed && silentChecks <= patience)
+        return; // then the machine's own device takes over
+    if (isHeld)
+        tell ("Another program holds the audio device " + name +
+              ", so nothing sounds. It plays as soon as it is free.");
+    else if (hasPlayed)
+        tell ("The audio device " + name + " has stopped, so nothing sounds. " + connectIt);
+    else
+        tell ("No audio device could be opened, so nothing sounds yet. Connect one, then choose it under File, \"Audio "
+              "and Midi Devices...\".");
+}
+
+/** Each notice comes once, and goes when it is no longer true. */
+void SoundDevices::tell (const juce::String& text)
+{
+    if (text == notice)
+        return;
+    if (notice.isNotEmpty())
+        withdrawNotice (notice);
+    notice = text;
+    if (notice.isNotEmpty())
+        notifyUser (notice);
 }
 
 /** A sound server that has gone lets ALSA ask for sound as fast as it can, and take ever more memory. JACK may be in a
@@ -236,36 +377,21 @@ bool SoundDevices::isAheadOfTime (juce::AudioIODevice& device, int played)
     return isAhead;
 }
 
-/** JACK goes on without the interface, but without its channels, too. */
+/** JACK goes on without the interface, but without its channels, too. Without the server there are none at all. */
 bool SoundDevices::isConnected (juce::AudioIODevice& device) const
 {
-    return (!device.getActiveOutputChannels().isZero() || getAudioDeviceSetup().outputDeviceName.isEmpty()) &&
-           (!device.getActiveInputChannels().isZero() || device.getInputChannelNames().isEmpty());
-}
-
-void SoundDevices::reopen()
-{
-    closeAudioDevice();
-    if (choice != nullptr && isChoiceThere())
-        openChoice();
-    if (getCurrentAudioDevice() == nullptr && (choice == nullptr || hasStandIn))
-        openDefault();
-}
-
-/** The player's own device comes back when another one plays in its place. */
-void SoundDevices::replaceStandIn()
-{
-    if (!hasStandIn || std::exchange (wasChoiceThere, isChoiceThere()) || !wasChoiceThere)
-        return;
-    openChoice();
-    if (getCurrentAudioDevice() == nullptr)
-        openDefault();
+    const bool hasOutput = !device.getOutputChannelNames().isEmpty(),
+               hasInput = !device.getInputChannelNames().isEmpty();
+    return (hasOutput || hasInput) &&
+           (!device.getActiveOutputChannels().isZero() || getAudioDeviceSetup().outputDeviceName.isEmpty()) &&
+           (!device.getActiveInputChannels().isZero() || !hasInput);
 }
 
 void SoundDevices::bringBack()
 {
     auto* const device = getCurrentAudioDevice();
-    if (!isSilenceChosen() && (device == nullptr || silentChecks > 0 || !device->isPlaying() || !isConnected (*device)))
+    if (wish == nullptr && !isSilenceChosen() &&
+        (device == nullptr || silentChecks > 0 || !device->isPlaying() || !isConnected (*device)))
         reopen();
     connectMidiInputs (false);
 }

@@ -14,6 +14,8 @@ void WatchedPlayer::audioDeviceIOCallbackWithContext (const float* const* inputs
                                                       const juce::AudioIODeviceCallbackContext& context)
 {
     devices.countBlock();
+    if (devices.isInterfacePulledOut())
+        inputCount = 0;
 
     std::array<const float*, 256> ins; // no device has more channels
     std::array<float*, 256> outs;

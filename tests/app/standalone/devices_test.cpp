@@ -73,27 +73,69 @@ TEST_F (Devices, OneThatWasGonePlaysAgainWhenThePlayerLooksForIt)
     EXPECT_TRUE (SoundCard::opened->isPlaying());
 }
 
-TEST_F (Devices, OneThatIsPulledOutIsMissedOnceAndComesBackWithItsChannels)
+/** The next best may be the microphone and the loudspeakers of a laptop, which howl. */
+TEST_F (Devices, NothingTakesOverFromOneThatIsPulledOutUntilItComesBack)
 {
     openSoundCard();
+    for (const bool isChosen : { false, true })
+    {
+        auto setup = devices.getAudioDeviceSetup();
+        if (isChosen)
+        {
+            setup.useDefaultInputChannels = false;
+            setup.inputChannels = 1 << 3;
+            devices.choose (setup);
+        }
+        const auto names = std::exchange (devices.names, { "Loudspeaker" });
+        SoundCard::opened->close();
+        ASSERT_TRUE (waitUntil ([&] { return door->heard.size() == 1; }));
+        EXPECT_TRUE (door->heard[0].contains ("\"Eight inputs\" has stopped"));
+        wait (1500);
+        EXPECT_EQ (SoundCard::opened, nullptr);
+
+        devices.names = names;
+        ASSERT_TRUE (waitUntil ([] { return SoundCard::opened != nullptr; }));
+        EXPECT_EQ (SoundCard::opened->getName(), SoundCard::name);
+        EXPECT_TRUE (SoundCard::opened->isPlaying());
+        EXPECT_EQ (getInputs(), isChosen ? "3" : "0 1");
+        EXPECT_TRUE (waitUntil ([this] { return door->withdrawn == door->heard; })) << "it is no longer true";
+        door->heard.clear();
+        door->withdrawn.clear();
+    }
+}
+
+TEST_F (Devices, AreWaitedForWhileAnotherProgramHoldsThem)
+{
+    devices.names = { "Loudspeaker", SoundCard::name };
+    openSoundCard();
     auto setup = devices.getAudioDeviceSetup();
-    setup.useDefaultInputChannels = false;
-    setup.inputChannels = 1 << 3;
-    devices.choose (setup);
+    ASSERT_EQ (setup.outputDeviceName, "Loudspeaker");
 
-    const auto names = std::exchange (devices.names, {});
-    SoundCard::opened->close();
-    ASSERT_TRUE (waitUntil ([this] { return !door->heard.isEmpty(); }));
-    EXPECT_TRUE (door->heard[0].contains ("\"Eight inputs\" has stopped"));
-    wait (1500);
-    EXPECT_EQ (SoundCard::opened, nullptr);
-
-    devices.names = names;
+    // The sound server, while it still has the interface that the program has just played through.
+    SoundCard::heldOutput = SoundCard::name;
+    setup.outputDeviceName = setup.inputDeviceName = SoundCard::name;
+    EXPECT_EQ (devices.choose (setup), "");
+    EXPECT_EQ (devices.getAwaitedName (false), SoundCard::name);
+    wait (2500);
+    EXPECT_EQ (SoundCard::opened, nullptr) << "else the server would never let go of it";
+    SoundCard::heldOutput = {};
     ASSERT_TRUE (waitUntil ([] { return SoundCard::opened != nullptr; }));
-    EXPECT_TRUE (SoundCard::opened->isPlaying());
-    EXPECT_EQ (getInputs(), "3");
-    wait (1500);
-    EXPECT_EQ (door->heard.size(), 1);
+    EXPECT_EQ (SoundCard::opened->getName(), SoundCard::name);
+
+    // A recording program, at the next start.
+    const auto choice = devices.getChoice();
+    devices.closeAudioDevice();
+    SoundCard::heldInput = SoundCard::name;
+    TestDevices nextStart;
+    WatchedPlayer playing{ nextStart };
+    nextStart.addAudioCallback (&playing);
+    nextStart.open (choice.get());
+    ASSERT_NE (SoundCard::opened, nullptr);
+    EXPECT_TRUE (SoundCard::opened->getActiveInputChannels().isZero());
+    SoundCard::heldInput = {};
+    EXPECT_TRUE (waitUntil (
+        [] { return SoundCard::opened != nullptr && !SoundCard::opened->getActiveInputChannels().isZero(); }));
+    nextStart.removeAudioCallback (&playing);
 }
 
 TEST_F (Devices, TheChosenOneIsKeptWhileAnotherStandsIn)
@@ -212,6 +254,45 @@ TEST_F (Devices, MaySendLongerBlocksThanTheyAnnounced)
     for (int i = 0; i < 1000; ++i)
         ASSERT_EQ (output.getSample (1, i), 0.5f * (float) i);
     player.setProcessor (nullptr);
+}
+
+/** A sound server goes on with a laptop's own microphone and loudspeakers as soon as the interface is gone. */
+TEST_F (Devices, NothingComesInFromTheMicrophoneThatTakesTheInterfacesPlace)
+{
+    const juce::TemporaryFile cards;
+    const auto setCard = [&cards] (const juce::String& folder, const juce::String& name, const juce::String& state)
+    {
+        const auto card = cards.getFile().getChildFile (folder);
+        card.getChildFile ("pcm0c/sub0").createDirectory();
+        card.getChildFile ("id").replaceWithText (name + "\n");
+        card.getChildFile ("pcm0c/sub0/status").replaceWithText (state);
+    };
+    const juce::String records ("state: RUNNING\nowner_pid   : 1\n");
+    setCard ("card0", "Laptop", "closed\n");
+    setCard ("card1", "Interface", records);
+
+    TestDevices served{ cards.getFile() };
+    WatchedPlayer playing{ served };
+    playing.setProcessor (processor.get());
+    served.addAudioCallback (&playing);
+    served.open (nullptr);
+    const auto isHeard = [] { return listen().loudest > 0.01f; };
+    ASSERT_TRUE (waitUntil (isHeard));
+    wait (1200); // until it was seen that something plays
+
+    cards.getFile().getChildFile ("card1").deleteRecursively();
+    setCard ("card0", "Laptop", records);
+    EXPECT_TRUE (waitUntil ([&] { return !isHeard(); }));
+    ASSERT_TRUE (waitUntil ([this] { return !door->heard.isEmpty(); }));
+    EXPECT_TRUE (door->heard[0].startsWith ("The interface that your guitar came in by has gone"));
+
+    setCard ("card2", "Interface", records);
+    EXPECT_TRUE (waitUntil (isHeard));
+    EXPECT_TRUE (waitUntil ([this] { return door->withdrawn == door->heard; }));
+    served.removeAudioCallback (&playing);
+    served.closeAudioDevice();
+    playing.setProcessor (nullptr);
+    cards.getFile().deleteRecursively();
 }
 
 TEST_F (Devices, PlayOnWhileAnAmplifierIsBuilt)

@@ -58,7 +58,8 @@ TEST_F (Program, BringsBackWhatPlayedLast)
         {
             EXPECT_GT (engine.getModuleCount (0, jEngineGUI::amps), 0) << "a newcomer hears the first preset";
             engine.setValue ("outputadjustdb", -7.0, true, true);
-            EXPECT_TRUE (door->heard.joinIntoString ("\n").startsWith ("No audio device could be opened"));
+            EXPECT_TRUE (waitUntil ([this] { return !door->heard.isEmpty(); }));
+            EXPECT_TRUE (door->heard[0].startsWith ("No audio device could be opened"));
         });
     for (const auto* const start : { "second", "third" })
         run (

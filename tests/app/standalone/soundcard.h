@@ -6,7 +6,7 @@
 #include <cmath>
 
 /** A sound card with eight inputs and four outputs, on whose first inputs a tone never ends. It knows what was heard of
-    it. Two others of the same type can't be opened, of which one looks as if it could. */
+    it. Two others of the same type can't be opened, of which one looks as if it could. Another program may hold any. */
 class SoundCard : public juce::AudioIODevice, private juce::Thread
 {
 public:
@@ -20,6 +20,9 @@ public:
     /** The one that is open, or null. */
     inline static SoundCard* opened = nullptr;
     inline static int openedCount = 0;
+
+    /** What another program holds: it has no channels then. */
+    inline static juce::String heldOutput, heldInput;
 
     /** Asks for sound as fast as it can, as ALSA does when the sound server has gone. */
     std::atomic<bool> isInAHurry{ false };
@@ -40,10 +43,14 @@ public:
         return heard;
     }
 
-    juce::StringArray getOutputChannelNames() override { return { "Out 1", "Out 2", "Out 3", "Out 4" }; }
+    juce::StringArray getOutputChannelNames() override
+    {
+        return hasOutputs ? juce::StringArray{ "Out 1", "Out 2", "Out 3", "Out 4" } : juce::StringArray();
+    }
     juce::StringArray getInputChannelNames() override
     {
-        return { "In 1", "In 2", "In 3", "In 4", "In 5", "In 6", "In 7", "In 8" };
+        return hasInputs ? juce::StringArray{ "In 1", "In 2", "In 3", "In 4", "In 5", "In 6", "In 7", "In 8" }
+                         : juce::StringArray();
     }
     juce::Array<double> getAvailableSampleRates() override { return { 44100.0, 48000.0 }; }
     juce::Array<int> getAvailableBufferSizes() override { return { 64, 256 }; }
@@ -53,7 +60,9 @@ public:
     {
         if (getName() == heldName)
             return "It is busy.";
-        inputs = ins;
+        if (!hasOutputs)
+            return "no channels";
+        inputs = hasInputs ? ins : juce::BigInteger();
         outputs = outs;
         rate = newRate;
         size = newSize;
@@ -115,6 +124,7 @@ private:
         }
     }
 
+    const bool hasOutputs = getName() != heldOutput, hasInputs = getName() != heldInput;
     juce::BigInteger inputs, outputs;
     double rate = 0;
     int size = 0;
@@ -128,6 +138,8 @@ private:
 class TestDevices : public SoundDevices
 {
 public:
+    using SoundDevices::SoundDevices;
+
     /** Of those that are connected. */
     juce::StringArray names{ SoundCard::name, SoundCard::brokenName };
 
@@ -153,7 +165,9 @@ private:
         bool hasSeparateInputsAndOutputs() const override { return true; }
         juce::AudioIODevice* createDevice (const juce::String& output, const juce::String& input) override
         {
-            return output == SoundCard::brokenName || input == SoundCard::brokenName ? nullptr : new SoundCard (output);
+            if (output == SoundCard::brokenName || input == SoundCard::brokenName)
+                return nullptr;
+            return new SoundCard (output.isNotEmpty() ? output : input);
         }
         const juce::StringArray& names;
     };

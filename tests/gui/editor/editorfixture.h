@@ -80,10 +80,11 @@ class EditorFixture : public testing::Test
 protected:
     struct KeepingDoor : UserDoor
     {
-        juce::StringArray heard;
+        juce::StringArray heard, withdrawn;
         std::function<int (const UserQuestion&)> answer = [] (const UserQuestion&) { return -1; };
 
         void notify (const juce::String&, const juce::String& text) override { heard.add (text); }
+        void withdraw (const juce::String& text) override { withdrawn.add (text); }
         void ask (const UserQuestion& question, UserDoor::Answer whenAnswered) override
         {
             heard.add (question.text);

@@ -1,0 +1,62 @@
+#include "app/standalone/interfacewatch.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr int looksPerSecond = 20; // a howl needs little more time
+}
+
+void InterfaceWatch::start() { startTimerHz (looksPerSecond); }
+
+void InterfaceWatch::stop()
+{
+    stopTimer();
+    recorded.clear();
+    pulledOut = false;
+}
+
+/** By their names, since a card that comes back may have another number. */
+InterfaceWatch::SoundCards InterfaceWatch::findSoundCards() const
+{
+    SoundCards cards;
+    const auto findFolders = [] (const juce::File& parent, const char* name)
+    { return parent.findChildFiles (juce::File::findDirectories, false, name); };
+    for (const auto& card : findFolders (folder, "card*"))
+    {
+        const auto name = card.getChildFile ("id").loadFileAsString().trim();
+        cards.all.add (name);
+        for (const auto& input : findFolders (card, "pcm*c"))
+            for (const auto& part : findFolders (input, "sub*"))
+            {
+                const auto status = part.getChildFile ("status").loadFileAsString();
+                if (!status.contains ("RUNNING"))
+                    continue;
+                cards.recording.add (name);
+                const int owner = status.fromFirstOccurrenceOf ("owner_pid   :", false, false).getIntValue();
+                cards.isOurs = cards.isOurs || juce::File ("/proc/self/task/" + juce::String (owner)).isDirectory();
+            }
+    }
+    return cards;
+}
+
+void InterfaceWatch::timerCallback()
+{
+    const auto cards = findSoundCards();
+    if (pulledOut)
+    {
+        pulledOut = !cards.isOurs && std::all_of (cards.recording.begin(), cards.recording.end(),
+                                                  [this] (const auto& name) { return left.contains (name); });
+        return;
+    }
+
+    // One that is pulled out stops recording a moment before it vanishes.
+    for (auto& card : recorded)
+        ++card.second;
+    for (const auto& name : cards.recording)
+        recorded[name] = 0;
+    std::erase_if (recorded, [&] (const auto& card) { return card.second > looksPerSecond || cards.isOurs; });
+    left = cards.all;
+    pulledOut = std::any_of (recorded.begin(), recorded.end(),
+                             [this] (const auto& card) { return !left.contains (card.first); });
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <atomic>
+#include <juce_events/juce_events.h>
+#include <map>
+
+/** Notices when the interface that the guitar comes in by is pulled out. A sound server tells nobody: it goes on at
+   once with the next microphone and loudspeakers, and those of a laptop howl. So nothing may come in until an interface
+   is plugged in and records. */
+class InterfaceWatch : private juce::Timer
+{
+public:
+    /** The folder is where the system lists its sound cards. Systems without one aren't watched. */
+    explicit InterfaceWatch (const juce::File& soundCards) : folder (soundCards) {}
+
+    void start();
+    void stop();
+    bool isWatching() const { return isTimerRunning(); }
+
+    bool isPulledOut() const { return pulledOut; } ///< any thread
+
+private:
+    struct SoundCards
+    {
+        juce::StringArray all, recording;
+        bool isOurs = false; ///< this program records by itself, so no server can put another one in the place
+    };
+    SoundCards findSoundCards() const;
+    void timerCallback() override;
+
+    const juce::File folder;
+    std::map<juce::String, int> recorded; ///< cards that record, or did until that many looks ago
+    juce::StringArray left;               ///< when the interface was pulled out
+    std::atomic<bool> pulledOut{ false };
+};
