@@ -8,6 +8,7 @@
 #include "fx/fxmixlaw.h"
 #include "fx/fxoversampler.h"
 #include "fx/fxtemposync.h"
+#include "pedals/echoes.h"
 
 namespace
 {
@@ -209,7 +210,7 @@ private:
     void designDelay()
     {
         const float seconds = delay.get() * 0.001f;
-        delaySamples = seconds * getSampleRate();
+        delaySamples.follow (delay, getSampleRate(), getGlideLength());
         swing *= 0.99f;
 
         // Two chips share the range; around 0.38 s the one hands over to the other.
@@ -252,7 +253,8 @@ private:
         const float squeezed = compressorTable.evaluate (compressor.follow (std::abs (sent))) * sent;
         line.store (beforeLineToo.process (beforeLine.process (squeezed)));
         moveClock();
-        const float output = playOutputStage (line.readLinear (swing + 16384 / delaySamples + delaySamples));
+        const float behind = delaySamples.next();
+        const float output = playOutputStage (line.readLinear (swing + 16384 / behind + behind));
         line.advance();
 
         const float filtered = afterLine[1].process (afterLine[0].process (output)) + bleed * output;
@@ -325,7 +327,8 @@ private:
 
     FxMixLaw<float> mixed;
     float inputLevel = 1, drive = 1, couplingShare = 1, feedbackGain = 0, hissLevel = 0;
-    float delaySamples = 1, bucketLevel = 1, bleed = 0, expanderGain = 1;
+    TravellingDelay delaySamples;
+    float bucketLevel = 1, bleed = 0, expanderGain = 1;
     float lastInput = 0, lastRead = 0, lastCoupled = 0, fedBack = 0;
 
     float phase = 0, currentStep = 0, turnStep = 0; ///< of the clock's swing

@@ -2,6 +2,7 @@
 
 #include "common/glide.h"
 #include "dsp/breakpoints.h"
+#include "fx/digitalfxcore.h"
 #include "fx/fxglidingdelay.h"
 #include "fx/fxhold.h"
 #include "fx/fxmixlaw.h"
@@ -23,6 +24,26 @@ inline FxMixLaw<float> getEchoMix (float knob)
     law.wet *= 2.1f;
     return law;
 }
+
+/** How far behind the sound is read while a knob moves the delay. The knob's smoothing ends with a jump over what is
+   left of its way: a tape takes its time for that, too. */
+class TravellingDelay
+{
+public:
+    /** For each design() in which the time has changed. The glide is that from one design() to the next, 0 for none. */
+    void follow (const FxSetting<float>& milliseconds, float sampleRate, int glideLength)
+    {
+        const bool isLastStep = glideLength > 0 && !milliseconds.isMoving();
+        samples.glideTo (0.001f * milliseconds.get() * sampleRate,
+                         isLastStep ? (int) (0.03f * sampleRate) : glideLength);
+    }
+
+    /** In samples. */
+    float next() { return samples.next(); }
+
+private:
+    glide<float> samples{ 1 };
+};
 
 /** In seconds, when an echo gets another time: the old one and the new one fade over. */
 inline constexpr float echoFade = 0.2f;

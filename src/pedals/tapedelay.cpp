@@ -142,12 +142,7 @@ private:
     void design() override
     {
         if (delay.hasChanged())
-        {
-            // The smoothing ends with a jump over what is left of its way. The tape takes its time for it.
-            const bool isLastStep = !delay.isMoving() && !isStarting();
-            delaySamples.glideTo (0.001f * delay.get() * getSampleRate(),
-                                  isLastStep ? (int) (0.03f * getSampleRate()) : getGlideLength());
-        }
+            delaySamples.follow (delay, getSampleRate(), getGlideLength());
         wowSamples.glideTo (339.68f * wow.get() * getSampleScale (getSampleRate()), getGlideLength());
         feedbackGain = (float) read (tapeFeedbackCurve, feedback.get());
         recordGain = inputScale * 0.5f * (float) read (tapeRecordCurve, recordLevel.get());
@@ -256,7 +251,8 @@ private:
     Wobble wheels[std::size (wobbles)];
     juce::Random random;
 
-    glide<float> delaySamples, wowSamples;
+    TravellingDelay delaySamples;
+    glide<float> wowSamples;
     int combDelay = 0; ///< samples
     float recordGain = 0, feedbackGain = 0, combShare = 0, hissLevel = 0, fedBack = 0;
     FxMixLaw<float> mixed;
