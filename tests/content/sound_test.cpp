@@ -22,6 +22,16 @@ struct LoudnessRange
 };
 using LoudnessRanges = std::array<LoudnessRange, 2>;
 
+/** What a pickup near a lamp gives while nobody plays: mains hum with its overtones, 42 dB below a hard chord. */
+static std::vector<float> playHum (double sampleRate)
+{
+    std::vector<float> hum ((size_t) (3 * sampleRate));
+    for (const double hz : { 50.0, 150.0, 250.0, 350.0, 450.0 })
+        for (size_t i = 0; const auto sample : playSine (hz, 3, sampleRate, 0.0004))
+            hum[i++] += sample;
+    return hum;
+}
+
 static void listenTo (const std::vector<Preset>& presets, bool onBass, double sampleRate, LoudnessRanges& ranges)
 {
     setSharedFolder (dataFolder); // which has the clip
@@ -30,6 +40,8 @@ static void listenTo (const std::vector<Preset>& presets, bool onBass, double sa
     {
         SCOPED_TRACE (preset.name);
         Player player (RenderOptions::Source::preset, preset.file, sampleRate, {}, true);
+        const auto rest = player.play (playHum (sampleRate), 1);
+        EXPECT_LT (measureLoudness (std::span (rest).last (rest.size() / 6), sampleRate), -45) << "it hums or howls";
         for (size_t i = 0; i < songs.size(); ++i)
         {
             const auto out = player.play (songs[i], 1);
