@@ -297,6 +297,11 @@ std::optional<std::vector<juce::String>> findFolders (const juce::File& folder)
 
 std::optional<juce::StringArray> readOrder (const juce::File& folder) { return findLines (findOrderFile (folder)); }
 
+std::optional<juce::StringArray> readMoves (const juce::File& presetsFolder)
+{
+    return findLines (presetsFolder.getChildFile (movesFileName));
+}
+
 juce::Result noteMove (const juce::File& presetsFolder, const PresetIds& from, const PresetIds& to)
 {
     const auto file = presetsFolder.getChildFile (movesFileName);
@@ -307,13 +312,14 @@ juce::Result noteMove (const juce::File& presetsFolder, const PresetIds& from, c
     return writeLines (file, *moves);
 }
 
-PresetIds followMoves (const juce::File& presetsFolder, const PresetIds& from)
+PresetIds followMoves (const juce::StringArray& moves, const PresetIds& from)
 {
-    auto place = from.first + "/" + from.second;
-    for (const auto& move : findLines (presetsFolder.getChildFile (movesFileName)).value_or (juce::StringArray()))
-        if (move.startsWith (place + "/")) // the list is in the order of time
-            place = move.substring (place.length() + 1);
-    return { place.upToFirstOccurrenceOf ("/", false, false), place.fromFirstOccurrenceOf ("/", false, false) };
+    auto place = from;
+    for (const auto& move : moves) // in the order of time
+        if (move.startsWith (place.first + "/" + place.second + "/"))
+            if (const auto ids = juce::StringArray::fromTokens (move, "/", {}); ids.size() == 4) // else it is damaged
+                place = { ids[2], ids[3] };
+    return place;
 }
 
 Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,

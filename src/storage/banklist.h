@@ -35,8 +35,10 @@ using PresetIds = std::pair<juce::String, juce::String>;
 /** A preset gets a new id in each bank that it moves to. Gigs, hosts and other programs go on knowing it by an old one,
     so the folder of all banks keeps a list of where presets went. */
 juce::Result noteMove (const juce::File& presetsFolder, const PresetIds& from, const PresetIds& to);
+/** Nothing when that list can't be read. */
+std::optional<juce::StringArray> readMoves (const juce::File& presetsFolder);
 /** Where a preset is that was there once. */
-PresetIds followMoves (const juce::File& presetsFolder, const PresetIds& from);
+PresetIds followMoves (const juce::StringArray& moves, const PresetIds& from);
 
 struct Banks
 {

@@ -88,6 +88,7 @@ void jPresetManager::scan()
     const auto time = getExactWriteTime (ensureSyncFile());
     auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"), banks);
     banks = std::move (found.list);
+    moves = banklist::readMoves (folder).value_or (moves);
     ++changeCount;
     scannedTime = time;
     if (getPresetsFolder() == juce::File()) // the disk went meanwhile, and took a part with it
@@ -218,9 +219,9 @@ std::optional<presetinfo> jPresetManager::findPreset (const juce::String& bankId
     const juce::ScopedLock hold (lock);
     rescanIfChanged();
     const auto* preset = findListedPreset (bankId, presetId);
-    if (preset == nullptr && presetId.isNotEmpty() && !banks.empty())
+    if (preset == nullptr)
     {
-        const auto [newBankId, newId] = banklist::followMoves (getPresetsFolder(), { bankId, presetId });
+        const auto [newBankId, newId] = banklist::followMoves (moves, { bankId, presetId });
         preset = findListedPreset (newBankId, newId);
     }
     return preset != nullptr ? std::optional (*preset) : std::nullopt;

@@ -162,6 +162,7 @@ private:
     juce::File fixedFolder;
     juce::CriticalSection lock;
     std::vector<bankinfo> banks;
+    juce::StringArray moves; ///< of presets to other banks
     std::atomic<int> changeCount{ 0 };
 
     /** The marker's time at the last look through the folders; nothing asks for another look. */

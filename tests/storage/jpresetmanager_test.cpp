@@ -463,6 +463,7 @@ TEST_F (PresetManagerTest, MovedPresetsAreFoundByTheirOldIds)
 {
     makeBank ("one", "One", { "a", "b" });
     makeBank ("two", "Two", {});
+    write ("presets/K5_moved.txt", "one/a/cut\r\n/\r\none/a/two/b/c\r\n"); // somebody has damaged it
     const int before = otherProgram.getChangeCount();
     const auto move = [this] (const juce::String& from, const juce::String& to)
     {

@@ -352,6 +352,39 @@ TEST_F (Browser, ShowsWhatOtherWindowsHaveDone)
     getPreset ("C");
 }
 
+TEST_F (Browser, StaysAsThePlayerLeftItWhileOthersChangeTheBanks)
+{
+    const auto mine =
+        makeBank ("Mine", juce::StringArray::fromTokens ("1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16", false));
+    openBrowser();
+    unfold ("Mine");
+    auto& view = *getPreset ("1").findParentComponentOfClass<juce::Viewport>();
+    const auto& content = *view.getViewedComponent();
+
+    // A name that is half written when the player looks at another window
+    int height = content.getHeight();
+    getPreset ("1").startRename();
+    ASSERT_TRUE (waitUntil ([this] { return findNameEditor() != nullptr; }));
+    type ("So", juce::KeyPress::rightKey);
+    editor->getPeer()->handleFocusLoss();
+    store.createBank ("Other");
+    wait (1500);
+    editor->getPeer()->handleFocusGain();
+    type ("lo");
+    EXPECT_EQ (store.getPresets (mine).front().getName(), "Solo");
+    ASSERT_TRUE (waitUntil ([&] { return content.getHeight() > height; })) << "the new bank isn't listed";
+
+    mouse.moveTo (getPreset ("Solo"));
+    mouse.click (*getPreset ("Solo").findControl ("unfold"));
+    ASSERT_TRUE (waitUntil ([this] { return !findAll<preset_metainfo>().empty(); }));
+    height = content.getHeight();
+    view.setViewPosition (0, height - view.getHeight());
+    store.createBank ("Another");
+    ASSERT_TRUE (waitUntil ([&] { return content.getHeight() > height; }));
+    EXPECT_EQ (view.getViewPositionY(), height - view.getHeight());
+    EXPECT_EQ (findAll<preset_metainfo>().size(), 1u);
+}
+
 TEST_F (Browser, AHeadThatFloatsOverItsPresetsTakesWhatIsDroppedOnIt)
 {
     const auto upper = makeBank ("Upper", { "A", "B", "C", "D" });

@@ -78,13 +78,10 @@ void bankbackgroundpanel::rebuildBanks (const juce::String& bankToEdit)
     }
 
     playing = findPlaying();
-    shownState = getStoreState();
     bankwithpresetspanel* edited = nullptr;
     for (const auto& bank : getBankList())
     {
-        auto& panel =
-            *banks.emplace_back (std::make_unique<bankwithpresetspanel> (setup, *this, bank, getWidth() - 10));
-        addAndMakeVisible (panel);
+        auto& panel = addBank (bank);
         if (bankToEdit.isNotEmpty() && bank.getId() == bankToEdit)
             edited = &panel;
     }
@@ -95,6 +92,13 @@ void bankbackgroundpanel::rebuildBanks (const juce::String& bankToEdit)
             reveal (area.withSizeKeepingCentre (area.getWidth(), visibleHeight));
         edited->startRename();
     }
+}
+
+bankwithpresetspanel& bankbackgroundpanel::addBank (const bankinfo& bank)
+{
+    auto& panel = *banks.emplace_back (std::make_unique<bankwithpresetspanel> (setup, *this, bank, getWidth() - 10));
+    addAndMakeVisible (panel);
+    return panel;
 }
 
 void bankbackgroundpanel::openBank (const juce::String& bankId)
@@ -151,36 +155,42 @@ void bankbackgroundpanel::paint (juce::Graphics& g)
 void bankbackgroundpanel::refreshPresets()
 {
     playing = findPlaying();
-    shownState = getStoreState();
     for (const auto& bank : banks)
         bank->rebuildLater();
 }
 
-/** Other windows and programs may have changed the banks. Those that are unfolded stay so. */
+/** Other windows and programs may have changed the banks. Those that are still there stay as the player left them. */
 void bankbackgroundpanel::showAgain()
 {
-    const auto now = getBankList();
-    if (std::equal (now.begin(), now.end(), banks.begin(), banks.end(),
-                    [] (const auto& bank, const auto& shown)
-                    { return bank.getId() == shown->getBankId() && bank.getName() == shown->getBankName(); }))
-        return refreshPresets();
-
-    juce::StringArray unfolded;
-    for (const auto& bank : banks)
-        if (bank->isOpen())
-            unfolded.add (bank->getBankId());
-    rebuildBanks();
-    for (const auto& bank : banks)
-        if (unfolded.contains (bank->getBankId()))
-            bank->unfold();
+    auto before = std::exchange (banks, {});
+    for (const auto& bank : getBankList())
+    {
+        const auto known = std::find_if (before.begin(), before.end(),
+                                         [&bank] (const auto& panel)
+                                         { return panel != nullptr && panel->getBankId() == bank.getId(); });
+        if (known != before.end())
+            banks.push_back (std::move (*known));
+        else
+            addBank (bank);
+        banks.back()->setBank (bank);
+    }
     layoutBanks();
+    refreshPresets();
 }
 
 void bankbackgroundpanel::timerCallback()
 {
-    const bool isInUse = drag.presetId.isNotEmpty() || juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown() ||
-                         dynamic_cast<juce::TextEditor*> (getCurrentlyFocusedComponent()) != nullptr;
-    if (!isInUse && isShowing() && getStoreState() != shownState)
+    const int state = getStoreState();
+    if (state == shownState || !isShowing() || juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown() ||
+        std::any_of (banks.begin(), banks.end(), [] (const auto& bank) { return bank->isInUse(); }))
+        return;
+    shownState = state;
+
+    // What the player has changed in here is shown already, and he may be clicking on.
+    const auto now = getBankList();
+    if (findPlaying() != playing ||
+        !std::equal (now.begin(), now.end(), banks.begin(), banks.end(),
+                     [] (const auto& bank, const auto& panel) { return panel->shows (bank); }))
         showAgain();
 }
 

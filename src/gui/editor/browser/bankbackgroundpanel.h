@@ -80,6 +80,7 @@ private:
     struct messages;
 
     void rebuildLater (const juce::String& bankToEdit);
+    bankwithpresetspanel& addBank (const bankinfo& bank);
     void layoutBanks();
     void refreshPresets();
     void showAgain();

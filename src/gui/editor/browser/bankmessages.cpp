@@ -45,12 +45,7 @@ struct bankbackgroundpanel::messages
               list.search = text.toString();
               list.rebuildBanks();
           } },
-        { "show preset name", true,
-          [] (l list, v, v)
-          {
-              list.setup.engine->describePresetOrigin();
-              list.shownState = list.getStoreState(); // the row that was renamed shows it already
-          } },
+        { "show preset name", true, [] (l list, v, v) { list.setup.engine->describePresetOrigin(); } },
 
         // Banks and presets
         { "delete bank", false,

@@ -33,6 +33,22 @@ juce::Rectangle<int> bankwithpresetspanel::getAreaOf (const juce::String& preset
     return { getWidth(), headHeight };
 }
 
+bool bankwithpresetspanel::shows (const bankinfo& now) const
+{
+    const auto presets = findPresets();
+    return now.getId() == bank.getId() && now.getName() == bank.getName() &&
+           std::equal (presets.begin(), presets.end(), rows.begin(), rows.end(),
+                       [] (const presetinfo& preset, const Row& r)
+                       { return preset.id == r.preset.id && preset.getName() == r.preset.getName(); });
+}
+
+void bankwithpresetspanel::setBank (const bankinfo& now)
+{
+    if (now.getName() != bank.getName())
+        head = nullptr;
+    bank = now;
+}
+
 void bankwithpresetspanel::unfold()
 {
     isUnfolded = true;
@@ -65,21 +81,18 @@ void bankwithpresetspanel::rebuildPresets (const juce::String& presetToEdit)
         firstRow = createFirstRow();
         place (*firstRow, setup.scaled (bank.writable ? 35 : 30));
     }
-    if (isOpen)
-        for (auto& preset : list.getPresets (bank))
-        {
-            if (isSearched && !isFound (preset))
-                continue;
-            rows.push_back ({ preset, { 0, y, getWidth(), setup.scaled (30) }, nullptr });
-            y = rows.back().area.getBottom();
-            if (preset.id != unfoldedPreset)
-                continue;
-            if (setup.isLibrary)
-                info = std::make_unique<preset_metainfo_ACT> (setup, *this, bank, preset, getWidth());
-            else
-                info = std::make_unique<preset_metainfo_PRESET> (setup, *this, bank, preset, getWidth());
-            place (*info, info->getHeight());
-        }
+    for (const auto& preset : findPresets())
+    {
+        rows.push_back ({ preset, { 0, y, getWidth(), setup.scaled (30) }, nullptr });
+        y = rows.back().area.getBottom();
+        if (preset.id != unfoldedPreset)
+            continue;
+        if (setup.isLibrary)
+            info = std::make_unique<preset_metainfo_ACT> (setup, *this, bank, preset, getWidth());
+        else
+            info = std::make_unique<preset_metainfo_PRESET> (setup, *this, bank, preset, getWidth());
+        place (*info, info->getHeight());
+    }
     setSize (getWidth(), isSearched && rows.empty() ? 0 : y);
 
     for (auto& r : rows)
@@ -88,11 +101,20 @@ void bankwithpresetspanel::rebuildPresets (const juce::String& presetToEdit)
     repaint();
 }
 
-bool bankwithpresetspanel::isFound (presetinfo& preset) const
+std::vector<presetinfo> bankwithpresetspanel::findPresets() const
 {
     const auto& search = list.getSearch();
-    return preset.getName().containsIgnoreCase (search) ||
-           list.getDescription (bank, preset).containsIgnoreCase (search);
+    if (!isUnfolded && search.isEmpty())
+        return {};
+    auto presets = list.getPresets (bank);
+    const auto isFound = [&] (const presetinfo& preset)
+    {
+        return preset.getName().containsIgnoreCase (search) ||
+               list.getDescription (bank, preset).containsIgnoreCase (search);
+    };
+    if (search.isNotEmpty())
+        presets.erase (std::remove_if (presets.begin(), presets.end(), std::not_fn (isFound)), presets.end());
+    return presets;
 }
 
 void bankwithpresetspanel::rebuildLater (const juce::String& presetToEdit)
@@ -143,8 +165,6 @@ bankstrip& bankwithpresetspanel::getHead()
 {
     if (head == nullptr)
     {
-        if (const auto now = jPresetManager::getInstance().findBank (getBankId()); now && !setup.isLibrary)
-            bank = *now; // it may have another name by now
         head = std::make_unique<bankstrip> (setup, *this, bank, list.getSearch().isNotEmpty(), isUnfolded, getWidth());
         head->setCurrent (list.getPlaying().bankId == getBankId());
         head->setTopLeftPosition (0, headTop);
@@ -198,6 +218,13 @@ void bankwithpresetspanel::keepWritten()
             r.strip->finishRename();
 }
 
+bool bankwithpresetspanel::isInUse() const
+{
+    return (head != nullptr && head->isInUse()) || (info != nullptr && info->isInUse()) ||
+           std::any_of (rows.begin(), rows.end(),
+                        [] (const Row& r) { return r.strip != nullptr && r.strip->isInUse(); });
+}
+
 // Messages
 void bankwithpresetspanel::say (const juce::String& name, const juce::var& value1, const juce::var& value2,
                                 const juce::var& value3)
@@ -222,15 +249,14 @@ void bankwithpresetspanel::say (const juce::String& name, const juce::var& value
     }
     else
     {
-        if (name == "show preset name") // rows that scroll back into view have it, too
+        if (name == "show preset name") // what scrolls back into view has it, too
+        {
             if (const auto now = jPresetManager::getInstance().findBank (getBankId()))
-            {
                 bank = *now;
-                for (const auto& preset : bank.presets)
-                    for (auto& r : rows)
-                        if (r.preset.id == preset.id)
-                            r.preset = preset;
-            }
+            for (auto& r : rows)
+                if (r.strip != nullptr)
+                    r.preset = r.strip->getPreset();
+        }
         const SafePointer self (this);
         list.say (name, value1, value2, value3); // may close the browser
         if (self != nullptr && name == "quick compute")

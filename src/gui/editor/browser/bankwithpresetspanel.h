@@ -4,6 +4,7 @@
 #include "gui/editor/browser/presetdrag.h"
 #include "gui/editor/browser/presetstrip.h"
 
+#include <functional>
 #include <optional>
 
 class bankbackgroundpanel;
@@ -20,12 +21,16 @@ public:
     ~bankwithpresetspanel() override;
 
     juce::String getBankId() const { return bank.getId(); }
-    juce::String getBankName() const { return bank.getName(); }
+    /** Whether the player sees the bank as it is now. */
+    bool shows (const bankinfo& now) const;
+    /** The same one, with what is new about it. */
+    void setBank (const bankinfo& now);
     void unfold();
-    bool isOpen() const { return isUnfolded; }
     void startRename();
     /** Closes the names that are open for writing. */
     void keepWritten();
+    /** While the player writes in it or carries one of its presets. */
+    bool isInUse() const;
     /** That of the preset and of the head, which floats above it; without the preset it is the head's own place. */
     juce::Rectangle<int> getAreaOf (const juce::String& presetId) const;
 
@@ -60,7 +65,8 @@ private:
 
     std::unique_ptr<juce::Component> createFirstRow();
     void saveAsNewPreset();
-    bool isFound (presetinfo& preset) const;
+    /** Those that the bank lists: none while it is folded, and only what is searched for. */
+    std::vector<presetinfo> findPresets() const;
     juce::Rectangle<int> getHeadArea() const;
     void placeHead (int visibleTop);
     juce::Rectangle<int> getCarriedArea (const PresetDrag& drag) const;

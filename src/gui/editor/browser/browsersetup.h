@@ -26,6 +26,8 @@ struct BrowserSetup
 struct PlayingPreset
 {
     juce::String bankId, presetId;
+
+    bool operator!= (const PlayingPreset& other) const { return bankId != other.bankId || presetId != other.presetId; }
 };
 
 namespace browsercolours

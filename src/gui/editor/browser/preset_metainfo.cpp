@@ -13,6 +13,12 @@ preset_metainfo::preset_metainfo (const BrowserSetup& s, genericlistener& toTell
     addAndMakeVisible (editor);
 }
 
+bool preset_metainfo::isInUse() const
+{
+    const auto* const focused = getCurrentlyFocusedComponent();
+    return (focused != nullptr ? focused : getPeer()->getLastFocusedSubcomponent()) == &editor;
+}
+
 void preset_metainfo::show (const juce::Image& newPicture, const juce::String& text, int topOfBoth, int width)
 {
     picture = newPicture;

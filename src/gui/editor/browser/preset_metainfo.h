@@ -7,6 +7,9 @@
 class preset_metainfo : public juce::Component
 {
 public:
+    /** While the player writes about it, or goes on with that when he comes back to this window. */
+    bool isInUse() const;
+
     void resized() override;
     void paint (juce::Graphics&) override;
     void mouseDoubleClick (const juce::MouseEvent&) override;
