@@ -210,7 +210,7 @@ private:
     void designDelay()
     {
         const float seconds = delay.get() * 0.001f;
-        delaySamples.follow (delay, getSampleRate(), getGlideLength());
+        delaySamples.follow (delay, getSampleRate(), isStarting());
         swing *= 0.99f;
 
         // Two chips share the range; around 0.38 s the one hands over to the other.
@@ -327,7 +327,7 @@ private:
 
     FxMixLaw<float> mixed;
     float inputLevel = 1, drive = 1, couplingShare = 1, feedbackGain = 0, hissLevel = 0;
-    TravellingDelay delaySamples;
+    HeavyDelay delaySamples;
     float bucketLevel = 1, bleed = 0, expanderGain = 1;
     float lastInput = 0, lastRead = 0, lastCoupled = 0, fedBack = 0;
 

@@ -25,24 +25,26 @@ inline FxMixLaw<float> getEchoMix (float knob)
     return law;
 }
 
-/** How far behind the sound is read while a knob moves the delay. The knob's smoothing ends with a jump over what is
-   left of its way: a tape takes its time for that, too. */
-class TravellingDelay
+/** How far behind its head a tape is read while a knob moves. The knob's smoothing sets off at full speed and ends with
+   a jump over the rest of its way. Both would click, but a tape has some weight. */
+class HeavyDelay
 {
 public:
-    /** For each design() in which the time has changed. The glide is that from one design() to the next, 0 for none. */
-    void follow (const FxSetting<float>& milliseconds, float sampleRate, int glideLength)
+    /** For each design() in which the time has changed. */
+    void follow (const FxSetting<float>& milliseconds, float sampleRate, bool atOnce)
     {
-        const bool isLastStep = glideLength > 0 && !milliseconds.isMoving();
-        samples.glideTo (0.001f * milliseconds.get() * sampleRate,
-                         isLastStep ? (int) (0.03f * sampleRate) : glideLength);
+        target = 0.001f * milliseconds.get() * sampleRate;
+        weight = 0.03 * sampleRate;
+        if (atOnce)
+            place = target;
     }
 
     /** In samples. */
-    float next() { return samples.next(); }
+    float next() { return (float) (place += (target - place) / weight); }
 
 private:
-    glide<float> samples{ 1 };
+    double place = 1, target = 1; ///< samples
+    double weight = 1;            ///< the samples in which it goes most of its way
 };
 
 /** In seconds, when an echo gets another time: the old one and the new one fade over. */

@@ -142,7 +142,7 @@ private:
     void design() override
     {
         if (delay.hasChanged())
-            delaySamples.follow (delay, getSampleRate(), getGlideLength());
+            delaySamples.follow (delay, getSampleRate(), isStarting());
         wowSamples.glideTo (339.68f * wow.get() * getSampleScale (getSampleRate()), getGlideLength());
         feedbackGain = (float) read (tapeFeedbackCurve, feedback.get());
         recordGain = inputScale * 0.5f * (float) read (tapeRecordCurve, recordLevel.get());
@@ -251,7 +251,7 @@ private:
     Wobble wheels[std::size (wobbles)];
     juce::Random random;
 
-    TravellingDelay delaySamples;
+    HeavyDelay delaySamples;
     glide<float> wowSamples;
     int combDelay = 0; ///< samples
     float recordGain = 0, feedbackGain = 0, combShare = 0, hissLevel = 0, fedBack = 0;

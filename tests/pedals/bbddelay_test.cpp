@@ -33,7 +33,7 @@ TEST (BucketBrigade, ArrivesAtItsNewTimeWithoutAClick)
     FxPlayer player (bucketBrigade, type, 48000);
     player.set ("fMix", 1).set ("fDelay", 380).set ("fFeedback", 0);
     player.playSine (220, 2, 0.1);
-    player.set ("fDelay", 500).playSine (220, 0.3, 0.1);
+    player.set ("fDelay", 500).playSine (220, 0.36, 0.1);
     const auto arriving = player.playSine (220, 0.3, 0.1);
     EXPECT_LT (measureKink (arriving), 1.2 * measureKink (player.playSine (220, 0.3, 0.1)));
 }

@@ -226,7 +226,7 @@ TEST (TapeDelay, ArrivesAtItsNewTimeWithoutAClick)
     {
         auto player = tape.create ({ { "fMix", 1 }, { "fWow", 0 }, { "fFeedback", 0 }, { "fRecordLevel", 0.2 } });
         player.playSine (220, 2, 0.1);
-        player.set ("fDelay", ms).playSine (220, 0.3, 0.1);
+        player.set ("fDelay", ms).playSine (220, 0.36, 0.1);
         const auto arriving = player.playSine (220, 0.3, 0.1);
         EXPECT_LT (measureKink (arriving), 1.2 * measureKink (player.playSine (220, 0.3, 0.1))) << ms;
     }
