@@ -58,6 +58,13 @@ std::unique_ptr<juce::XmlElement> readIgnoredPluginList()
     return list != nullptr && list->hasTagName ("IGNOREPLUGINS") ? std::move (list) : nullptr;
 }
 
+juce::String getPluginName (const juce::String& identifier)
+{
+    const juce::ScopedLock lock (sharedPluginListLock);
+    const auto description = getSharedPluginList().getTypeForIdentifierString (identifier);
+    return description != nullptr ? description->name : identifier;
+}
+
 std::unique_ptr<juce::AudioPluginInstance> loadPluginByIdentifier (const juce::String& identifier, double sampleRate)
 {
     std::unique_ptr<juce::PluginDescription> description;

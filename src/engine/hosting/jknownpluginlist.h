@@ -37,6 +37,9 @@ std::unique_ptr<juce::XmlElement> readKnownPluginLists (bool includeBlacklisted)
 std::unique_ptr<juce::XmlElement> readIgnoredPluginList();
 juce::File getIgnoredPluginListFile();
 
+/** The name of a plug-in; the identifier itself when it isn't known. */
+juce::String getPluginName (const juce::String& identifier);
+
 /** Makes a plug-in by the identifier under which presets know it. Null when it isn't there or fails; the player is told
     as soon as the caller is done. Message thread only. */
 std::unique_ptr<juce::AudioPluginInstance> loadPluginByIdentifier (const juce::String& identifier, double sampleRate);

@@ -1,5 +1,7 @@
 #include "engine/hosting/loadguard.h"
 
+#include "common/userdoor.h"
+#include "engine/hosting/jknownpluginlist.h"
 #include "storage/sharedfolder.h"
 #include <map>
 
@@ -32,4 +34,29 @@ LoadGuard::~LoadGuard()
 {
     if (safe && isOurs)
         note.deleteFile();
+}
+
+void LoadGuard::askToTryAgain (const juce::String& identifier, std::function<void()> tryAgain)
+{
+    static std::map<juce::String, std::vector<std::function<void()>>> waiting;
+    auto& modules = waiting[identifier];
+    modules.push_back (std::move (tryAgain));
+    if (modules.size() > 1)
+        return; // the question is open
+
+    const auto answer = [identifier] (int button)
+    {
+        for (const auto& load : std::exchange (waiting[identifier], {}))
+            if (button == 0)
+                load();
+    };
+    juce::MessageManager::callAsync (
+        [identifier, answer]
+        {
+            askUser ({ "Corvane",
+                       "The program ended while the plug-in " + getPluginName (identifier).quoted() +
+                           " was starting the last time, so it is left out now. Its settings are kept.",
+                       { "Try it again", "Leave it out" } },
+                     answer);
+        });
 }

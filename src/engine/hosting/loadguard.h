@@ -22,6 +22,10 @@ public:
     /** False when the plug-in took the program with it the last time. */
     bool isSafe() const { return safe; }
 
+    /** Asks the player whether a plug-in that isn't safe shall be tried all the same: once, however many modules of his
+        want it. Callable under any lock. */
+    static void askToTryAgain (const juce::String& identifier, std::function<void()> tryAgain);
+
 private:
     LoadGuard (const juce::String& identifier, bool isPlayersWish);
 

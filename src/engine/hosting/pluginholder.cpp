@@ -1,6 +1,5 @@
 #include "engine/hosting/pluginholder.h"
 
-#include "common/userdoor.h"
 #include "engine/hosting/freesoon.h"
 #include "engine/hosting/jknownpluginlist.h"
 
@@ -55,6 +54,12 @@ void PluginHolder::load (const juce::String& identifier, const juce::MemoryBlock
         askFor (identifier, false);
     }
     follow();
+}
+
+bool PluginHolder::lacks (const juce::String& identifier) const
+{
+    const juce::ScopedLock lock (wordLock);
+    return wanted.identifier == identifier && !isCurrent;
 }
 
 void PluginHolder::askFor (const juce::String& identifier, bool isPlayersWish)
@@ -159,9 +164,13 @@ void PluginHolder::load (const Word& todo)
     if (nextGuard->isSafe())
         next = loadPluginByIdentifier (todo.identifier, todo.shape.rate > 0.0f ? todo.shape.getPluginRate() : 44100.0);
     else
-        notifyUserLater ("Corvane", "The 3rd party plug-in with the identifier " + todo.identifier.quoted() +
-                                        " took the program with it the last time, so it is left out now. To try it "
-                                        "again, choose it anew: it keeps its settings.");
+        LoadGuard::askToTryAgain (todo.identifier,
+                                  [weak = weak_from_this(), identifier = todo.identifier]
+                                  {
+                                      if (const auto holder = weak.lock();
+                                          holder != nullptr && holder->lacks (identifier))
+                                          holder->load (identifier);
+                                  });
 
     juce::MemoryBlock saved;
     {

@@ -83,6 +83,7 @@ private:
     explicit PluginHolder (News toldNews) : news (std::move (toldNews)) {}
     ~PluginHolder() override;
 
+    bool lacks (const juce::String& identifier) const;
     void askFor (const juce::String& identifier, bool isPlayersWish);
     void follow();
     void catchUp();

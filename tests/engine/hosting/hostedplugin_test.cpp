@@ -237,6 +237,38 @@ TEST_F (HostedPluginInARig, APluginThatCrashedTheProgramWaitsForThePlayer)
     EXPECT_TRUE (isOver()) << "some hosts end without freeing it";
 }
 
+TEST_F (HostedPluginInARig, APluginThatCrashedTheProgramComesBackWithOneClick)
+{
+    makePreset();
+    engine().insertModule (jcModule3rdParty::uuid, 0, 2)->setParameter ("LOAD", identifier());
+    juce::MemoryBlock preset;
+    engine().getPresetFromEngine (preset);
+    engine().clearChains();
+    const auto note = LoadGuard::getNote (identifier());
+    ASSERT_TRUE (runUntil ([&] { return !note.exists(); }));
+
+    struct : UserDoor
+    {
+        void notify (const juce::String&, const juce::String&) override {}
+        void ask (const UserQuestion& question, Answer whenAnswered) override
+        {
+            texts.add (question.text);
+            whenAnswered (question.buttons.indexOf ("Try it again"));
+        }
+        juce::StringArray texts;
+    } player;
+    const auto before = setUserDoor ({ std::shared_ptr<void>(), &player });
+    note.create();
+    ASSERT_TRUE (engine().setPresetToEngine (preset));
+    EXPECT_TRUE (getHost()->getPluginName().isEmpty());
+    EXPECT_TRUE (runUntil ([&] { return getHost()->getPluginName() == "Moonstone"; }));
+    EXPECT_NEAR (listen(), 0.25f, 1e-4f) << "with its settings";
+    EXPECT_EQ (engine().getModule (0, 2, 1)->getPluginName(), "Moonstone");
+    ASSERT_EQ (player.texts.size(), 1) << "once for both";
+    EXPECT_TRUE (player.texts[0].contains ("the plug-in \"Moonstone\""));
+    setUserDoor (before);
+}
+
 TEST_F (HostedPluginInARig, LoadsWhileTheRestPlaysOn)
 {
     add (gainModule, 0, 0, 0.5);

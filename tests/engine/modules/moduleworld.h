@@ -238,7 +238,12 @@ private:
     {
         explicit RecordingDoor (juce::StringArray& texts) : heard (texts) {}
         void notify (const juce::String& title, const juce::String& text) override { heard.add (title + ": " + text); }
-        void ask (const UserQuestion& question, Answer) override { notify (question.title, question.text); }
+        void ask (const UserQuestion& question, Answer whenAnswered) override
+        {
+            notify (question.title, question.text);
+            if (whenAnswered)
+                whenAnswered (-1);
+        }
         juce::StringArray& heard;
     };
 
