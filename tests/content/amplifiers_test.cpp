@@ -36,13 +36,12 @@ static void expectLivingKnobs (const juce::File& archive)
         const auto name = part->getStringAttribute ("MapName");
         if (name.startsWithChar ('i') && juce::CharacterFunctions::isUpperCase (name[1]))
             continue; // it makes a measurement, and no sound
-        const auto from = part->getDoubleAttribute ("fMin"), to = part->getDoubleAttribute ("fMax");
         if (name == "CHANNEL")
             lastChannel = part->getIntAttribute ("iMax");
         else if (part->hasAttribute ("fMax"))
         {
-            ends[name] = from + 0.1 * (to - from);
-            middle.emplace_back (name, from + 0.7 * (to - from));
+            ends[name] = findValue (*part, 0.1);
+            middle.emplace_back (name, findValue (*part, 0.7));
         }
         else if (const int last = part->getIntAttribute ("iMax"); name == "NOTE")
         {
@@ -111,7 +110,7 @@ static void expectLivingKnobs (const juce::File& archive)
 TEST (StarterAmplifiers, EveryKnobDoesSomething) { expectOfEachAmplifier (expectLivingKnobs); }
 
 /** How loud an amplifier comes, in each of its channels, behind the cabinet that it brings along. */
-static std::vector<double> measureChannels (const juce::File& file, const std::vector<float>& guitar)
+static std::vector<double> measureChannels (const juce::File& file, const std::vector<float>& played)
 {
     const jSimpleArchive archive (file.getFullPathName());
     const auto meta = archive.loadXml ("meta.xml");
@@ -128,7 +127,7 @@ static std::vector<double> measureChannels (const juce::File& file, const std::v
         if (choice != nullptr)
             amplifier.set ({ { "CHANNEL", channel } });
         cabinet.play (amplifier.play (std::vector<float> ((size_t) (rate / 2))));
-        channels.push_back (measureLoudness (cabinet.play (amplifier.play (guitar)), rate));
+        channels.push_back (measureLoudness (cabinet.play (amplifier.play (played)), rate));
     }
     return channels;
 }
@@ -137,17 +136,24 @@ TEST (StarterAmplifiers, ArriveEquallyLoud)
 {
     setSharedFolder (dataFolder);
     registerEveryCircuitType();
-    const auto demo = testtone::loadDemo (false, rate);
-    std::vector<float> guitar (demo.begin(), demo.begin() + (int) (6 * rate));
-    for (auto& sample : guitar)
-        sample *= 0.25f;
+    const auto listen = [] (bool toBass)
+    {
+        const auto demo = testtone::loadDemo (toBass, rate);
+        std::vector<float> played (demo.begin(), demo.begin() + (int) (6 * rate));
+        for (auto& sample : played)
+            sample *= 0.25f;
+        return played;
+    };
+    const auto guitar = listen (false), bass = listen (true);
 
     std::map<juce::String, std::future<std::vector<double>>> amplifiers;
     for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
         if (const auto meta = jSimpleArchive (file.getFullPathName()).loadXml ("meta.xml");
-            meta->hasAttribute ("rir2cab") && meta->getStringAttribute ("kind") != "Bass")
-            amplifiers[file.getFileName()] = std::async (std::launch::async, measureChannels, file, std::cref (guitar));
-    EXPECT_GE (amplifiers.size(), 50u);
+            meta->hasAttribute ("rir2cab"))
+            amplifiers[file.getFileName()] =
+                std::async (std::launch::async, measureChannels, file,
+                            std::cref (meta->getStringAttribute ("kind") == "Bass" ? bass : guitar));
+    EXPECT_GE (amplifiers.size(), 60u);
 
     std::map<double, juce::String> all;
     for (auto& [name, future] : amplifiers)

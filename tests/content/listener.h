@@ -2,6 +2,7 @@
 
 #include "act/registration.h"
 #include "content/signals.h"
+#include "engine/modules/mappingtarget.h"
 #include "folders.h"
 #include "render/player.h"
 #include "storage/sharedfolder.h"
@@ -107,6 +108,13 @@ inline std::pair<double, double> measure (Player& player, double hz, double peak
 }
 
 inline double toDb (double gain) { return 20 * std::log10 (gain); }
+
+/** What a knob of a face is set to at a position between 0 and 1. */
+inline double findValue (const juce::XmlElement& knob, double position)
+{
+    const double from = knob.getDoubleAttribute ("fMin"), to = knob.getDoubleAttribute ("fMax");
+    return from + (to - from) * logTaper ((float) position, (float) knob.getDoubleAttribute ("fLog", -1));
+}
 
 /** The controls of a module that move parameters whose names begin so. */
 inline std::set<juce::String> findControls (const juce::File& archive, const juce::StringArray& beginnings)

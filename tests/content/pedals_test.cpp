@@ -1,7 +1,6 @@
 // Pedals as they arrive, and what their knobs do over the whole of their way.
 
 #include "content/listener.h"
-#include "engine/modules/mappingtarget.h"
 
 #include <numeric>
 
@@ -10,9 +9,7 @@ static double findValue (const juce::String& module, const juce::String& control
 {
     const jSimpleArchive archive (dataFolder.getChildFile ("modules/" + module + ".sa").getFullPathName());
     const auto face = archive.loadXml ("gui_pedal.xml");
-    const auto* knob = face->getChildByAttribute ("MapName", control);
-    const double from = knob->getDoubleAttribute ("fMin"), to = knob->getDoubleAttribute ("fMax");
-    return from + (to - from) * logTaper ((float) position, (float) knob->getDoubleAttribute ("fLog", -1));
+    return findValue (*face->getChildByAttribute ("MapName", control), position);
 }
 
 /** A player who steps on a drive wants to hear what it does, not how loud it is. */

@@ -4,7 +4,6 @@
 #include "content/listener.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/jcengine/jcengine.h"
-#include "engine/modules/mappingtarget.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/offlinehost.h"
 #include "storage/jpresetmanager.h"
@@ -227,7 +226,7 @@ TEST (StarterModules, SimulatedAmplifiersAreEquallyLoudOnEveryChannel)
             continue;
         const auto name = file.getFileNameWithoutExtension();
         Player player (RenderOptions::Source::module, name, rate);
-        const auto& played = isHere ("gk400rb_circuit") ? bass : guitar;
+        const auto& played = archive.loadXml ("meta.xml")->getStringAttribute ("kind") == "Bass" ? bass : guitar;
         EXPECT_NEAR (measureLoudness (player.play (played), rate), -12, 2) << name;
         const auto face = archive.loadXml ("gui_rack.xml");
         if (const auto* channels = face->getChildByAttribute ("MapName", "CHANNEL"))
@@ -461,6 +460,11 @@ TEST (StarterModules, KnobsWorkOnBothHalvesOfTheirWay)
                   { "KMQ II", "RESONANCE", 160, 0.0002, 0 },
                   { "Dadov", "RESONANCE", 240, 0.0002, 0 },
                   { "Angel", "RESONANCE", 80, 0.0002, 0 },
+                  { "tq47", "PRESENCE", 4000, 0.0002, 0 },
+                  { "Halcyon II", "PRESENCE", 4000, 0.0002, 0 },
+                  { "Dadov", "PRESENCE", 4000, 0.0002, 0 },
+                  { "Rivureda Viru", "PRESENCE", 4000, 0.0002, 1 },
+                  { "MP 50", "PRESENCE", 4000, 0.0002, 0 },
                   { "Teasel", "TREBLE", 6300, 0.0002, -1 },
                   { "Lychgate", "BASS", 80, 0.0002, 0 } };
     for (const auto& [module, control, hz, peak, channel] : knobs)
@@ -468,18 +472,16 @@ TEST (StarterModules, KnobsWorkOnBothHalvesOfTheirWay)
         const auto file = dataFolder.getChildFile ("modules/" + juce::String (module) + ".sa");
         const auto face = jSimpleArchive (file.getFullPathName()).loadXml ("gui_rack.xml");
         const auto* knob = face->getChildByAttribute ("MapName", control);
-        const auto from = knob->getDoubleAttribute ("fMin"), to = knob->getDoubleAttribute ("fMax");
 
         Player player (RenderOptions::Source::module, module, rate);
         if (channel >= 0)
             player.set ({ { "CHANNEL", channel } });
-        const auto measureAt = [&] (float place)
+        const auto measureAt = [&] (double place)
         {
-            player.set (
-                { { control, from + (to - from) * logTaper (place, (float) knob->getDoubleAttribute ("fLog")) } });
+            player.set ({ { control, findValue (*knob, place) } });
             return toDb (measure (player, hz, peak).first);
         };
-        const auto low = measureAt (0.1f), middle = measureAt (0.5f), high = measureAt (1);
+        const auto low = measureAt (0.1), middle = measureAt (0.5), high = measureAt (1);
         EXPECT_GT (std::min (middle - low, high - middle), 0.15 * (high - low)) << module << " " << control;
     }
 }
