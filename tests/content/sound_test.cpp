@@ -6,6 +6,7 @@
 #include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/offlinehost.h"
+#include "spice/componentcodes.h"
 #include "storage/jpresetmanager.h"
 
 #include <future>
@@ -197,7 +198,7 @@ TEST (StarterModules, OlderRigsStayAsLoud)
     scanModuleCatalogue();
     const auto& catalogue = moduleCatalogue::getInstance();
     for (const auto* name :
-         { "Weathervane", "Bedrock", "Springheel", "Flyover", "Lamplight", "Swingboat", "River Stone" })
+         { "Weathervane", "Bedrock", "Springheel", "Flyover", "Lamplight", "Swingboat", "River Stone", "Millstone" })
     {
         OfflineHost host;
         const auto* entry = catalogue.findByName (name);
@@ -208,6 +209,36 @@ TEST (StarterModules, OlderRigsStayAsLoud)
         state.removeChild (level, nullptr);
         const jcModule module (host, std::move (archive), state, {}, entry->uuid, 0, 0, false);
         EXPECT_EQ ((double) module.getCircuitParameter ("m_fGainDb"), 0) << name;
+    }
+}
+
+/** These parts got other values when there were rigs already, which don't name them. */
+TEST (StarterModules, OlderRigsKeepTheirParts)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    scanModuleCatalogue();
+    const auto& catalogue = moduleCatalogue::getInstance();
+    const struct
+    {
+        const char *module, *part;
+        double ohms;
+    } parts[] = { { "tq47", "R18", 39e3 },
+                  { "tq47", "RPOT_PRESENCE", 10e3 },
+                  { "Halcyon II", "RPOT_PRESENCE", 10e3 },
+                  { "Angel", "R26", 330e3 } };
+    for (const auto& [name, part, ohms] : parts)
+    {
+        OfflineHost host;
+        const auto* entry = catalogue.findByName (name);
+        auto archive = catalogue.openModuleArchive (entry->uuid, nullptr);
+        auto state = archive->loadValueTree ("default_preset.vt");
+        for (auto circuit : state)
+            circuit.removeProperty (part, nullptr);
+        const jcModule module (host, std::move (archive), state, {}, entry->uuid, 0, 0, false);
+        const auto code = toE24ComponentCode (module.getCircuitParameter (part));
+        EXPECT_NEAR (ohmsOf (code), ohms, 0.01 * ohms) << name << " " << part;
+        EXPECT_LE (taperOf (code), 1) << name << " " << part;
     }
 }
 
