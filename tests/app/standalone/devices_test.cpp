@@ -1,5 +1,6 @@
 #include "app/standalone/soundthread.h"
 #include "app/standalone/windowfixture.h"
+#include <alsa/asoundlib.h>
 #include <sched.h>
 
 namespace
@@ -41,6 +42,22 @@ protected:
                 used.add (juce::String (i));
         return used.joinIntoString (" ");
     }
+};
+
+/** The only interface that ALSA knows for as long as this lives. */
+struct SilentCard
+{
+    SilentCard()
+    {
+        settings.getFile().replaceWithText ("pcm_type.silentcard.lib \"" + library.getFullPathName() +
+                                            "\"\npcm.!default { type silentcard hint { show on description \"Silent "
+                                            "card\" } }\n");
+        setenv ("ALSA_CONFIG_PATH", settings.getFile().getFullPathName().toRawUTF8(), 1);
+    }
+    ~SilentCard() { unsetenv ("ALSA_CONFIG_PATH"); }
+
+    const juce::File library = getBuildFolder().getChildFile ("bin/silentcard.so");
+    const juce::TemporaryFile settings{ ".conf" };
 };
 } // namespace
 
@@ -207,14 +224,9 @@ TEST_F (Devices, AreOpenedOnceForALongerBuffer)
 /** Otherwise the thread that waits for it could only be killed, which ends the program. */
 TEST_F (Devices, OneThatNeverAnswersCanBeClosed)
 {
-    const juce::TemporaryFile settings (".conf");
-    settings.getFile().replaceWithText (
-        "pcm_type.silentcard.lib \"" + getBuildFolder().getChildFile ("bin/silentcard.so").getFullPathName() +
-        "\"\npcm.!default { type silentcard hint { show on description \"Silent card\" } }\n");
-    setenv ("ALSA_CONFIG_PATH", settings.getFile().getFullPathName().toRawUTF8(), 1);
+    const SilentCard card;
     SoundDevices real;
     real.open (nullptr);
-    unsetenv ("ALSA_CONFIG_PATH");
     ASSERT_NE (real.getCurrentAudioDevice(), nullptr);
     EXPECT_EQ (real.getCurrentAudioDevice()->getName(), "Silent card");
 
@@ -341,6 +353,46 @@ TEST_F (Devices, AreChosenAndGrowTheDialog)
     wait (100);
     EXPECT_TRUE (door->heard[0].contains ("Can't open the audio device!"));
     EXPECT_EQ (outputs.getText(), "<< none >>") << "the list shows what is open";
+}
+
+TEST (SoundServer, KeepsNoReserveThatItDoesNotNeed)
+{
+    const SilentCard card;
+    juce::DynamicLibrary library (card.library.getFullPathName());
+    auto& played = *(long*) library.getFunction ("playedFrames");
+    auto& longestStep = *(float*) library.getFunction ("longestStep");
+    snd_pcm_t* pcm = nullptr;
+    ASSERT_EQ (snd_pcm_open (&pcm, "default", SND_PCM_STREAM_PLAYBACK, 0), 0);
+    ASSERT_EQ (snd_pcm_set_params (pcm, SND_PCM_FORMAT_FLOAT, SND_PCM_ACCESS_RW_INTERLEAVED, 2, 48000, 0, 50000), 0);
+
+    constexpr int size = 256;
+    long time = 0;
+    const auto play = [&] (int blocks, bool isHeard)
+    {
+        std::array<float, 2 * size> block;
+        for (; blocks > 0; --blocks)
+        {
+            for (int i = 0; i < size; ++i, ++time)
+                block[2 * i] = block[2 * i + 1] = (float) std::sin (0.01 * (double) time);
+            ASSERT_EQ (snd_pcm_writei (pcm, block.data(), size), size);
+            played += isHeard ? size : 0;
+        }
+    };
+    snd_pcm_uframes_t capacity = 0, period = 0;
+    snd_pcm_get_params (pcm, &capacity, &period);
+    const auto getDelay = [&] { return (long) capacity - snd_pcm_avail_update (pcm); };
+
+    constexpr int minute = 60 * 48000 / size;
+    play (1, false);
+    snd_pcm_start (pcm);
+    play (minute, true);
+    EXPECT_EQ (getDelay(), size);
+    play (2, false); // the computer was busy
+    EXPECT_EQ (getDelay(), 3 * size);
+    play (2 * minute, true);
+    EXPECT_EQ (getDelay(), size);
+    EXPECT_LT (longestStep, 0.02f) << "a click";
+    snd_pcm_close (pcm);
 }
 
 TEST (SoundThread, RunsBeforeAllOthersAndGivesWayWhenItNeverPauses)
