@@ -41,7 +41,7 @@ public:
     /** Runs the block in place, in mono or stereo. Side buffers may be null. keepRunning plays through silence. */
     virtual void processBlock (stereobuffer& block, stereobuffer* side1, stereobuffer* side2, stereobuffer* side3,
                                stereobuffer* side4, int sampleCount, int channelCount, bool keepRunning);
-    /** Makes the module play its next block, however quiet it is. Any thread. */
+    /** Makes the module play for a moment, however quiet it is. Any thread. */
     void wake() { wakeFlag = true; }
     void prepare (bool rebuildAtRate, bool initialise) override;
     /** Prepares for the engine's sample rate and starts from silence. */
@@ -301,6 +301,7 @@ private:
     float envelopeDecay = 0; ///< a sample
     bool isRinging = false;  ///< since it fell asleep there was a sound that hasn't died away
     int echoLeft = 0;        ///< samples for which it may still hold a sound after that
+    int awakeLeft = 0;       ///< samples for which it plays, however quiet it is
     std::atomic<bool> setAside{ false };
 
     std::vector<probeEntry> probes;

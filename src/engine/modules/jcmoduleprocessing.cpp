@@ -11,6 +11,10 @@ constexpr float silenceThreshold = 3.0269694e-6f;
     forget it as soon as the gain is put right. */
 constexpr float loudest = 1000.0f;
 
+/** For how long a module plays on after a change, however quiet it is: what glides to a new setting gets there before
+    the next note. */
+constexpr float awakeSeconds = 0.1f;
+
 void makePlayable (float* samples, int count)
 {
     for (int i = 0; i < count; ++i)
@@ -164,13 +168,16 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
     if (isLost)
         return silence();
 
-    const bool wasWoken = wakeFlag.exchange (false);
+    if (wakeFlag.exchange (false))
+        awakeLeft = (int) (awakeSeconds * getSampleRate());
+    const bool isAwake = awakeLeft > 0;
+    awakeLeft = std::max (awakeLeft - sampleCount, 0);
     trackEnvelope (block, sampleCount, channelCount, inputEnvelope);
     if (!isQuiet())
         isRinging = true;
     else
         echoLeft = std::exchange (isRinging, false) ? getEchoLength() : std::max (echoLeft - sampleCount, 0);
-    if (!wasWoken && !keepRunning && side1 == nullptr && isSilent())
+    if (!isAwake && !keepRunning && side1 == nullptr && isSilent())
         return silence();
 
     const ModuleResampler::Channels host{ block.left.data(), mono ? nullptr : block.right.data() };
@@ -190,7 +197,7 @@ void jcModule::processBlock (stereobuffer& block, stereobuffer* side1, stereobuf
         engine.requestSwitchNews();
         return silence();
     }
-    if (wasWoken && side1 == nullptr && isSilent())
+    if (isAwake && side1 == nullptr && isSilent())
         silence();
 
     makePlayable (host[0], sampleCount);

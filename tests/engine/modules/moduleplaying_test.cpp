@@ -118,21 +118,23 @@ TEST_F (ModulePlaying, RestsInSilenceUntilItIsWokenOrHearsSomething)
     EXPECT_EQ (play (*module, quiet), none);
     EXPECT_EQ (circuit (*module, 2).getOutputPin (0).sample.left, 0.0f) << "no circuit ran";
 
+    const auto measureSeconds = [&]
+    {
+        auto& output = circuit (*module, 2).getOutputPin (0).sample.left;
+        int blocksPlayed = 0;
+        for (output = 0.0f; blocksPlayed < 9000 && output != 9.0f; ++blocksPlayed)
+        {
+            output = 9.0f; // stays when the circuit rests
+            play (*module, none);
+        }
+        return blocksPlayed * 64 / 44100.0;
+    };
     module->wake();
     EXPECT_EQ (play (*module, quiet), none);
-    EXPECT_EQ (circuit (*module, 2).getOutputPin (0).sample.left, 2e-6f) << "the circuits ran for one block";
+    EXPECT_NEAR (measureSeconds(), 0.1, 0.01) << "knobs that glide are there before the next note";
 
     EXPECT_EQ (play (*module, loud), loud);
-
-    // After a sound the circuits play on for their tails.
-    auto& output = circuit (*module, 2).getOutputPin (0).sample.left;
-    int blocksPlayed = 0;
-    for (; blocksPlayed < 9000 && output != 9.0f; ++blocksPlayed)
-    {
-        output = 9.0f; // stays when the circuit rests
-        play (*module, none);
-    }
-    EXPECT_NEAR (blocksPlayed * 64 / 44100.0, 1.73, 0.02);
+    EXPECT_NEAR (measureSeconds(), 1.73, 0.02) << "the circuits play on for their tails";
 }
 
 TEST_F (ModulePlaying, SideInputsWithoutABufferAreSilent)
