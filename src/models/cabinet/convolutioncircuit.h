@@ -22,7 +22,8 @@ public:
     void processStereo() override
     {
         const auto& input = this->in (0);
-        this->out (0).set (process (input.left, 0), process (input.right, 1));
+        const T left = process (input.left, 0); // which moves the glides on
+        this->out (0).set (left, process (input.right, 1));
     }
 
 private:

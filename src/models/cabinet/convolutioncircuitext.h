@@ -30,8 +30,8 @@ public:
     void processStereo() override
     {
         const auto& input = this->in (0);
-        const T fade = nextFadeGain();
-        this->out (0).set (process (input.left, 0, fade), process (input.right, 1, fade));
+        const T fade = nextFadeGain(), left = process (input.left, 0, fade); // which moves the glides on
+        this->out (0).set (left, process (input.right, 1, fade));
     }
 
 private:
@@ -42,9 +42,8 @@ private:
     void processStereoPostFiltered()
     {
         const auto& input = this->in (0);
-        const T fade = nextFadeGain();
-        this->out (0).set (postFilter (process (input.left, 0, fade), 0),
-                           postFilter (process (input.right, 1, fade), 1));
+        const T fade = nextFadeGain(), left = process (input.left, 0, fade);
+        this->out (0).set (postFilter (left, 0), postFilter (process (input.right, 1, fade), 1));
     }
 
     T process (float x, int channel, T fade)

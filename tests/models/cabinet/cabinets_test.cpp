@@ -77,10 +77,10 @@ protected:
         return output;
     }
 
-    /** Plays on with a constant 1 and returns the last sample. */
+    /** Plays on with a constant 1, in stereo, and returns the last sample. */
     float playConstant (II_circuit& circuit, int length)
     {
-        const auto routine = circuit.getProcessRoutine (true);
+        const auto routine = circuit.getProcessRoutine (false);
         input = { 1, 1 };
         circuit.getInputPin (0).source = &input;
 
@@ -343,6 +343,7 @@ TEST_F (CabinetLibrary, KnobsMixTheRecordings)
         {
             const auto next = playConstant (circuit, 1);
             EXPECT_LT (std::abs (next - std::exchange (last, next)), 0.002f * steady) << knob;
+            EXPECT_NEAR (circuit.getOutputPin (0).sample.right / next, 1, 1e-5) << knob;
         }
         EXPECT_NEAR (playConstant (circuit, 10000) / steady, change, 1e-3) << knob;
     }
