@@ -68,10 +68,10 @@ juce::String makeSafeName (const juce::String& text)
     for (auto rest = text.getCharPointer(); !rest.isEmpty();)
         if (const auto c = rest.getAndAdvance(); c >= 32)
             name << juce::String::charToString (c == '/' || c == '\\' ? '-' : c);
-    if (startsWithDriveLetter (name))
-        name = name.replaceSection (1, 1, "-");
 
     name = name.trimCharactersAtStart ("~. ").trimEnd(); // files that begin with a dot aren't shown
+    if (startsWithDriveLetter (name))
+        name = name.replaceSection (1, 1, "-");
     while (name.getNumBytesAsUTF8() > longest)
         name = name.dropLastCharacters (1);
     return name.isNotEmpty() ? name : "Unnamed";

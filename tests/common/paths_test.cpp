@@ -44,7 +44,7 @@ TEST_F (Paths, AnyTextBecomesASafeName)
 {
     for (const auto& [text, name] : { std::pair ("Take 2: lead (a)", "Take 2: lead (a)"),
                                       { "../AC\\DC", "-AC-DC" },
-                                      { "c:x", "c-x" },
+                                      { "~c:x", "c-x" },
                                       { "~.hidden\n ", "hidden" },
                                       { "..", "Unnamed" } })
         EXPECT_EQ (makeSafeName (text), name);
