@@ -89,11 +89,7 @@ juce::String SoundDevices::choose (const AudioDeviceSetup& setup)
         closeAudioDevice();
         if (auto chosen = describe (setup); look (*chosen) == Presence::held)
         {
-            wish = std::move (chosen);
-            silentChecks = 0;
-            tell ("Another program holds the audio device " + getNames (wish.get()).get().quoted() +
-                  ". Mostly it is the sound server that has played until now: it lets go in a few seconds, and the "
-                  "device is opened then.");
+            await (std::move (chosen));
             return {};
         }
     }
@@ -101,6 +97,17 @@ juce::String SoundDevices::choose (const AudioDeviceSetup& setup)
     if (error.isEmpty())
         keepChoice (describe (setup));
     return error;
+}
+
+/** Nothing else plays meanwhile: through a sound server it would hold the interface for ever. */
+void SoundDevices::await (std::unique_ptr<juce::XmlElement> setup)
+{
+    closeAudioDevice();
+    wish = std::move (setup);
+    silentChecks = 0;
+    tell ("Another program holds the audio device " + getNames (wish.get()).get().quoted() +
+          ". Mostly it is the sound server that has played until now: it lets go in a few seconds, and the device is "
+          "opened then.");
 }
 
 bool SoundDevices::chooseType (const juce::String& name)
@@ -199,20 +206,17 @@ juce::AudioIODeviceType* SoundDevices::scanType (const juce::String& name)
 void SoundDevices::reopen()
 {
     closeAudioDevice();
-    const auto presence = choice != nullptr ? look (*choice) : Presence::away;
+    presence = choice != nullptr ? look (*choice) : Presence::away;
     if (presence == Presence::free)
-    {
         openSetup (*choice);
-        isChoiceTried = getCurrentAudioDevice() == nullptr;
-        if (!isChoiceTried)
-        {
-            standIn = nullptr;
-            hasPlayed = true;
-        }
+    if (getCurrentAudioDevice() != nullptr)
+    {
+        standIn = nullptr;
+        hasPlayed = true;
     }
-    if (getCurrentAudioDevice() == nullptr && standIn != nullptr && look (*standIn) == Presence::free)
+    else if (standIn != nullptr && look (*standIn) == Presence::free)
         openSetup (*standIn);
-    if (!hasPlayed && (presence != Presence::held || silentChecks >= patience))
+    else if (!hasPlayed && (presence != Presence::held || silentChecks >= patience))
         openDefault();
 }
 
@@ -278,7 +282,6 @@ void SoundDevices::timerCallback()
         followSilence();
 }
 
-/** Nothing else plays meanwhile: through a sound server it would hold the interface for ever. */
 void SoundDevices::followWish()
 {
     if (look (*wish) == Presence::free)
@@ -318,10 +321,11 @@ void SoundDevices::followWhatPlays (juce::AudioIODevice& device)
         return reopen();
     if (choice == nullptr || standIn == nullptr)
         return;
-    if (look (*choice) != Presence::free)
-        isChoiceTried = false;
-    else if (!isChoiceTried)
+    const auto before = std::exchange (presence, look (*choice));
+    if (presence == Presence::free && before != Presence::free) // else it was tried in vain
         reopen();
+    else if (presence == Presence::held && before == Presence::away) // sound servers are quick
+        await (std::make_unique<juce::XmlElement> (*choice));
 }
 
 void SoundDevices::followSilence()

@@ -61,6 +61,7 @@ private:
     Presence look (const juce::XmlElement& setup);
     juce::AudioIODeviceType* scanType (const juce::String& name);
 
+    void await (std::unique_ptr<juce::XmlElement> setup);
     void keepChoice (std::unique_ptr<juce::XmlElement> setup);
     std::unique_ptr<juce::XmlElement> describe (const AudioDeviceSetup& setup) const;
     bool isSilenceChosen() const;
@@ -74,7 +75,7 @@ private:
     std::unique_ptr<juce::XmlElement> wish;    ///< the next choice, while another program holds it
     std::unique_ptr<juce::XmlElement> standIn; ///< the machine's own device, when it plays in place of the choice
     bool hasPlayed = false;                    ///< any device
-    bool isChoiceTried = false;                ///< in vain, though it looks free
+    Presence presence = Presence::away;        ///< of the choice, when it was looked for last
     juce::Array<juce::MidiDeviceInfo> midiInputs, midiInputsThere;
 
     InterfaceWatch interfaces;

@@ -139,20 +139,43 @@ TEST_F (Devices, AreWaitedForWhileAnotherProgramHoldsThem)
     ASSERT_TRUE (waitUntil ([] { return SoundCard::opened != nullptr; }));
     EXPECT_EQ (SoundCard::opened->getName(), SoundCard::name);
 
-    // A recording program, at the next start.
     const auto choice = devices.getChoice();
-    devices.closeAudioDevice();
+    devices.choose ({}); // silence
+    struct NextStart : TestDevices
+    {
+        NextStart (const juce::StringArray& cards, const juce::XmlElement& lastChoice)
+        {
+            names = cards;
+            addAudioCallback (&playing);
+            open (&lastChoice);
+        }
+        ~NextStart() override { removeAudioCallback (&playing); }
+        WatchedPlayer playing{ *this };
+    };
+    const auto isAllOpen = []
+    {
+        const auto* const card = SoundCard::opened;
+        return card != nullptr && card->getName() == SoundCard::name && !card->getActiveInputChannels().isZero();
+    };
+
+    // A program that records from it.
     SoundCard::heldInput = SoundCard::name;
-    TestDevices nextStart;
-    WatchedPlayer playing{ nextStart };
-    nextStart.addAudioCallback (&playing);
-    nextStart.open (choice.get());
-    ASSERT_NE (SoundCard::opened, nullptr);
-    EXPECT_TRUE (SoundCard::opened->getActiveInputChannels().isZero());
-    SoundCard::heldInput = {};
-    EXPECT_TRUE (waitUntil (
-        [] { return SoundCard::opened != nullptr && !SoundCard::opened->getActiveInputChannels().isZero(); }));
-    nextStart.removeAudioCallback (&playing);
+    {
+        const NextStart start ({ SoundCard::name }, *choice);
+        ASSERT_NE (SoundCard::opened, nullptr);
+        EXPECT_TRUE (SoundCard::opened->getActiveInputChannels().isZero());
+        SoundCard::heldInput = {};
+        EXPECT_TRUE (waitUntil (isAllOpen));
+    }
+
+    // The sound server again: it plays through an interface as soon as that is plugged in.
+    NextStart start ({ "Loudspeaker" }, *choice);
+    wait (1200);
+    SoundCard::heldOutput = SoundCard::name;
+    start.names.add (SoundCard::name);
+    EXPECT_TRUE (waitUntil ([] { return SoundCard::opened == nullptr; }));
+    SoundCard::heldOutput = {};
+    EXPECT_TRUE (waitUntil (isAllOpen));
 }
 
 TEST_F (Devices, TheChosenOneIsKeptWhileAnotherStandsIn)
@@ -353,6 +376,12 @@ TEST_F (Devices, AreChosenAndGrowTheDialog)
     wait (100);
     EXPECT_TRUE (door->heard[0].contains ("Can't open the audio device!"));
     EXPECT_EQ (outputs.getText(), "<< none >>") << "the list shows what is open";
+
+    SoundCard::heldOutput = SoundCard::name;
+    outputs.setSelectedId (1);
+    wait (100);
+    EXPECT_EQ (outputs.getText(), SoundCard::name) << "and what is waited for";
+    SoundCard::heldOutput = {};
 }
 
 TEST (SoundServer, KeepsNoReserveThatItDoesNotNeed)
