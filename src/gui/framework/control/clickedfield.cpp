@@ -1,11 +1,13 @@
 #include "gui/framework/control/clickedfield.h"
 
+#include "gui/framework/control/eventtime.h"
+
 void ClickedField::globalFocusChanged (juce::Component* focused)
 {
     constexpr int longestDelayMs = 500;
     const auto mouse = juce::Desktop::getInstance().getMainMouseSource();
-    if (focused == nullptr ||
-        juce::Time::getCurrentTime() - mouse.getLastMouseDownTime() > juce::RelativeTime::milliseconds (longestDelayMs))
+    const auto delay = getEventTime() - mouse.getLastMouseDownTime();
+    if (focused == nullptr || delay > juce::RelativeTime::milliseconds (longestDelayMs))
         return;
 
     auto& window = *focused->getTopLevelComponent();

@@ -1,6 +1,7 @@
 #include "gui/framework/control/secondclick.h"
 
 #include "gui/framework/control/bubblemessage.h"
+#include "gui/framework/control/eventtime.h"
 #include "gui/framework/control/windowevents.h"
 
 namespace
@@ -21,7 +22,7 @@ public:
         const auto place = window.getLocalPoint (nullptr, mouse.getLastMouseDownPosition()).roundToInt();
         setBounds (juce::Rectangle (2 * reach, 2 * reach).withCentre (place));
         window.addAndMakeVisible (this);
-        const auto age = (juce::Time::getCurrentTime() - mouse.getLastMouseDownTime()).inMilliseconds();
+        const auto age = (getEventTime() - mouse.getLastMouseDownTime()).inMilliseconds();
         const int slowest = juce::MouseEvent::getDoubleClickTimeout() * 3 / 2; // of hands that miss the double click
         startTimer ((int) juce::jlimit<juce::int64> (1, slowest, slowest - age));
     }
