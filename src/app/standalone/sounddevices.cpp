@@ -65,9 +65,10 @@ void SoundDevices::open (const juce::XmlElement* lastChoice)
 
 std::unique_ptr<juce::XmlElement> SoundDevices::getChoice() const
 {
-    if (choice == nullptr && midiInputs.isEmpty())
+    const auto* const chosen = wish != nullptr ? wish.get() : choice.get();
+    if (chosen == nullptr && midiInputs.isEmpty())
         return nullptr;
-    auto whole = choice != nullptr ? std::make_unique<juce::XmlElement> (*choice)
+    auto whole = chosen != nullptr ? std::make_unique<juce::XmlElement> (*chosen)
                                    : std::make_unique<juce::XmlElement> ("DEVICESETUP");
     for (const auto& input : midiInputs)
     {

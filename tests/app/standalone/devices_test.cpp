@@ -133,6 +133,7 @@ TEST_F (Devices, AreWaitedForWhileAnotherProgramHoldsThem)
     setup.outputDeviceName = setup.inputDeviceName = SoundCard::name;
     EXPECT_EQ (devices.choose (setup), "");
     EXPECT_EQ (devices.getAwaitedName (false), SoundCard::name);
+    EXPECT_EQ (devices.getChoice()->getStringAttribute ("audioOutputDeviceName"), SoundCard::name);
     wait (2500);
     EXPECT_EQ (SoundCard::opened, nullptr) << "else the server would never let go of it";
     SoundCard::heldOutput = {};
