@@ -194,7 +194,7 @@ TEST_F (GigMode, TheTitleNamesWhatIsHeard)
     EXPECT_EQ (getGig().getRequestedSlot(), -1);
 }
 
-TEST_F (GigMode, ADoubleClickOnAPresetReachesNoSlotBelowTheBrowser)
+TEST_F (GigMode, ADoubleClickOnTimeReachesNoSlotBelowTheBrowser)
 {
     openGigMode();
     load (0, 0);
