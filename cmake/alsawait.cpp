@@ -92,7 +92,7 @@ public:
         if ((watched += size) < longEnough)
             return block;
         watched = 0;
-        isHeld = 2 * (usualRoom - std::exchange (mostRoom, 0)) > (snd_pcm_sframes_t) size && isFloat (pcm);
+        isHeld = 2 * (usualRoom - std::exchange (mostRoom, 0)) > (snd_pcm_sframes_t) size && isServer (pcm);
         if (!isHeld)
             return block;
         std::copy_n (samples, length, held.begin());
@@ -107,7 +107,6 @@ private:
             snd_pcm_uframes_t period = 0;
             snd_pcm_get_params (pcm, &capacity, &period);
         }
-        // Interfaces without a server count on while they have nothing to play.
         const auto room = std::min (snd_pcm_avail_update (pcm), (snd_pcm_sframes_t) capacity);
         mostRoom = std::max (mostRoom, room);
         sum += room;
@@ -119,13 +118,14 @@ private:
         sum = 0;
     }
 
-    static bool isFloat (snd_pcm_t* pcm)
+    /** An interface without one counts on while it has nothing to play, so nothing gathers there. */
+    static bool isServer (snd_pcm_t* pcm)
     {
         snd_pcm_hw_params_t* setup = nullptr;
         snd_pcm_hw_params_alloca (&setup);
         snd_pcm_format_t format{};
-        return snd_pcm_hw_params_current (pcm, setup) == 0 && snd_pcm_hw_params_get_format (setup, &format) == 0 &&
-               format == SND_PCM_FORMAT_FLOAT;
+        return snd_pcm_type (pcm) == SND_PCM_TYPE_IOPLUG && snd_pcm_hw_params_current (pcm, setup) == 0 &&
+               snd_pcm_hw_params_get_format (setup, &format) == 0 && format == SND_PCM_FORMAT_FLOAT;
     }
 
     snd_pcm_uframes_t capacity = 0, watched = 0;
