@@ -69,7 +69,7 @@ private:
     {
         if ((untilLook -= length) < 0)
         {
-            untilLook = 10 * (int) getCurrentSampleRate();
+            untilLook = (int) getCurrentSampleRate();
             putThisThreadFirst(); // JUCE doesn't
         }
         listener->audioDeviceIOCallbackWithContext (inputs, std::min (inputCount, chosenCount), outputs, outputCount,

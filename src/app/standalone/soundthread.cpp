@@ -1,62 +1,68 @@
 #include "app/standalone/soundthread.h"
 
 #include "common/childprocess.h"
-#include <csignal>
 #include <sched.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
 namespace
 {
-constexpr int priority = 20; ///< more than RealtimeKit gives nobody
+constexpr double pauseBetweenTries = 10; // seconds
 
-void giveWay (int)
-{
-    const sched_param none{};
-    sched_setscheduler (0, SCHED_OTHER | SCHED_RESET_ON_FORK, &none);
-}
-
-/** A thread that never pauses, since its sound server has gone, say, would hold up everything else: the system warns it
-    after this time. After the longest one it ends the program. */
-void limitTime (rlim_t longest)
-{
-    constexpr rlim_t warning = 100000; // microseconds
-    std::signal (SIGXCPU, giveWay);
-    rlimit limit{};
-    getrlimit (RLIMIT_RTTIME, &limit);
-    limit.rlim_max = std::min (limit.rlim_max, longest);
-    limit.rlim_cur = std::min (limit.rlim_cur, warning);
-    setrlimit (RLIMIT_RTTIME, &limit);
-}
-
-/** The service that desktops have for players who may not do it themselves. */
+/** The service that desktops have for players who may not do it themselves. It could let the thread run before all
+    others, too, but only in a program that is ended as soon as a thread works for a fifth of a second without a pause.
+    Each thread for which the sound waits counts, so a plug-in that loads its samples would be enough. */
 void askRealtimeKit (pid_t thread)
 {
-    limitTime (200000); // it takes no more
     ChildProcess request;
     const juce::String service ("org.freedesktop.RealtimeKit1");
-    const auto started = request.start ({ "/usr/bin/dbus-send", "--system", "--print-reply", "--reply-timeout=2000",
-                                          "--dest=" + service, "/" + service.replaceCharacter ('.', '/'),
-                                          service + ".MakeThreadRealtimeWithPID", "uint64:" + juce::String (getpid()),
-                                          "uint64:" + juce::String (thread), "uint32:" + juce::String (priority) });
+    const auto started =
+        request.start ({ "/usr/bin/dbus-send", "--system", "--print-reply", "--reply-timeout=2000", "--dest=" + service,
+                         "/" + service.replaceCharacter ('.', '/'), service + ".MakeThreadHighPriorityWithPID",
+                         "uint64:" + juce::String (getpid()), "uint64:" + juce::String (thread), "int32:-11" });
     char answer[1000];
     while (started.wasOk() && request.isRunning())
         request.read (answer, sizeof answer, 100);
+}
+
+bool runBeforeAllOthers()
+{
+    rlimit longestWork{}; // somebody else's: plug-ins and the programs that they start would have it, too
+    getrlimit (RLIMIT_RTTIME, &longestWork);
+    const sched_param first{ 20 };
+    return longestWork.rlim_cur == RLIM_INFINITY && sched_setscheduler (0, SCHED_RR | SCHED_RESET_ON_FORK, &first) == 0;
+}
+
+double getSeconds (clockid_t clock)
+{
+    timespec time{};
+    clock_gettime (clock, &time);
+    return (double) time.tv_sec + 1e-9 * (double) time.tv_nsec;
 }
 } // namespace
 
 void putThisThreadFirst()
 {
-    constexpr int mostTries = 4; // RealtimeKit refuses for a while when much was asked for
-    thread_local int tries = mostTries;
-    if ((sched_getscheduler (0) & ~SCHED_RESET_ON_FORK) != SCHED_OTHER)
-        tries = mostTries;
-    else if (tries > 0)
+    struct Look
     {
-        --tries;
-        limitTime (RLIM_INFINITY);
-        const sched_param first{ priority };
-        if (sched_setscheduler (0, SCHED_RR | SCHED_RESET_ON_FORK, &first) != 0)
-            juce::Thread::launch ([thread = gettid()] { askRealtimeKit (thread); });
+        double time = getSeconds (CLOCK_MONOTONIC), worked = getSeconds (CLOCK_THREAD_CPUTIME_ID);
+    };
+    thread_local Look last;
+    thread_local double nextTry = 0;
+    thread_local int requests = 4; // RealtimeKit refuses for a while when much was asked for
+
+    const Look now, before = std::exchange (last, now);
+    if ((sched_getscheduler (0) & ~SCHED_RESET_ON_FORK) != SCHED_OTHER)
+    {
+        if (now.worked - before.worked < 0.9 * (now.time - before.time))
+            return;
+        const sched_param none{};
+        sched_setscheduler (0, SCHED_OTHER | SCHED_RESET_ON_FORK, &none);
+        nextTry = now.time + pauseBetweenTries;
     }
+    if (now.time < nextTry)
+        return;
+    nextTry = now.time + pauseBetweenTries;
+    if (!runBeforeAllOthers() && getpriority (PRIO_PROCESS, 0) >= 0 && requests-- > 0)
+        juce::Thread::launch ([thread = gettid()] { askRealtimeKit (thread); });
 }

@@ -2,6 +2,7 @@
 #include "app/standalone/windowfixture.h"
 #include <alsa/asoundlib.h>
 #include <sched.h>
+#include <sys/resource.h>
 
 namespace
 {
@@ -428,23 +429,31 @@ TEST (SoundServer, KeepsNoReserveThatItDoesNotNeed)
 TEST (SoundThread, RunsBeforeAllOthersAndGivesWayWhenItNeverPauses)
 {
     const auto isFirst = [] { return (sched_getscheduler (0) & ~SCHED_RESET_ON_FORK) == SCHED_RR; };
-    bool wasFirst = false, stayedFirst = false, isFirstAgain = false;
+    bool wasFirst = false, stayedFirst = false, isFirstWithoutPause = false;
     std::thread (
         [&]
         {
             putThisThreadFirst();
             wasFirst = isFirst();
+            juce::Thread::sleep (100);
+            putThisThreadFirst();
+            stayedFirst = isFirst();
             const auto latest = juce::Time::getMillisecondCounter() + 10000;
             while (isFirst() && juce::Time::getMillisecondCounter() < latest)
-            {
-            }
-            stayedFirst = isFirst();
-            putThisThreadFirst();
-            isFirstAgain = isFirst();
+                for (const auto next = juce::Time::getMillisecondCounter() + 50;;)
+                    if (juce::Time::getMillisecondCounter() >= next)
+                    {
+                        putThisThreadFirst();
+                        break;
+                    }
+            isFirstWithoutPause = isFirst();
         })
         .join();
+    rlimit longestWork{};
+    getrlimit (RLIMIT_RTTIME, &longestWork);
+    EXPECT_EQ (longestWork.rlim_cur, RLIM_INFINITY) << "it would end the programs that plug-ins start";
     if (!wasFirst)
         GTEST_SKIP() << "this user has to ask for it";
-    EXPECT_FALSE (stayedFirst);
-    EXPECT_TRUE (isFirstAgain);
+    EXPECT_TRUE (stayedFirst);
+    EXPECT_FALSE (isFirstWithoutPause);
 }
