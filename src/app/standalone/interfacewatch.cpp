@@ -43,20 +43,33 @@ InterfaceWatch::SoundCards InterfaceWatch::findSoundCards() const
 void InterfaceWatch::timerCallback()
 {
     const auto cards = findSoundCards();
+    const auto isAnyOf = [&cards] (const juce::StringArray& names)
+    {
+        return std::any_of (cards.recording.begin(), cards.recording.end(),
+                            [&names] (const auto& name) { return names.contains (name); });
+    };
     if (pulledOut)
     {
-        pulledOut = !cards.isOurs && std::all_of (cards.recording.begin(), cards.recording.end(),
-                                                  [this] (const auto& name) { return left.contains (name); });
+        recorded.clear(); // else it would be missed again as soon as another one plays in its place
+        if (successors.isEmpty())
+            successors = cards.recording;
+        pulledOut = !cards.isOurs && (cards.recording.isEmpty() || isAnyOf (successors)) &&
+                    std::all_of (cards.recording.begin(), cards.recording.end(),
+                                 [this] (const auto& name) { return left.contains (name); });
         return;
     }
 
     // One that is pulled out stops recording a moment before it vanishes.
-    for (auto& card : recorded)
-        ++card.second;
+    for (auto& [name, recording] : recorded)
+        ++recording.looksAgo;
     for (const auto& name : cards.recording)
-        recorded[name] = 0;
-    std::erase_if (recorded, [&] (const auto& card) { return card.second > looksPerSecond || cards.isOurs; });
+        recorded[name] = { 0, cards.recording };
+    std::erase_if (recorded, [&] (const auto& card) { return card.second.looksAgo > looksPerSecond || cards.isOurs; });
     left = cards.all;
-    pulledOut = std::any_of (recorded.begin(), recorded.end(),
-                             [this] (const auto& card) { return !left.contains (card.first); });
+    successors.clear();
+
+    // Where another card goes on recording, the guitar may well come in by that: it was only a webcam that has gone.
+    pulledOut =
+        std::any_of (recorded.begin(), recorded.end(),
+                     [&] (const auto& card) { return !left.contains (card.first) && !isAnyOf (card.second.cards); });
 }

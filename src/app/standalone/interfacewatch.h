@@ -6,7 +6,7 @@
 
 /** Notices when the interface that the guitar comes in by is pulled out. A sound server tells nobody: it goes on at
    once with the next microphone and loudspeakers, and those of a laptop howl. So nothing may come in until an interface
-   is plugged in and records. */
+   is plugged in and records, or the player takes another one than the server did. */
 class InterfaceWatch : private juce::Timer
 {
 public:
@@ -28,8 +28,15 @@ private:
     SoundCards findSoundCards() const;
     void timerCallback() override;
 
+    struct Recording
+    {
+        int looksAgo;
+        juce::StringArray cards; ///< all that recorded at the same time
+    };
+
     const juce::File folder;
-    std::map<juce::String, int> recorded; ///< cards that record, or did until that many looks ago
-    juce::StringArray left;               ///< when the interface was pulled out
+    std::map<juce::String, Recording> recorded; ///< the last one of each card
+    juce::StringArray left;                     ///< when the interface was pulled out
+    juce::StringArray successors;               ///< what the server took in its place
     std::atomic<bool> pulledOut{ false };
 };

@@ -304,9 +304,11 @@ TEST_F (Devices, NothingComesInFromTheMicrophoneThatTakesTheInterfacesPlace)
         card.getChildFile ("id").replaceWithText (name + "\n");
         card.getChildFile ("pcm0c/sub0/status").replaceWithText (state);
     };
-    const juce::String records ("state: RUNNING\nowner_pid   : 1\n");
-    setCard ("card0", "Laptop", "closed\n");
+    const juce::String records ("state: RUNNING\nowner_pid   : 1\n"), rests ("closed\n");
+    setCard ("card0", "Laptop", rests);
     setCard ("card1", "Interface", records);
+    setCard ("card2", "Webcam", records);
+    setCard ("card3", "Mixing desk", rests);
 
     TestDevices served{ cards.getFile() };
     WatchedPlayer playing{ served };
@@ -317,15 +319,33 @@ TEST_F (Devices, NothingComesInFromTheMicrophoneThatTakesTheInterfacesPlace)
     ASSERT_TRUE (waitUntil (isHeard));
     wait (1200); // until it was seen that something plays
 
-    cards.getFile().getChildFile ("card1").deleteRecursively();
-    setCard ("card0", "Laptop", records);
-    EXPECT_TRUE (waitUntil ([&] { return !isHeard(); }));
-    ASSERT_TRUE (waitUntil ([this] { return !door->heard.isEmpty(); }));
-    EXPECT_TRUE (door->heard[0].startsWith ("The interface that your guitar came in by has gone"));
+    cards.getFile().getChildFile ("card2").deleteRecursively();
+    wait (1200);
+    EXPECT_TRUE (isHeard()) << "the guitar has nothing to do with the webcam";
+    EXPECT_TRUE (door->heard.isEmpty());
 
-    setCard ("card2", "Interface", records);
-    EXPECT_TRUE (waitUntil (isHeard));
-    EXPECT_TRUE (waitUntil ([this] { return door->withdrawn == door->heard; }));
+    const auto pullInterfaceOut = [&] (const juce::String& folder)
+    {
+        cards.getFile().getChildFile (folder).deleteRecursively();
+        setCard ("card0", "Laptop", records);
+        EXPECT_TRUE (waitUntil ([&] { return !isHeard(); }));
+        ASSERT_TRUE (waitUntil ([this] { return !door->heard.isEmpty(); }));
+        EXPECT_TRUE (door->heard[0].startsWith ("The interface that your guitar came in by has gone"));
+    };
+    const auto isHeardAgain = [&]
+    { return waitUntil (isHeard) && waitUntil ([this] { return door->withdrawn == door->heard; }); };
+    pullInterfaceOut ("card1");
+    setCard ("card0", "Laptop", rests);
+    setCard ("card4", "Interface", records);
+    EXPECT_TRUE (isHeardAgain());
+
+    wait (1200);
+    door->heard.clear();
+    door->withdrawn.clear();
+    pullInterfaceOut ("card4");
+    setCard ("card0", "Laptop", rests);
+    setCard ("card3", "Mixing desk", records);
+    EXPECT_TRUE (isHeardAgain()) << "the player took another one in the desktop's settings";
     served.removeAudioCallback (&playing);
     served.closeAudioDevice();
     playing.setProcessor (nullptr);
