@@ -27,7 +27,8 @@ public:
     void activeWindowStatusChanged() override;
     void paintOverChildren (juce::Graphics&) override;
 
-    /** Writes what plays now, so that the next start brings it back. The old file stays until the new one is whole. */
+    /** Writes what plays now, so that the next start brings it back. The old file stays until the new one is whole. The
+        gig's slots are kept, too, for a player who forgets to save them. */
     juce::Result saveLivePreset();
 
 private:
@@ -55,6 +56,7 @@ private:
     void showAudioSettings();
     void loadGig();
     void saveGig();
+    juce::Result keepGig();
 
     jAudioProcessorGigEnabled& processor;
     SoundDevices& devices;
@@ -64,6 +66,7 @@ private:
     juce::Component content;
     std::unique_ptr<gigPanel> gig;
     FileBrowser gigFiles;
+    juce::String keptGig; ///< as its file holds it
     juce::Component::SafePointer<jAudioDevices> deviceDialog;
 };
 
