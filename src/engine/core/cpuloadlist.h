@@ -11,13 +11,15 @@
 class CpuLoadList
 {
 public:
-    // The audio thread
-    void blockBegins()
+    // The audio thread. Sound servers and hosts often ask for some blocks at once and pause then, so each has at least
+    // the time that it sounds.
+    void blockBegins (double seconds)
     {
-        const auto now = nanoseconds();
-        if (lastBegin > 0 && now > lastBegin && lastEnd > lastBegin)
-            append ((float) (lastEnd - lastBegin) / (float) (now - lastBegin));
+        const auto now = nanoseconds(), time = std::max (now - lastBegin, lastLength);
+        if (lastBegin > 0 && time > 0 && lastEnd > lastBegin)
+            append ((float) (lastEnd - lastBegin) / (float) time);
         lastBegin = now;
+        lastLength = (juce::int64) (1e9 * seconds);
     }
 
     void blockEnds() { lastEnd = nanoseconds(); }
@@ -55,7 +57,7 @@ private:
         count = std::min (count + 1, capacity);
     }
 
-    juce::int64 lastBegin = 0, lastEnd = 0;
+    juce::int64 lastBegin = 0, lastEnd = 0, lastLength = 0;
     juce::SpinLock lock;
     std::array<float, capacity> loads{};
     int next = 0, count = 0;

@@ -109,7 +109,7 @@ void jcEngine::release()
 
 void jcEngine::processBlock (const float* const* inputs, float* const* outputs, int count, const juce::MidiBuffer& midi)
 {
-    cpuLoad.blockBegins();
+    cpuLoad.blockBegins (count / sampleRate);
     clock.tick();
     const bool isExport = owner != nullptr && owner->isNonRealtime();
     paramThread.setInStep (isExport);

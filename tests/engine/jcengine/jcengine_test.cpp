@@ -338,7 +338,9 @@ TEST_F (Engine, MeasuresItsLoadOnlySinceTheLastQuestion)
         play (0, 0);
     const auto loads = engine().getValue ("cpuusage");
     ASSERT_TRUE (loads.isBinaryData());
-    EXPECT_EQ (loads.getBinaryData()->getSize(), 10 * sizeof (float));
+    ASSERT_EQ (loads.getBinaryData()->getSize(), 10 * sizeof (float));
+    const auto* const first = (const float*) loads.getBinaryData()->getData();
+    EXPECT_LT (*std::min_element (first, first + 10), 0.05f) << "blocks that are asked for at once aren't hard work";
     EXPECT_EQ (engine().getValue ("cpuusage").getBinaryData()->getSize(), 0u);
 }
 
