@@ -132,19 +132,20 @@ static std::vector<double> measureChannels (const juce::File& file, const std::v
     return channels;
 }
 
+static std::vector<float> playDemo (bool onBass, float peak)
+{
+    const auto demo = testtone::loadDemo (onBass, rate);
+    std::vector<float> played (demo.begin(), demo.begin() + (int) (6 * rate));
+    for (auto& sample : played)
+        sample *= peak;
+    return played;
+}
+
 TEST (StarterAmplifiers, ArriveEquallyLoud)
 {
     setSharedFolder (dataFolder);
     registerEveryCircuitType();
-    const auto listen = [] (bool toBass)
-    {
-        const auto demo = testtone::loadDemo (toBass, rate);
-        std::vector<float> played (demo.begin(), demo.begin() + (int) (6 * rate));
-        for (auto& sample : played)
-            sample *= 0.25f;
-        return played;
-    };
-    const auto guitar = listen (false), bass = listen (true);
+    const auto guitar = playDemo (false, 0.25f), bass = playDemo (true, 0.25f);
 
     std::map<juce::String, std::future<std::vector<double>>> amplifiers;
     for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
@@ -165,6 +166,24 @@ TEST (StarterAmplifiers, ArriveEquallyLoud)
     }
     EXPECT_LT (all.rbegin()->first - all.begin()->first, 6)
         << all.begin()->second << " is softer than " << all.rbegin()->second;
+}
+
+/** Their last channel plays a soft hand nearly as loud as a hard one. */
+TEST (StarterAmplifiers, ThoseForHighGainSustain)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    const auto hard = playDemo (false, 0.25f), soft = playDemo (false, 0.125f);
+    int amplifiers = 0;
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+        if (const auto meta = jSimpleArchive (file.getFullPathName()).loadXml ("meta.xml");
+            meta->hasAttribute ("rir2cab") && meta->getStringAttribute ("kind") == "High gain")
+        {
+            ++amplifiers;
+            EXPECT_LT (measureChannels (file, hard).back() - measureChannels (file, soft).back(), 3)
+                << file.getFileName();
+        }
+    EXPECT_GE (amplifiers, 8);
 }
 
 /** A hard chord takes 1 to 3 dB from itself, and half a second later they are back. */

@@ -497,6 +497,9 @@ TEST (StarterModules, KnobsWorkOnBothHalvesOfTheirWay)
                   { "Rivureda Viru", "PRESENCE", 4000, 0.0002, 1 },
                   { "MP 50", "PRESENCE", 4000, 0.0002, 0 },
                   { "Teasel", "TREBLE", 6300, 0.0002, -1 },
+                  { "Top Gate", "TREBLE", 6300, 0.0002, -1 },
+                  { "Lumen 20", "TREBLE", 6300, 0.0002, -1 },
+                  { "Four Seasons", "RESONANCE", 80, 0.0002, 0 },
                   { "Lychgate", "BASS", 80, 0.0002, 0 } };
     for (const auto& [module, control, hz, peak, channel] : knobs)
     {
