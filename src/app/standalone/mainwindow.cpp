@@ -121,10 +121,7 @@ void theWindow::say (const juce::String& name, const juce::var&, const juce::var
 void theWindow::handleCommandMessage (int commandId)
 {
     if (commandId == jAudioProcessorGigEnabled::requestedSlotChanged && gig != nullptr)
-    {
         gig->showPlayingSlot();
-        keepGig(); // the stage may lose its power
-    }
     else if (commandId == gigPanel::exitCommand)
         toggleGigMode();
     else if (commandId == editorResizedCommand)
@@ -152,7 +149,7 @@ juce::Result theWindow::saveLivePreset()
     if (written.wasOk())
         writeOptionFlag (livePresetModifiedOption, isModified);
     return written.wasOk()
-               ? keepGig()
+               ? written
                : juce::Result::fail (complaint + "The last saved state is still there.\n" + written.getErrorMessage());
 }
 
@@ -292,18 +289,4 @@ void theWindow::saveGig()
                                  "slots will be empty when you load it: " +
                                  lost);
                      });
-}
-
-/** Where "Load gig" finds it. */
-juce::Result theWindow::keepGig()
-{
-    const auto slots = processor.createGigXml();
-    const auto text = slots->toString();
-    if (slots->getNumChildElements() == 0 || text == keptGig)
-        return juce::Result::ok();
-    const auto written = writeFileAtomically (getGigFolder().getChildFile ("Last gig.xml"), text);
-    if (written.failed())
-        return juce::Result::fail ("The slots of your gig could not be kept.\n" + written.getErrorMessage());
-    keptGig = text;
-    return written;
 }

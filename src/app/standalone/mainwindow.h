@@ -27,8 +27,7 @@ public:
     void activeWindowStatusChanged() override;
     void paintOverChildren (juce::Graphics&) override;
 
-    /** Writes what plays now, so that the next start brings it back. The old file stays until the new one is whole. The
-        gig's slots are kept, too, for a player who forgets to save them. */
+    /** Writes what plays now, so that the next start brings it back. The old file stays until the new one is whole. */
     juce::Result saveLivePreset();
 
 private:
@@ -56,7 +55,6 @@ private:
     void showAudioSettings();
     void loadGig();
     void saveGig();
-    juce::Result keepGig();
 
     jAudioProcessorGigEnabled& processor;
     SoundDevices& devices;
@@ -66,7 +64,6 @@ private:
     juce::Component content;
     std::unique_ptr<gigPanel> gig;
     FileBrowser gigFiles;
-    juce::String keptGig; ///< as its file holds it
     juce::Component::SafePointer<jAudioDevices> deviceDialog;
 };
 

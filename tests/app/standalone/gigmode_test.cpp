@@ -236,9 +236,6 @@ TEST_F (GigMode, SurvivesInFiles)
     load (2, 1);
     getPanel().say ("jControl", "m_ls_db", 3.0, {});
     const auto folder = getDataFolder().getChildFile ("presets/gigs");
-    EXPECT_TRUE (window->saveLivePreset().wasOk()); // as at the end of the program
-    EXPECT_TRUE (folder.getChildFile ("Last gig.xml").loadFileAsString().contains (presets[1]))
-        << "though nobody saved it";
     chooseFromMenu ("File", "Save gig");
     chooseFile (folder.getChildFile ("set1.txt"));
     const auto saved = folder.getChildFile ("set1.xml");
