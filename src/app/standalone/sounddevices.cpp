@@ -106,9 +106,9 @@ void SoundDevices::await (std::unique_ptr<juce::XmlElement> setup)
     closeAudioDevice();
     wish = std::move (setup);
     silentChecks = 0;
-    tell ("Another program holds the audio device " + getNames (wish.get()).get().quoted() +
-          ". Mostly it is the sound server that has played until now: it lets go in a few seconds, and the device is "
-          "opened then.");
+    tell ("The audio device " + getNames (wish.get()).get().quoted() +
+          " can't be opened yet. Mostly the sound server that has played until now still holds it: it lets go in a few "
+          "seconds, and the device is opened then.");
 }
 
 bool SoundDevices::chooseType (const juce::String& name)
@@ -346,8 +346,9 @@ void SoundDevices::followSilence()
     if (isHeld && !hasPlayed && silentChecks <= patience)
         return; // then the machine's own device takes over
     if (isHeld)
-        tell ("Another program holds the audio device " + name +
-              ", so nothing sounds. It plays as soon as it is free.");
+        tell ("The audio device " + name +
+              " can't be opened, so nothing sounds. Another program may hold it, or its sound server doesn't run. It "
+              "plays as soon as it can.");
     else if (hasPlayed)
         tell ("The audio device " + name + " has stopped, so nothing sounds. " + connectIt);
     else

@@ -54,7 +54,7 @@ private:
     enum class Presence
     {
         away,
-        held, ///< by another program
+        held, ///< by another program, or its sound server doesn't run
         free
     };
     Presence look (const juce::String& type, const juce::String& output, const juce::String& input);
