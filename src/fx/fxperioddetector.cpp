@@ -68,11 +68,13 @@ template <typename T>
 void FxPeriodDetector<T>::search()
 {
     const auto end = likeness.begin() + lags;
-    const auto best = std::max_element (likeness.begin(), end);
+    auto begin = likeness.begin();
+    while (settings.leavesStart && begin + 1 < end && begin[1] < begin[0])
+        ++begin;
+    const auto best = std::max_element (begin, end);
     int i = 0;
     if (*best > 0)
-        i = (int) (std::find_if (likeness.begin(), best, [&] (T x) { return x > settings.likeness * *best; }) -
-                   likeness.begin());
+        i = (int) (std::find_if (begin, best, [&] (T x) { return x > settings.likeness * *best; }) - likeness.begin());
 
     const auto at = [this] (int lag) { return lag >= 0 && lag < lags ? likeness[(std::size_t) lag] : T (0); };
     while (i < lags - 1 && at (i + 1) > at (i))

@@ -17,6 +17,7 @@ public:
         T shortestSeconds = T (0.033); ///< where the search begins
         T longestSamples = 0;
         T likeness = T (0.98);        ///< the first place this near to the best one counts
+        bool leavesStart = false;     ///< where the search begins, slow waves are still like themselves: not a period
         T intervalSeconds = T (0.05); ///< between two searches
     };
 

@@ -75,9 +75,12 @@ public:
         detector.prepare (sampleRate, { .shortestSeconds = T (0.00072916667),
                                         .longestSamples = 8900,
                                         .likeness = T (0.85),
+                                        .leavesStart = true,
                                         .intervalSeconds = T (0.15) });
-        onset.prepare (sampleRate, { .scale = 1, .quietest = T (0.001), .holdSeconds = T (0.3) });
+        onset.prepare (sampleRate, { .scale = 1, .quietest = 48 / sampleRate, .holdSeconds = T (0.3) });
         timer.prepare (sampleRate);
+        quickRise = std::exp2 (1.0 / sampleRate);
+        slowRise = std::exp2 (0.05 / sampleRate);
         reset();
     }
 
@@ -91,12 +94,14 @@ public:
         timer.reset();
         tones[0] = tones[1] = {};
         active = 0;
+        isStruck = false;
+        hum = 0;
     }
 
     T process (T x, const FeedbackSettings<T>& settings)
     {
         x = treble.process (x);
-        const bool isQuiet = loudness.follow (std::abs (x)) < T (0.001);
+        const bool isQuiet = hasRungOut (loudness.follow (std::abs (x)));
         x = bass.process (x);
         onset.process (x);
         detector.process (x);
@@ -106,6 +111,7 @@ public:
 
         if (onset.hasJustBegun())
             active = 1 - active;
+        isStruck = !isQuiet && (isStruck || onset.isStriking());
         auto &tone = tones[active], &other = tones[1 - active];
         if (isQuiet)
         {
@@ -117,7 +123,7 @@ public:
             tone.fade (-5 * settings.fade);
             other.fade (-settings.fade);
         }
-        if (tone.isSilent())
+        if (tone.isSilent() && isStruck)
             tone.start (std::max (T (4), settings.interval * detector.getPeriod()), settings.swell,
                         settings.longestPeriod);
 
@@ -126,6 +132,15 @@ public:
     }
 
 private:
+    /** Whether nothing is left but the hum of a guitar at rest. How loud that is shows between the notes; behind a note
+        the guess may only creep up, or it would end those that are held. */
+    bool hasRungOut (T level)
+    {
+        constexpr double softest = 0.0005;
+        hum = std::clamp<double> (level, softest, std::max (softest, hum * (isStruck ? slowRise : quickRise)));
+        return level < 2 * hum;
+    }
+
     FxBiquadChain<2> treble;
     FxBiquadChain<4> bass;
     FxEnvelopeFollower<T> loudness;
@@ -134,6 +149,8 @@ private:
     FxRiseTimer<T> timer;
     FeedbackTone<T> tones[2];
     int active = 0;
+    bool isStruck = false;
+    double hum = 0, quickRise = 1, slowRise = 1; ///< per sample: an octave in one second, and in twenty
 };
 
 /** Plays the tone that a guitar close to a loud amplifier would begin to sing, or its fourth, fifth or octave. */

@@ -54,6 +54,45 @@ TEST (FeedbackGenerator, SingsTheNoteItsFourthFifthOrOctave)
         }
 }
 
+/** A pickup near a transformer. */
+static std::vector<float> addHum (std::vector<float> samples, double rate)
+{
+    for (size_t i = 0; i < samples.size(); ++i)
+        for (const int k : { 1, 2, 3, 5, 9 })
+            samples[i] += (float) (0.002 / k * std::sin (6.283185307179586 * 50 * k * (double) i / rate));
+    return samples;
+}
+
+TEST (FeedbackGenerator, SingsOnlyWhatWasStruck)
+{
+    for (const double rate : { 44100.0, 96000.0 })
+    {
+        auto player = makeSinger (rate);
+        const auto rest = addHum (std::vector<float> ((size_t) (3 * rate)), rate);
+        EXPECT_LT (measureRms (player.play (rest)), 1e-6) << "nobody plays yet";
+        pluck (player, 220, 1.4);
+        player.play (rest);
+        EXPECT_LT (measureRms (player.play (rest)), 1e-6) << "the strings are damped";
+    }
+}
+
+TEST (FeedbackGenerator, DoesNotWhistleOverLowNotesWithFewOvertones)
+{
+    for (const double hz : { 30.87, 41.2, 55.0 })
+        for (const int overtones : { 1, 2, 3 })
+        {
+            SCOPED_TRACE (juce::String (hz) + " Hz, overtones: " + juce::String (overtones));
+            auto player = makeSinger (48000);
+            std::vector<float> samples (72000);
+            for (size_t i = 0; i < samples.size(); ++i)
+                for (int k = 1; k <= 1 + overtones; ++k)
+                    samples[i] += (float) (0.2 / k * std::sin (6.283185307179586 * k * hz * (double) i / 48000));
+            const auto sung = player.play (samples);
+            EXPECT_GT (measureRms (getEnd (sung, 0.2)), 0.03);
+            EXPECT_LT (measurePitch (getEnd (sung, 0.2), 48000, 60, 2000), 200);
+        }
+}
+
 TEST (FeedbackGenerator, FollowsABendAndTheNextNote)
 {
     for (const double rate : { 44100.0, 48000.0, 96000.0 })
