@@ -103,9 +103,10 @@ private:
         &Coefficients::b1, &Coefficients::b2, &Coefficients::a1, &Coefficients::a2,
     };
 
+    /** In double precision for both: what a slow filter remembers as a float stands still before it is silent. */
     struct History
     {
-        T x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+        double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
     };
 
     // What comes from the past is added up first: whoever waits for the result waits for little behind x.
@@ -115,18 +116,18 @@ private:
         auto& h = history[(size_t) channel];
         h.y1 = withoutDenormals (c.c0 * x + (c.c1 * h.x1 + c.p * h.y1));
         h.x1 = x;
-        return h.y1;
+        return T (h.y1);
     }
 
     T secondOrderStep (const Coefficients& c, T x, int channel)
     {
         auto& h = history[(size_t) channel];
-        const T y = withoutDenormals (c.b0 * x + ((c.b1 * h.x1 + c.b2 * h.x2) - (c.a1 * h.y1 + c.a2 * h.y2)));
+        const double y = withoutDenormals (c.b0 * x + ((c.b1 * h.x1 + c.b2 * h.x2) - (c.a1 * h.y1 + c.a2 * h.y2)));
         h.x2 = h.x1;
         h.x1 = x;
         h.y2 = h.y1;
         h.y1 = y;
-        return y;
+        return T (y);
     }
 
     void advanceGlide()
