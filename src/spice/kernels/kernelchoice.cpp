@@ -179,7 +179,7 @@ struct KernelTable
         return wire;
     }
 
-    processRoutine::Binder operator() (GateDesign) const { return processRoutine::calling<runGate<T>>; }
+    processRoutine::Binder operator() (GateDesign) const { return processRoutine::calling<runGate<T, channels>>; }
 
     processRoutine::Binder operator() (PhaserDesign design) const
     {

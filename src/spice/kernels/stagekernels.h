@@ -341,26 +341,35 @@ processRoutine stageRoutine (void* object)
              } };
 }
 
-/** One sample of a diode noise gate, always mono. The gate blends the two switch positions of its netlist; the weight
-    follows the level that the diodes see. */
-template <typename T>
+/** One sample of a diode noise gate. The gate blends the two switch positions of its netlist; the weight follows the
+    level that the diodes see, on the louder side of two, so that both open and close together. */
+template <typename T, int channels>
 void runGate (void* object)
 {
     auto& stage = *static_cast<KernelStage<T>*> (object);
     auto &nominal = stage.nominalPath, &other = stage.sagPath;
-    const T x = readInput (stage, 0, 0);
 
     const T open = stage.gateState;
-    const T closedLevel = T (other.pathInA_DcIn.processSample (x, 0));
-    const T openLevel = T (nominal.pathInA_DcIn.processSample (x, 0));
-    const T level = (1 - open) * closedLevel + open * openLevel;
-    const T gain = stage.gateBypassed ? T (1) : nominal.transferTableA.evaluate (level);
+    std::array<T, size_t (channels)> gains, samples;
+    for (int c = 0; c < channels; ++c)
+    {
+        const T x = readInput (stage, 0, c);
+        const T closedLevel = T (other.pathInA_DcIn.processSample (x, c));
+        const T openLevel = T (nominal.pathInA_DcIn.processSample (x, c));
+        gains[size_t (c)] = nominal.transferTableA.evaluate ((1 - open) * closedLevel + open * openLevel);
+    }
+    const T gain = stage.gateBypassed ? T (1) : *std::max_element (gains.begin(), gains.end());
     const T next = stage.gateState = stage.gateLowPass.processSample (gain, 0);
 
     // The other way round than above: an open gate plays the netlist's second switch position.
-    const T closedSignal = T (nominal.pathInA_OutA.processSample (x, 0));
-    const T openSignal = T (other.pathInA_OutA.processSample (x, 0));
-    stage.outputs[0].sample.set ((1 - next) * closedSignal + next * openSignal);
+    for (int c = 0; c < channels; ++c)
+    {
+        const T x = readInput (stage, 0, c);
+        const T closedSignal = T (nominal.pathInA_OutA.processSample (x, c));
+        const T openSignal = T (other.pathInA_OutA.processSample (x, c));
+        samples[size_t (c)] = (1 - next) * closedSignal + next * openSignal;
+    }
+    writeOutput (stage, 0, samples);
 }
 
 template <bool sine, typename T, int channels>

@@ -360,7 +360,24 @@ TYPED_TEST (Kernels, ANoiseGateMovesToItsOtherSwitchPosition)
     for (int i = 0; i < 4800; ++i)
         test.run (gate, false);
     EXPECT_NEAR (test.outputs[0].sample.left, 8, 0.01);
-    EXPECT_EQ (test.outputs[0].sample.right, test.outputs[0].sample.left) << "a gate is mono";
+    EXPECT_NEAR (test.outputs[0].sample.right, 40, 0.05);
+}
+
+TYPED_TEST (Kernels, BothSidesOfANoiseGateOpenWithTheLouderOne)
+{
+    for (const bool isLeftLouder : { true, false })
+    {
+        TestStage<TypeParam> test;
+        TestStage<TypeParam>::setGain (test.sag.pathInA_OutA, 8);
+        test.stage.gateLowPass.setLowPass (48000, 100, 0.7);
+        test.sources[0] = { isLeftLouder ? 0.1f : 0.01f, isLeftLouder ? 0.01f : 0.1f }; // the curve makes 1 of 0.1
+
+        const auto gate = chooseKernel (definitionOf (diodeNoiseGate, "aA"), {});
+        for (int i = 0; i < 4800; ++i)
+            test.run (gate, false);
+        EXPECT_NEAR (test.outputs[0].sample.left / test.sources[0].left, 8, 0.01);
+        EXPECT_NEAR (test.outputs[0].sample.right / test.sources[0].right, 8, 0.01);
+    }
 }
 
 TYPED_TEST (Kernels, APhaserSweepsBothChannelsTogether)
