@@ -68,7 +68,7 @@ private:
         return volume.get() * output.process (x);
     }
 
-    FxSetting<T> volume{ *this, "fVolume", 0.5, fxGlide }, sustain{ *this, "fSustain", 0.5 },
+    FxSetting<T> volume{ *this, "fVolume", 0.5, fxGlide }, sustain{ *this, "fSustain", 0.5, fxGlide },
         tone{ *this, "fTone", 0.5, fxGlide };
 
     FxOversampler<T> oversampler;
