@@ -397,7 +397,7 @@ juce::var spicecircuit<T>::getParameterRaw (const juce::String& name)
         if (double value = 0; evaluateMeasuredExpression (measured, nominalModel, value))
             lines.add (before + juce::String (value * factor, 1) + behind);
     };
-    add ("<idleCurrent>", "Idle current: ", 1000, "mA per tube through the plate.");
+    add ("<idleCurrent>", "Idle current: ", -1000, "mA per tube through the plate."); // the sheets count it outwards
     add ("<idleHT>", "HT voltage: ", 1, "V");
     add ("<idleBias>", "Grid - Cathode (effective bias): ", 1, "V");
     return lines.joinIntoString ("\n");
