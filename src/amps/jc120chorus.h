@@ -40,13 +40,13 @@ template <typename T>
 class JCLFO
 {
 public:
-    void setFrequency (T sampleRate, T hz) { increment = hz / sampleRate; }
+    void setFrequency (double sampleRate, double hz) { increment = hz / sampleRate; }
 
     /** From 0 up to 1 and back. */
     T next()
     {
         constexpr T top = T (0.65);
-        const T place = phase <= top ? phase * T (0.5) / top : 1 - (1 - phase) * T (0.5) / (1 - top);
+        const T now = T (phase), place = now <= top ? now * T (0.5) / top : 1 - (1 - now) * T (0.5) / (1 - top);
         phase += increment;
         if (phase >= 1)
             phase -= 1;
@@ -59,7 +59,7 @@ public:
     void resetPhase() { phase = 0; }
 
 private:
-    T phase = 0, increment = 0;
+    double phase = 0, increment = 0;
 };
 
 /** The chorus that made the combo famous: one loudspeaker plays the note, the other one a copy whose pitch sways. */

@@ -4,7 +4,8 @@
 #include <cmath>
 #include <cstdint>
 
-/** The slow swing behind vibratos, panners and moving filters. */
+/** The slow swing behind vibratos, panners and moving filters. It counts in double precision: a float rounds each small
+    step the same way, and the swing would leave the beat within minutes. */
 class FxLfo
 {
 public:
@@ -23,7 +24,7 @@ public:
     /** Any other number is the sine. */
     void setKind (int newKind) { kind = newKind >= 0 && newKind <= roundTriangle ? Kind (newKind) : sine; }
     /** The rate is that of advance(). */
-    void setFrequency (float stepRate, float hz) { increment = std::clamp (hz / stepRate, 0.0f, 1.0f); }
+    void setFrequency (double stepRate, double hz) { increment = std::clamp (hz / stepRate, 0.0, 1.0); }
     void setWidth (float newWidth) { width = newWidth; }
     void setShape (float newShape) { shape = newShape; }
 
@@ -36,16 +37,16 @@ public:
     }
 
     /** The value from -1 to 1, now or for a tap that is some turns ahead. */
-    float get() const { return evaluate (phase); }
-    float get (float ahead) const { return evaluate (phase + ahead - std::floor (phase + ahead)); }
-    float getPhase() const { return phase; }
+    float get() const { return evaluate ((float) phase); }
+    float get (double ahead) const { return evaluate ((float) (phase + ahead - std::floor (phase + ahead))); }
+    float getPhase() const { return (float) phase; }
     /** The way from one advance() to the next, in turns. */
-    float getIncrement() const { return increment; }
+    double getIncrement() const { return increment; }
 
 private:
     float evaluate (float p) const;
 
-    float phase = 0, increment = 0;
+    double phase = 0, increment = 0;
     float width = 0.5f, shape = 1;
     Kind kind = sine;
 };

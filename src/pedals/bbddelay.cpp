@@ -191,7 +191,7 @@ private:
         mixed.dry *= inputLevel * 0.927795f;
         mixed.wet *= 0.3975461f;
 
-        turnStep = speed.get() / getSampleRate();
+        turnStep = (double) speed.get() / getSampleRate();
         if (turnSamples < controlInterval)
             currentStep = turnStep;
         swingGain = read (depthCurve, depth.get()) * (1 - 0.1f * speed.get()) * depthScale * 1.5e-6f;
@@ -271,12 +271,12 @@ private:
     /** Swings the delay around its middle. What it has wandered off after a turn is taken back in the next one. */
     void moveClock()
     {
-        const float slope = swingTable.evaluate (phase) - (float) swingMean;
+        const float slope = swingTable.evaluate ((float) phase) - (float) swingMean;
         phase += currentStep;
         if (phase > 1)
         {
             phase -= 1;
-            const float nextSamples = (float) turnSamples * currentStep / turnStep;
+            const auto nextSamples = (float) (turnSamples * currentStep / turnStep);
             if (swing != 0 && nextSamples > 0)
                 correction = (swing > 0 ? -0.5f : -0.25f) * swing / nextSamples;
             currentStep = turnStep;
@@ -331,7 +331,7 @@ private:
     float bucketLevel = 1, bleed = 0, expanderGain = 1;
     float lastInput = 0, lastRead = 0, lastCoupled = 0, fedBack = 0;
 
-    float phase = 0, currentStep = 0, turnStep = 0; ///< of the clock's swing
+    double phase = 0, currentStep = 0, turnStep = 0; ///< of the clock's swing
     float swing = 0, swingGain = 0, depthScale = 1, correction = 0;
     int turnSamples = 0;
 };

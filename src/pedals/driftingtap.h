@@ -6,10 +6,10 @@
     at 1 it stands still. Where its way ends it starts again, and the sound fades over. */
 struct DriftingTap
 {
-    float place = 0, end = 0; ///< samples behind the newest one
+    double place = 0, end = 0; ///< samples behind the newest one; that far off, a float would lose part of a slow step
     float fadeLength = 1;     ///< the last part of the way, less than half of it
 
-    void move (float step)
+    void move (double step)
     {
         place += step;
         if (place > end)
@@ -19,7 +19,7 @@ struct DriftingTap
     template <class Line>
     float read (const Line& line) const
     {
-        const float y = line.readLinear (place), next = place - (end - fadeLength);
+        const float y = line.readLinear ((float) place), next = (float) (place - (end - fadeLength));
         if (next <= 0)
             return y;
         const float share = std::min (1.1f * next / fadeLength, 1.0f);

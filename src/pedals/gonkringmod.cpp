@@ -22,7 +22,7 @@ private:
 
     void design() override
     {
-        step = std::clamp (4 * carrier.get() / T (oversampler.getRate()), T (0), T (2));
+        step = std::clamp (4.0 * carrier.get() / oversampler.getRate(), 0.0, 2.0);
         if (tone.hasChanged())
             lowPass.design (oversampler.getRate(), 2000 + 12000 * (double) tone.get() * (double) tone.get());
     }
@@ -44,7 +44,7 @@ private:
         phase += step;
         if (phase > 1)
             phase -= 2;
-        const T triangle = 2 * std::abs (phase) - 1;
+        const T triangle = T (2 * std::abs (phase) - 1);
         const T smooth = triangle * (T (0.75) - T (0.25) * triangle * triangle) + T (0.5);
         const T square = triangle > 0 ? T (1) : T (0);
         return smooth + edge * (square - smooth);
@@ -54,7 +54,7 @@ private:
 
     FxOversampler<T> oversampler;
     FxOnePoleLowpass lowPass;
-    T phase = 0, step = 0; ///< two for a whole wave
+    double phase = 0, step = 0; ///< two for a whole wave
 };
 
 void registerGonkRingmodCircuit (circuitTypeRegistry& registry)

@@ -74,7 +74,7 @@ private:
         const float samplesPerMs = 0.001f * getSampleRate();
         shortest = preDelay.get() * samplesPerMs;
         swing = depth.get() * samplesPerMs;
-        lfo.setFrequency (getSampleRate() / samplesPerStep, speed.get());
+        lfo.setFrequency ((double) getSampleRate() / samplesPerStep, speed.get());
         bassShare =
             std::min (2 * std::sin (3.1415927f * std::clamp (lowCut.get() / getSampleRate(), 0.0f, 0.5f)), 0.7f);
 

@@ -186,7 +186,7 @@ private:
     void design() override
     {
         SweptLadder::design();
-        lfo.setFrequency (getSampleRate() / blockLength, speed.get());
+        lfo.setFrequency ((double) getSampleRate() / blockLength, speed.get());
     }
 
     float getSweep (float) override

@@ -39,7 +39,7 @@ public:
     void reset() override
     {
         sides[0] = sides[1] = {};
-        phase = rightPhase = 0;
+        phase = 0;
     }
 
 protected:
@@ -69,7 +69,7 @@ private:
         logSpan = ln100 * span;
 
         feedbackGain = getFeedback (feedback.get());
-        increment = std::clamp (2 * samplesPerStep * speed.get() / getSampleRate(), 0.0f, 1.0f);
+        increment = std::clamp (2.0 * samplesPerStep * speed.get() / getSampleRate(), 0.0, 1.0);
         if (stereo.hasChanged())
             lagTarget = stereo.isOn() ? 0.94f : 0.0f;
         if (isStarting())
@@ -97,8 +97,8 @@ private:
         phase += increment;
         if (phase > 1)
             phase -= 2;
-        lag += (lagTarget - lag) * increment;
-        rightPhase = phase - lag;
+        lag += (lagTarget - lag) * (float) increment;
+        auto rightPhase = phase - lag;
         if (rightPhase < -1)
             rightPhase += 2;
 
@@ -107,13 +107,13 @@ private:
             const float target = std::exp (logTop - getSweep (at) * logSpan) - 1;
             side.slope = (std::min (target, 0.99f) - side.coefficient) / samplesPerStep;
         };
-        aim (sides[0], phase);
-        aim (sides[1], rightPhase);
+        aim (sides[0], (float) phase);
+        aim (sides[1], (float) rightPhase);
     }
 
     PhaserSide sides[2];
     int countdown = 1;
-    float phase = 0, rightPhase = 0, increment = 0; ///< two for a whole sweep
+    double phase = 0, increment = 0; ///< two for a whole sweep
     float lag = 0, lagTarget = 0;
     float logTop = 0, logSpan = 0, dry = 1, wet = 0;
 };

@@ -78,7 +78,7 @@ private:
         auto& tap = side.tap;
         tap.move (2);
         if (tap.place <= tap.end - tap.fadeLength)
-            tap.end = std::max (wayEnd, tap.place + tap.fadeLength);
+            tap.end = std::max<double> (wayEnd, tap.place + tap.fadeLength);
         return tap.read (side.line);
     }
 

@@ -72,7 +72,7 @@ public:
         swing.build<float> (turn, 0, 1, { .isCentred = false });
     }
 
-    void reset() { place = 0; }
+    void reset() { turned = 0; }
 
     /** Another speaker is heard after a few samples; its speed comes in its own time. */
     void take (const RotorSound& newSound, int mode, int samples)
@@ -101,9 +101,10 @@ public:
     void turn()
     {
         speed += (target - speed) * (speed < target ? acceleration : braking);
-        place += direction * speed / sampleRate;
-        place -= std::floor (place);
+        turned += double (direction * speed) / sampleRate;
+        turned -= std::floor (turned);
 
+        const auto place = (float) turned;
         const float reach = depth.next(), near = swing.evaluate (place), far = place + 0.66796875f;
         nearDelay = reach * near;
         farDelay = reach * swing.evaluate (far > 1 ? far - 1 : far);
@@ -124,7 +125,7 @@ private:
     FxLookupTable<float> swing; ///< 0 to 2 over a turn
     float sampleRate = 44100, acceleration = 1, braking = 1;
     float speed = 0, target = 0; ///< turns per second
-    float place = 0;             ///< in turns
+    double turned = 0;           ///< where it points, in turns
     glide<float> depth, tremolo;
     float nearDelay = 0, farDelay = 0, level = 1;
 };

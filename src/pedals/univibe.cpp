@@ -46,18 +46,19 @@ constexpr Breakpoint speedWidth[] = { { 0, 1 }, { 0.2, 1.4 }, { 0.5, 1.4 }, { 0.
 
 float read (std::span<const Breakpoint> curve, float x) { return (float) interpolateBreakpoints (curve, x); }
 
-/** Goes up and down between two bounds, faster in the one direction than in the other. */
+/** Goes up and down between two bounds, faster in the one direction than in the other. Each turn takes its time to a part
+    of a sample, so that the swing stays with the beat. */
 class SkewedTriangle
 {
 public:
     /** `rise` is the share of the time on the way up. */
-    void set (float newLowest, float newHighest, float rise, float turnsPerSample)
+    void set (double newLowest, double newHighest, double rise, double turnsPerSample)
     {
         lowest = newLowest;
         highest = newHighest;
-        const float range = highest - lowest;
-        up = std::clamp (range / rise * turnsPerSample, 0.0f, range);
-        down = -std::clamp (range / (1 - rise) * turnsPerSample, 0.0f, range);
+        const double range = highest - lowest;
+        up = std::clamp (range / rise * turnsPerSample, 0.0, range);
+        down = -std::clamp (range / (1 - rise) * turnsPerSample, 0.0, range);
         step = step > 0 ? up : down;
     }
 
@@ -66,15 +67,22 @@ public:
     float advance()
     {
         place += step;
-        if (place > highest)
-            step = down;
-        else if (place < lowest)
-            step = up;
-        return std::clamp (place, lowest, highest);
+        if (step > 0 && place > highest)
+            turnAt (highest, down);
+        else if (step < 0 && place < lowest)
+            turnAt (lowest, up);
+        return (float) std::clamp (place, lowest, highest);
     }
 
 private:
-    float lowest = 0, highest = 1, up = 0, down = 0, step = 0, place = 0;
+    /** What is left of the last step leads back already. */
+    void turnAt (double bound, double newStep)
+    {
+        place = bound + std::min ((place - bound) / step, 1.0) * newStep;
+        step = newStep;
+    }
+
+    double lowest = 0, highest = 1, up = 0, down = 0, step = 0, place = 0;
 };
 } // namespace
 
@@ -132,7 +140,8 @@ private:
             span = read (speedSpan, s) * 2 * read (depthSpan, d);
             offset = read (depthOffset, d) + read (speedOffset, s) - 0.5f * span;
             const float half = 0.5f * read (speedWidth, s);
-            pulse.set (0.5f - half, 0.5f + half, read (depthRise, d) + read (speedRise, s), hz / getSampleRate());
+            pulse.set (0.5f - half, 0.5f + half, read (depthRise, d) + read (speedRise, s),
+                       (double) hz / getSampleRate());
         }
     }
 

@@ -67,7 +67,7 @@ private:
         if (tap.place < wayEnd - tap.fadeLength)
             tap.end = wayEnd;
 
-        if (warp.get() == 0 && isAlike (line.readLinear (tap.place), input, side))
+        if (warp.get() == 0 && isAlike (line.readLinear ((float) tap.place), input, side))
             tap.place = speed = 0;
         lastRead = tap.read (line);
         lastInput = input;

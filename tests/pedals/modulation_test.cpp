@@ -74,33 +74,55 @@ TEST (ModulationPedals, AreWiresWithoutTheEffect)
     }
 }
 
+/** Those that swing at a speed, and the way to hear them do it: a sine, whose periods fit into each turn. */
+struct SwingingPedal
+{
+    static constexpr size_t turn = 19200;
+
+    std::vector<float> play (FxPlayer& player, size_t turns) const
+    {
+        player.set (speed, 48000.0 / turn).set (depth, 0.5).set ("fFrequency", 1000);
+        std::vector<float> sine (turns * turn);
+        for (size_t i = 0; i < sine.size(); ++i)
+            sine[i] = (float) (0.5 * std::sin (6.283185307179586 * (double) (i % 80) / 80));
+        return player.play (sine, sine).left; // together both sides may sway twice as often
+    }
+
+    FxPlayer::Register registerTypes;
+    const char *type, *speed, *depth;
+};
+static const SwingingPedal swingingPedals[] = {
+    { registerFlangerSESPCircuit, "flangerSESP_circuit", "fLFORate", "fLFODepth" },
+    { registerNimbusFlangerSESPCircuit, "nimbusFlangerSESP_circuit", "fLFORate", "fLFODepth" },
+    { registerMultiChorusSESPCircuit, "MultiChorusSESP_circuit", "fLFORate", "fLFODepth" },
+    { registerVibratoSESPCircuit, "vibratoSESP_circuit", "fLFORate", "fLFODepth" },
+    { registerNimbusVibratoSESPCircuit, "nimbusVibratoSESP_circuit", "fRate", "fDepth" },
+    { registerUnivibePhaserSESPCircuit, "univibe_phaser_SESP_circuit", "fLFORate", "fDepth" },
+    { registerStonePhaserSESPCircuit, "stone_phaser_SESP_circuit", "fLFORate", "fDepth" },
+    { registerMutronPhaserSESPCircuit, "mutron_phaser_SESP_circuit", "fLFORate", "fDepth" },
+    { registerPannerSESPCircuit, "pannerSESP_circuit", "fRate", "fDepth" },
+    { registerNimbusModfilterSESPCircuit, "nimbus_modfilter_SESP_circuit", "fLFORate", "fLFODepth" }
+};
+
 TEST (ModulationPedals, AreBackAfterOneTurnOfTheirSpeedAndNotBefore)
 {
-    const struct
+    for (const auto& pedal : swingingPedals)
     {
-        FxPlayer::Register registerTypes;
-        const char *type, *speed, *depth;
-    } pedals[] = { { registerFlangerSESPCircuit, "flangerSESP_circuit", "fLFORate", "fLFODepth" },
-                   { registerNimbusFlangerSESPCircuit, "nimbusFlangerSESP_circuit", "fLFORate", "fLFODepth" },
-                   { registerMultiChorusSESPCircuit, "MultiChorusSESP_circuit", "fLFORate", "fLFODepth" },
-                   { registerVibratoSESPCircuit, "vibratoSESP_circuit", "fLFORate", "fLFODepth" },
-                   { registerNimbusVibratoSESPCircuit, "nimbusVibratoSESP_circuit", "fRate", "fDepth" },
-                   { registerUnivibePhaserSESPCircuit, "univibe_phaser_SESP_circuit", "fLFORate", "fDepth" },
-                   { registerStonePhaserSESPCircuit, "stone_phaser_SESP_circuit", "fLFORate", "fDepth" },
-                   { registerMutronPhaserSESPCircuit, "mutron_phaser_SESP_circuit", "fLFORate", "fDepth" },
-                   { registerPannerSESPCircuit, "pannerSESP_circuit", "fRate", "fDepth" },
-                   { registerNimbusModfilterSESPCircuit, "nimbus_modfilter_SESP_circuit", "fLFORate", "fLFODepth" } };
-    std::vector<float> sine (240000);
-    for (size_t i = 0; i < sine.size(); ++i)
-        sine[i] = (float) (0.5 * std::sin (6.283185307 * (double) i / 80));
-    for (const auto& [registerTypes, type, speed, depth] : pedals)
-    {
-        FxPlayer player (registerTypes, type, 48000);
-        player.set (speed, 2.5).set (depth, 0.5).set ("fFrequency", 1000);
-        const auto out = player.play (sine, sine).left; // together both sides may sway twice as often
+        FxPlayer player (pedal.registerTypes, pedal.type, 48000);
+        const auto out = pedal.play (player, 12);
         const auto end = getEnd (out, 0.25);
-        EXPECT_LT (measureChange (end, 19200), 0.02) << type;
-        EXPECT_GT (measureChange (end, 9600), 0.15) << type;
+        EXPECT_LT (measureChange (end, pedal.turn), 0.02) << pedal.type;
+        EXPECT_GT (measureChange (end, pedal.turn / 2), 0.15) << pedal.type;
+    }
+}
+
+TEST (ModulationPedals, StayWithTheBeatToTheEndOfTheSong)
+{
+    for (const auto& pedal : swingingPedals)
+    {
+        FxPlayer player (pedal.registerTypes, pedal.type, 48000);
+        const auto out = pedal.play (player, 160);
+        EXPECT_LT (measureChange (std::span (out).subspan (9 * pedal.turn), 150 * pedal.turn), 0.02) << pedal.type;
     }
 }
 

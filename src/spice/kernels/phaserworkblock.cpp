@@ -9,8 +9,8 @@ template <typename T>
 void phaserWorkBlock<T>::restart (double hz, double sampleRate)
 {
     sinePhase = 0;
-    triangle = 0.5f;
-    triangleIncrement = 0.0f; // upwards
+    triangle = 0.5;
+    triangleIncrement = 0; // upwards
     chains = {};
     setSpeed (hz, sampleRate);
 }
@@ -23,7 +23,7 @@ void phaserWorkBlock<T>::setSpeed (double hz, double sampleRate)
 
     hz = std::clamp (hz, -sampleRate, sampleRate); // the phase of anything faster would run out of numbers
     sineIncrement = hz * roundedTwoPi / sampleRate;
-    triangleIncrement = std::copysign (float (hz * 4.0 / sampleRate), triangleIncrement);
+    triangleIncrement = std::copysign (hz * 4.0 / sampleRate, triangleIncrement);
 }
 
 template <typename T>

@@ -73,16 +73,16 @@ private:
     T nextTriangle()
     {
         triangle += triangleIncrement;
-        if ((triangleIncrement > 0 && triangle >= 1) || (triangleIncrement < 0 && triangle <= -1))
+        if (const double top = std::copysign (1.0, triangleIncrement); triangle * top >= 1)
         {
-            triangle = triangleIncrement > 0 ? 1.0f : -1.0f;
+            triangle = std::clamp (2 * top - triangle, -1.0, 1.0);
             triangleIncrement = -triangleIncrement;
         }
-        return triangle * depth + centre;
+        return T (triangle) * depth + centre;
     }
 
     double sinePhase = 0, sineIncrement = 0;
-    float triangle = 0.5f, triangleIncrement = 0;
+    double triangle = 0.5, triangleIncrement = 0;
     T depth = 0, centre = T (0.5);
     int stageCount = 4;
     int feedbackStage = 0;
