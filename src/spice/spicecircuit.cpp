@@ -208,10 +208,9 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             forgetOutputImpedance (false);
             return false;
         }
-        const bool movesCurve = nominalModel.dcNetlist.contains (name);
-        if (movesCurve)
+        if (nominalModel.dcNetlist.contains (name))
             measureCurvesAnew();
-        computeTransferFunctions (nominalModel, change, movesCurve ? juce::String() : pathsForParameter (name));
+        computeTransferFunctions (nominalModel, change);
         if (!name.contains ("<meta>"))
         {
             forgetOutputImpedance (true);
@@ -255,15 +254,6 @@ void spicecircuit<T>::measureCurvesAnew()
     prepareStage3();
     const auto lock = this->lockAudio();
     this->fadingCurves->isHeld = false;
-}
-
-template <typename T>
-juce::String spicecircuit<T>::pathsForParameter (const juce::String& name) const
-{
-    for (const auto& [parameter, paths] : nominalModel.pathsByParameter)
-        if (parameter.equalsIgnoreCase (name))
-            return paths;
-    return {};
 }
 
 template <typename T>

@@ -4,13 +4,12 @@
 #include "spice/simulator/simulatorentry.h"
 #include "spice/spicecircuit.h"
 
-/** A way through a stage, the member that plays it and the words that all have to be there to select it. */
+/** A way through a stage, and the member that plays it. */
 template <typename T>
 struct spicecircuit<T>::Path
 {
     TransferPath path;
     typename StageSignalPath<T>::PathFilter StageSignalPath<T>::*filter;
-    const char* words;
 };
 
 namespace
@@ -58,17 +57,16 @@ bool responds (spiceAcResult& found, TransferPath path)
 } // namespace
 
 template <typename T>
-void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, FilterChange change,
-                                                const juce::String& words)
+void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, FilterChange change)
 {
     if (this->sampleRate <= 0)
         return; // a pot that moves before the first preparation is read there
 
     bool fades = false;
     if (model.hasInA)
-        fades = analyseFrom ("InA", model, change, words);
+        fades = analyseFrom ("InA", model, change);
     if (model.hasInB)
-        fades = analyseFrom ("InB", model, change, words) || fades;
+        fades = analyseFrom ("InB", model, change) || fades;
 
     if (fades)
         refreshRoutine();
@@ -76,10 +74,9 @@ void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, Filte
 
 /** Lets new filters take over on the ways from one input. True when a crossfade began. */
 template <typename T>
-bool spicecircuit<T>::analyseFrom (const juce::String& input, spiceStageModel<T>& model, FilterChange change,
-                                   const juce::String& words)
+bool spicecircuit<T>::analyseFrom (const juce::String& input, spiceStageModel<T>& model, FilterChange change)
 {
-    auto paths = selectPaths (input, words);
+    auto paths = selectPaths (input);
     const bool isB = input == "InB";
     const unsigned flags = deckAc | deckPoleZero | (isB ? deckSecondInput : 0u);
     if (paths.empty() || !buildAnalysisDeck (model, flags, isB ? model.acDeckHashB : model.acDeckHashA, 1.0))
@@ -96,27 +93,21 @@ bool spicecircuit<T>::analyseFrom (const juce::String& input, spiceStageModel<T>
 
 /** In the order in which they are installed. */
 template <typename T>
-typename spicecircuit<T>::Paths spicecircuit<T>::selectPaths (const juce::String& input, const juce::String& words)
+typename spicecircuit<T>::Paths spicecircuit<T>::selectPaths (const juce::String& input)
 {
-    static const Paths all{ { TransferPath::InA_OutA, &StageSignalPath<T>::pathInA_OutA, "InA" },
-                            { TransferPath::InA_OutB, &StageSignalPath<T>::pathInA_OutB, "InA" },
-                            { TransferPath::OutA_OutC, &StageSignalPath<T>::pathOutA_OutC, "OutA" },
-                            { TransferPath::OutB_OutD, &StageSignalPath<T>::pathOutB_OutD, "OutB" },
-                            { TransferPath::InA_DcIn, &StageSignalPath<T>::pathInA_DcIn, "dcinput dcoutput" },
-                            { TransferPath::DcIn_DcOut, &StageSignalPath<T>::pathDcIn_DcOut, "dcinput dcoutput" },
-                            { TransferPath::OutA_OutE, &StageSignalPath<T>::pathOutA_OutE, "OutE" },
-                            { TransferPath::InB_OutA, &StageSignalPath<T>::pathInB_OutA, "InB" },
-                            { TransferPath::InB_OutB, &StageSignalPath<T>::pathInB_OutB, "InB" },
-                            { TransferPath::OutB_OutE, &StageSignalPath<T>::pathOutB_OutE, "OutE" } };
-    const auto isSelected = [&] (const Path& path)
-    {
-        const auto needed = juce::StringArray::fromTokens (path.words, false);
-        return words.isEmpty() || std::all_of (needed.begin(), needed.end(),
-                                               [&] (const juce::String& word) { return words.contains (word); });
-    };
+    static const Paths all{ { TransferPath::InA_OutA, &StageSignalPath<T>::pathInA_OutA },
+                            { TransferPath::InA_OutB, &StageSignalPath<T>::pathInA_OutB },
+                            { TransferPath::OutA_OutC, &StageSignalPath<T>::pathOutA_OutC },
+                            { TransferPath::OutB_OutD, &StageSignalPath<T>::pathOutB_OutD },
+                            { TransferPath::InA_DcIn, &StageSignalPath<T>::pathInA_DcIn },
+                            { TransferPath::DcIn_DcOut, &StageSignalPath<T>::pathDcIn_DcOut },
+                            { TransferPath::OutA_OutE, &StageSignalPath<T>::pathOutA_OutE },
+                            { TransferPath::InB_OutA, &StageSignalPath<T>::pathInB_OutA },
+                            { TransferPath::InB_OutB, &StageSignalPath<T>::pathInB_OutB },
+                            { TransferPath::OutB_OutE, &StageSignalPath<T>::pathOutB_OutE } };
     Paths selected;
     for (const auto& path : all)
-        if (isMeasuredFrom (path.path, input) && isSelected (path))
+        if (isMeasuredFrom (path.path, input))
             selected.push_back (path);
     return selected;
 }
@@ -255,7 +246,7 @@ void spicecircuit<T>::prepareAtRate()
             preparePhaser();
             break;
         default:
-            computeTransferFunctions (nominalModel, FilterChange::atOnce, {});
+            computeTransferFunctions (nominalModel, FilterChange::atOnce);
             break;
     }
 }
@@ -265,9 +256,9 @@ template <typename T>
 void spicecircuit<T>::computeGateStates (FilterChange change)
 {
     this->declareParameter (gateSwitch, 0, true);
-    computeTransferFunctions (nominalModel, change, {});
+    computeTransferFunctions (nominalModel, change);
     this->declareParameter (gateSwitch, 1, true);
-    computeTransferFunctions (sagModel, change, {});
+    computeTransferFunctions (sagModel, change);
     this->removeParameter (gateSwitch);
 }
 
@@ -297,7 +288,7 @@ void spicecircuit<T>::preparePowerStage()
 
     this->getModule()->subscribeModuleMeta ("SpeakerImpedanceGen2");
     this->getModule()->requestModuleMeta();
-    computeTransferFunctions (nominalModel, FilterChange::atOnce, {});
+    computeTransferFunctions (nominalModel, FilterChange::atOnce);
 }
 
 /** The cabinet behind the stage describes its impedance as up to four filters. */
@@ -370,7 +361,7 @@ void spicecircuit<T>::analysePhaser()
 }
 
 #define INSTANTIATE(T)                                                                                                 \
-    template void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>&, FilterChange, const juce::String&);  \
+    template void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>&, FilterChange);                       \
     template void spicecircuit<T>::applyParameters();                                                                  \
     template void spicecircuit<T>::computeGateStates (FilterChange);                                                   \
     template void spicecircuit<T>::applySpeakerImpedance();

@@ -15,7 +15,6 @@ kind         diodeNoiseGate
 inputs       InA DirectInB
 outputs      OutA
 alias        cathode OutB
-control      POSITION_RPOT InB
 options      dcmonotonic
 announces    outz
 
