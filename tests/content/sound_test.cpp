@@ -123,6 +123,18 @@ TEST (StarterBank, GatesCloseBetweenTheNotes)
         }
 }
 
+/** A project of many tracks costs nothing where nobody plays. */
+TEST (StarterBank, RigsRestInSilence)
+{
+    auto guitar = playPhrase (rate);
+    guitar.resize (guitar.size() + (size_t) (20 * rate));
+    for (const auto& preset : getPresets())
+    {
+        const auto out = Player (RenderOptions::Source::preset, preset.file, rate).play (guitar);
+        EXPECT_EQ (measurePeak (std::span (out).last ((size_t) rate)), 0) << preset.name;
+    }
+}
+
 TEST (StarterBank, HostsMoveTheKnobsOfTheAmplifier)
 {
     setSharedFolder (dataFolder);

@@ -107,6 +107,27 @@ TEST (GenFilter, StaysStableAtEveryFrequencyAndQ)
                 }
 }
 
+/** What stands still above the silence keeps a whole rig awake. */
+TEST (GenFilter, DiesAwayInSinglePrecision)
+{
+    for (const char* type : { "lp", "hp", "ls" })
+    {
+        genfilter<float> filter;
+        filter.type = type;
+        filter.frequency = 12;
+        filter.gainDb = -20;
+        filter.prepare (rate, 1, 1);
+        float firstOrder = 0, secondOrder = 0;
+        for (int i = 0; i < 480000; ++i)
+        {
+            firstOrder = filter.onePoleStep (0, 0);
+            secondOrder = filter.processSample (0, 1);
+        }
+        EXPECT_LT (std::abs (firstOrder), 1e-9) << type;
+        EXPECT_LT (std::abs (secondOrder), 1e-9) << type;
+    }
+}
+
 TEST (GenFilter, GlidesToANewDesign)
 {
     genfilter<float> filter;

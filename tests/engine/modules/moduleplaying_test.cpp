@@ -118,23 +118,26 @@ TEST_F (ModulePlaying, RestsInSilenceUntilItIsWokenOrHearsSomething)
     EXPECT_EQ (play (*module, quiet), none);
     EXPECT_EQ (circuit (*module, 2).getOutputPin (0).sample.left, 0.0f) << "no circuit ran";
 
-    const auto measureSeconds = [&]
+    const auto measureSeconds = [&] (size_t blockLength)
     {
         auto& output = circuit (*module, 2).getOutputPin (0).sample.left;
-        int blocksPlayed = 0;
-        for (output = 0.0f; blocksPlayed < 9000 && output != 9.0f; ++blocksPlayed)
+        size_t samples = 0;
+        for (output = 0.0f; samples < 500000 && output != 9.0f; samples += blockLength)
         {
             output = 9.0f; // stays when the circuit rests
-            play (*module, none);
+            play (*module, std::vector<float> (blockLength));
         }
-        return blocksPlayed * 64 / 44100.0;
+        return (double) samples / 44100.0;
     };
     module->wake();
     EXPECT_EQ (play (*module, quiet), none);
-    EXPECT_NEAR (measureSeconds(), 0.1, 0.01) << "knobs that glide are there before the next note";
+    EXPECT_NEAR (measureSeconds (64), 0.1, 0.01) << "knobs that glide are there before the next note";
 
-    EXPECT_EQ (play (*module, loud), loud);
-    EXPECT_NEAR (measureSeconds(), 1.73, 0.02) << "the circuits play on for their tails";
+    for (const size_t blockLength : { 64, 4 })
+    {
+        EXPECT_EQ (play (*module, loud), loud);
+        EXPECT_NEAR (measureSeconds (blockLength), 1.73, 0.02) << "the circuits play on for their tails";
+    }
 }
 
 TEST_F (ModulePlaying, SideInputsWithoutABufferAreSilent)
