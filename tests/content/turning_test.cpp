@@ -37,8 +37,8 @@ public:
     /** As a host does that starts to play again. */
     void restart() { module->restart(); }
 
-    /** The levels of a soft note and of a hard chord, in decibels. */
-    std::array<double, 2> listen()
+    /** The levels of a soft note, of what is bright in one, and of a hard chord, in decibels. */
+    std::array<double, 3> listen()
     {
         play (std::vector<float> ((size_t) (rate / 12)));
         const auto levelOf = [this] (const std::vector<float>& samples)
@@ -50,11 +50,12 @@ public:
             return toDb (std::sqrt (energy));
         };
         const auto soft = levelOf (pluckString (220, 0.1, rate, 0.01f));
+        const auto bright = levelOf (playSine (2500, 0.1, rate, 0.001));
         auto chord = pluckString (110, 0.1, rate, 0.2f);
         for (const double hz : { 164.8, 277.2 })
             for (size_t i = 0; const auto sample : pluckString (hz, 0.1, rate, 0.2f))
                 chord[i++] += sample;
-        return { soft, levelOf (chord) };
+        return { soft, bright, levelOf (chord) };
     }
 
 private:
@@ -130,7 +131,7 @@ int expectTurnedLikeLoaded (const juce::File& file)
                 for (size_t i = 0; i < turned.size(); ++i)
                     EXPECT_NEAR (turned[i], loaded[i], 0.5)
                         << name << ", channel " << channel << ": " << knob << " from " << from << " to " << to
-                        << (i == 0 ? ", softly" : ", a chord");
+                        << std::array{ ", softly", ", the treble", ", a chord" }[i];
                 ++turns;
             }
     }
