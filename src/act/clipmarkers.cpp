@@ -34,6 +34,7 @@ MarkerTable measure (const alignedbuffer<float>& clip, double sampleRate, Backgr
     const int size = table.frameLength = nextPowerOfTwo ((int) (sampleRate / 12.0)), bins = size / 2;
     const auto findBin = [&] (double hz) { return (int) (hz * size / sampleRate); };
     const int lowEnd = findBin (testtone::markerHz[0]);
+    const float inaudible = 2.5e-7f * (float) size; // -120 dB: remains of other tones are no marker, however alone
 
     genfilter<float> rumble;
     if (floor == Background::mean)
@@ -72,7 +73,7 @@ MarkerTable measure (const alignedbuffer<float>& clip, double sampleRate, Backgr
         {
             const int bin = findBin (testtone::markerHz[i]);
             const float tone = bin + 2 <= bins ? magnitudes.findPeak (std::max (0, bin - 2), bin + 2) : 0.0f;
-            table.levels[i].push_back (std::max (0.0f, tone - below) * tone / total);
+            table.levels[i].push_back (tone > inaudible ? std::max (0.0f, tone - below) * tone / total : 0.0f);
         }
     }
     return table;
