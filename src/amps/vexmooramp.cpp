@@ -270,7 +270,8 @@ void VexmoorAmp<T>::setCommonValue (AmpKnob knob, double value)
             engine.tremoloOn = value != 0;
             engine.setControl (AmpControl::tremoloOn);
             engine.tremoloDepth = tremoloDepth; // off makes it 0
-            return engine.setControl (AmpControl::tremoloDepth);
+            engine.setControl (AmpControl::tremoloDepth);
+            return setTremoloRate();
         case AmpKnob::tremoloSpeed:
             tremoloSpeed = value;
             return setTremoloRate();
@@ -295,6 +296,7 @@ void VexmoorAmp<T>::setTremoloRate()
     const double inTime = tempo > 0 ? tempo / 60 / notelengths::inBeats (tremoloNote) : slowest;
     engine.tremoloRate = std::clamp (tremoloSynced ? inTime : tremoloSpeed, slowest, fastest);
     engine.setControl (AmpControl::tremoloRate);
+    tremoloClock = !engine.tremoloOn ? 0 : tremoloSynced ? 2 : 1;
 }
 
 template <typename T>
@@ -306,9 +308,12 @@ void VexmoorAmp<T>::designShelf()
 template <typename T>
 bool VexmoorAmp<T>::getReadoutValue (const juce::String& name, T& value)
 {
-    if (name != "fCRVOutputLevelTweak")
+    if (name == "iTremoloClock")
+        value = T (tremoloClock);
+    else if (name == "fCRVOutputLevelTweak")
+        value = T (model.levels[(size_t) channel]);
+    else
         return false;
-    value = T (model.levels[(size_t) channel]);
     return true;
 }
 

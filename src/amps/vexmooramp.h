@@ -49,6 +49,7 @@ private:
     double tremoloSpeed = 5.5, tremoloDepth = 1, tempo = 120;
     bool tremoloSynced = false;
     int tremoloNote = 10;
+    std::atomic<int> tremoloClock{ 0 }; ///< what it follows: 0 nothing, since it is off; 1 its own speed; 2 the tempo
 
     int channel = 0, wantedChannel = 0;
     bool wasHeard = false; ///< since the last preparation

@@ -54,7 +54,7 @@ public:
     {
         Number value = 0;
         if (core.getReadoutValue (name, value))
-            return double (value);
+            return name.startsWithChar ('i') ? juce::var (int (value)) : juce::var (double (value));
         juce::String text;
         if (core.getReadoutText (name, text))
             return text;

@@ -15,6 +15,7 @@ struct Known
     double from = 0, to = 1;
     const char* unit = "";
     const char* texts = "";
+    const char* needs = "";
 };
 constexpr std::array known{
     Known{ "WAH", "Wah" },
@@ -41,7 +42,8 @@ constexpr std::array known{
     Known{ "NOTE", "Note", 0, 1, "",
            "1/128|1/64|1/32 triplet|1/32|1/16 triplet|1/16|1/8 triplet|1/8|1/4 triplet|dotted 1/8|1/4|1/2 "
            "triplet|dotted 1/4"
-           "|1/2|5/8|dotted 1/2|1/1" },
+           "|1/2|5/8|dotted 1/2|1/1",
+           "SYNC=1" },
     Known{ "MICROPHONE_DISTANCE", "Distance", 0.5, 12, "inches" },
     Known{ "MICROPHONE_DB", "Mic level", -24, 12, "dB" },
     Known{ "MICROPHONE_OFF_AXIS", "Angle", 0, 1, "", "On axis|Off axis" },
@@ -83,6 +85,7 @@ Control makeControl (const juce::String& name)
             control.to = one.to;
             control.unit = one.unit;
             control.texts = juce::StringArray::fromTokens (one.texts, "|", {});
+            control.needs = one.needs;
         }
     return control;
 }
@@ -104,6 +107,7 @@ void setByHand (Control& control, const juce::XmlElement& xml)
     control.to = xml.getDoubleAttribute ("to", control.to);
     control.unit = xml.getStringAttribute ("unit", control.unit);
     control.look = xml.getStringAttribute ("look", control.look);
+    control.needs = xml.getStringAttribute ("needs", control.needs);
     if (xml.hasAttribute ("shownfrom"))
         control.shown = std::pair (xml.getDoubleAttribute ("shownfrom"), xml.getDoubleAttribute ("shownto"));
     if (xml.hasAttribute ("taper"))

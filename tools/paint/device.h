@@ -16,6 +16,7 @@ struct Control
     juce::String unit;
     std::optional<std::pair<double, double>> shown; ///< what tips say instead of the range
     std::optional<double> taper; ///< the larger, the finer the knob is where its way begins; 0 for none
+    juce::String needs;          ///< "SYNC=0": it does nothing, and is grey, unless that control or answer has the value
 
     // Set by hand where the rule isn't good enough.
     std::optional<juce::Point<float>> place;
@@ -50,6 +51,9 @@ struct Device
     {
         return face.getValue (attribute, otherwise);
     }
+
+    /** False for one that only marks a place. */
+    bool canBeSwitched() const { return look ("power", {}) != "none"; }
 
     /** A number that stays the same for a name: it chooses what the description leaves open. */
     int pick (int count) const { return (int) ((juce::uint32) name.hashCode() % (juce::uint32) count); }

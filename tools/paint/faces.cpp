@@ -16,7 +16,7 @@ Paintings paintFaces (std::vector<Device>& devices)
         const auto isEffect = device.categories.contains ("Effects");
         if (device.categories.contains ("Pedals") || isEffect)
             add ("pedal", device.has ("WAH") || device.has ("PEDAL") ? paintTreadlePedal : paintPedal);
-        if (device.categories.contains ("Amps"))
+        if (device.categories.contains ("Amps") && !isEffect)
             add ("rack", paintAmplifier);
         else if (device.has ("CABINET"))
             add ("rack", paintCabinet);

@@ -32,6 +32,12 @@ juce::String capitalise (const juce::String& text) { return text.substring (0, 1
 void setRange (juce::XmlElement& element, const Control& control)
 {
     element.setAttribute ("MapName", control.name);
+    if (control.needs.isNotEmpty())
+    {
+        element.setAttribute ("cEnablementMapName", control.needs.upToFirstOccurrenceOf ("=", false, false));
+        element.setAttribute ("iEnablementRequiredValue",
+                              control.needs.fromFirstOccurrenceOf ("=", false, false).getIntValue());
+    }
     const auto title = capitalise (control.label);
     if (control.isInteger)
     {

@@ -324,8 +324,11 @@ void placeSwitches (Panel& panel, const Device& device, const Plan& plan, const 
             text, at, labelSize,
             readableInk (panel.canvas, { areaOfLabel (text, at, labelSize) }, device.look ("switchink", ink)));
     };
-    panel.addLamp (plan.foot + aboveFoot, lamp, false, "MODULE_ENABLE");
-    panel.addFootswitch (moduleSwitch(), plan.foot, foot);
+    if (device.canBeSwitched())
+    {
+        panel.addLamp (plan.foot + aboveFoot, lamp, false, "MODULE_ENABLE");
+        panel.addFootswitch (moduleSwitch(), plan.foot, foot);
+    }
     if (const auto label = device.look ("footlabel", {}); label.isNotEmpty())
         addLabel (label.toUpperCase(), plan.foot.translated (0, 21));
     for (const auto& one : plan.switches)

@@ -371,13 +371,63 @@ void traces (Press& press)
     }
 }
 
+/** The way of the sound from left to right; what the module stands for is drawn wide. */
+struct Signpost
+{
+    explicit Signpost (const Press& press)
+        : left (press.place.area.getX() - 5), right (press.place.area.getRight() + 5),
+          middle ((press.place.calm + press.place.area.getBottom()) / 2)
+    {
+    }
+
+    /** From one height to another, where it turns between the two places. */
+    juce::Path lead (float from, float to) const
+    {
+        const auto start = left + 0.3f * (right - left), end = left + 0.6f * (right - left);
+        juce::Path way;
+        way.startNewSubPath (left, middle + from);
+        way.lineTo (start, middle + from);
+        way.cubicTo ((start + end) / 2, middle + from, (start + end) / 2, middle + to, end, middle + to);
+        way.lineTo (right, middle + to);
+        return way;
+    }
+
+    static constexpr float apart = 15, thin = 2, wide = 6;
+    float left, right, middle;
+};
+
+/** One way becomes two. */
+void fork (Press& press)
+{
+    const Signpost post (press);
+    press.line (post.lead (0, post.apart), post.thin, press.ink);
+    press.line (post.lead (0, -post.apart), post.wide, press.second);
+}
+
+/** Another way begins beside the first one. */
+void secondWay (Press& press)
+{
+    const Signpost post (press);
+    press.line (post.lead (-post.apart, -post.apart), post.thin, press.ink);
+    press.line (post.lead (post.apart, post.apart), post.wide, press.second);
+}
+
+/** Two ways become one. */
+void join (Press& press)
+{
+    const Signpost post (press);
+    for (const auto from : { -post.apart, post.apart })
+        press.line (post.lead (from, 0), post.wide, press.second);
+}
+
 void none (Press&) {}
 
 const std::map<juce::String, void (*) (Press&)> prints{
     { "none", none },     { "rules", rules },     { "waves", waves },  { "rays", rays },   { "rings", rings },
     { "ridges", ridges }, { "stripes", stripes }, { "split", split },  { "dots", dots },   { "horizon", horizon },
     { "flash", flash },   { "bands", bands },     { "stars", stars },  { "frame", frame }, { "feathers", feathers },
-    { "pulse", pulse },   { "checks", checks },   { "traces", traces }
+    { "pulse", pulse },   { "checks", checks },   { "traces", traces },
+    { "fork", fork },     { "second way", secondWay }, { "join", join }
 };
 
 const std::map<juce::String, const char*> letterings{ { "brush", "KaushanScript-Regular" },

@@ -173,8 +173,11 @@ void paintRackUnit (Gallery& gallery, const Device& device)
     panel.addDisplays (device, { 40, middle + 32, 148, 0 }, std::min (2, (int) device.displays.size()));
 
     const Place power (width - 52, height / 2 - 7);
-    panel.addLamp (power.translated (0, -16), device.look ("lamp", "green"), false, "MODULE_ENABLE");
-    panel.addPush (power.translated (0, 12));
+    if (device.canBeSwitched())
+    {
+        panel.addLamp (power.translated (0, -16), device.look ("lamp", "green"), false, "MODULE_ENABLE");
+        panel.addPush (power.translated (0, 12));
+    }
     placeControls (panel, device, controls, room.withY (rows > 1 ? 7.0f : 8.0f), device.look ("controlink", ink));
     panel.write (gallery, true);
 }

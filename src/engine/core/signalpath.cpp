@@ -37,9 +37,8 @@ void SignalPath::prepare (double newSampleRate, const OptoSettings& compression)
     outputFilter.setSampleRate (sampleRate);
     compressor.prepare (sampleRate, true, compression);
     mixer.prepare (sampleRate);
-    limiter.prepare (sampleRate);
     if (!isBroken.exchange (false)) // else the sound goes on in a moment
-        gaps.prepare (sampleRate);
+        isOutputNew = true;
 }
 
 void SignalPath::settle()
@@ -61,8 +60,18 @@ float SignalPath::getPickupGain() const
     return pickup.enabled && !instrumentMatching.isRecording() ? (float) (pickup.rms / 0.707) : 1.0f;
 }
 
+/** The audio thread does it, since it plays gaps while everything else is being prepared. */
+void SignalPath::renewOutput()
+{
+    if (!isOutputNew.exchange (false))
+        return;
+    gaps.prepare (sampleRate);
+    limiter.prepare (sampleRate);
+}
+
 void SignalPath::cut()
 {
+    renewOutput();
     if (!gaps.hasBegun()) // the first sound begins at once, also for the modules
         return;
     gaps.cut();
@@ -71,10 +80,11 @@ void SignalPath::cut()
 
 void SignalPath::processGap (float* const* outputs, int count)
 {
+    renewOutput();
     if (!std::exchange (isInGap, true))
         gaps.cut();
     gaps.fillGap (outputs, count);
-    audition.mixInto (outputs[0], outputs[1], count);
+    finishOutput (outputs[0], outputs[1], count);
 }
 
 /** How many channels there are. */
@@ -103,6 +113,7 @@ void SignalPath::listen (const float* const* inputs, int count)
 
 void SignalPath::process (const float* const* inputs, float* const* outputs, int count)
 {
+    renewOutput();
     isInGap = false;
     const int channels = takeInput (inputs, count);
     if (channels == 0)
@@ -114,7 +125,7 @@ void SignalPath::process (const float* const* inputs, float* const* outputs, int
     if (player.takeCut())
         gaps.cut();
     gaps.followSound (played, count);
-    audition.mixInto (played[0], played[1], count);
+    finishOutput (played[0], played[1], count);
     for (size_t i = 0; i < 2; ++i)
         if (outputs[i] != nullptr && played[i] != nullptr)
             std::copy_n (played[i], count, outputs[i]);
@@ -251,18 +262,24 @@ void SignalPath::runOutputStages (bool isHeard, bool isSolo, int count, int chan
 
 void SignalPath::adjustOutput (float* left, float* right, int count)
 {
-    const bool isSolo = soloModule != nullptr;
-    if (!isSolo)
+    if (soloModule == nullptr)
         hasNews |= outputTrim.learn (left, right, count, sampleRate);
 
     outputTrim.process (left, right, count);
-    const float peak = findBlockPeak (left, right, count);
-    follow (meters.output, peak);
-    if (!isSolo)
-        return limiter.process (left, right, count, 0.75f, peak, std::pow (0.99f, (float) (count / 64 + 1)));
-    for (float* const channel : { left, right }) // which may play somebody's recording
-        if (channel != nullptr)
-            juce::FloatVectorOperations::clip (channel, channel, -1.0f, 1.0f, count);
+    follow (meters.output, findBlockPeak (left, right, count));
+}
+
+/** What rings on in a gap may swing further than what was heard before it, so the limiter comes last. */
+void SignalPath::finishOutput (float* left, float* right, int count)
+{
+    if (soloModule == nullptr)
+        limiter.process (left, right, count, 0.75f, findBlockPeak (left, right, count),
+                         std::pow (0.99f, (float) (count / 64 + 1)));
+    else
+        for (float* const channel : { left, right }) // which may play somebody's recording
+            if (channel != nullptr)
+                juce::FloatVectorOperations::clip (channel, channel, -1.0f, 1.0f, count);
+    audition.mixInto (left, right, count);
 }
 
 void SignalPath::SmoothGain::process (float target, float* left, float* right, int count, int fadeLength)

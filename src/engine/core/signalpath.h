@@ -101,12 +101,14 @@ private:
     void playChains (int count, int channels);
     void runOutputStages (bool isHeard, bool isSolo, int count, int channels);
     void adjustOutput (float* left, float* right, int count);
+    void renewOutput();
+    void finishOutput (float* left, float* right, int count);
 
     const ModuleChains& chains;
-    double sampleRate = 0.0;
+    std::atomic<double> sampleRate{ 0.0 };
     int fadeLength = 1;
     bool hasNews = false, isInGap = false;
-    std::atomic<bool> areModulesStopped{ false };
+    std::atomic<bool> areModulesStopped{ false }, isOutputNew{ false };
 
     ChainPlayer player;
     StageFade rigFade;
