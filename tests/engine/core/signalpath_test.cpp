@@ -149,35 +149,34 @@ TEST_F (SignalPathTest, ChainsAndChannelsTakeTheirTurnsWithoutAStep)
     EXPECT_LT (steepest, 0.002f);
 }
 
-/** A loud chord breaks off at whatever moment: into silence, as when another preset comes, or into a gap. */
+/** A chord breaks off soon after a hard attack: into silence, as when another preset comes, or into a gap. */
 TEST_F (SignalPathTest, WhatRingsOnIsNeverLouderThanFullScale)
 {
-    const auto playBlock = [this] (int block, float level, bool isGap)
+    const auto playBlock = [this] (double time, float level, bool isGap)
     {
-        std::array<float, 64> left{};
-        for (int i = 0; i < 64; ++i)
-            for (const double part : { 1.0, 1.26, 1.5, 3.0 })
-                left[(size_t) i] +=
-                    level * (float) (std::sin (2 * juce::MathConstants<double>::pi * part * 110 * (64 * block + i) / rate) / part);
-        auto right = left;
+        std::array<float, 64> left{}, right{};
+        for (size_t i = 0; i < left.size(); ++i)
+            for (const double tone : { 1.0, 1.26, 1.5, 3.0 })
+                left[i] += level / (float) tone * (float) std::sin (2 * M_PI * 82.4 * tone * (time + (double) i / rate));
         float* const channels[] = { left.data(), right.data() };
         if (isGap)
             path.processGap (channels, 64);
         else
             path.process (channels, channels, 64);
-        return std::abs (*std::max_element (left.begin(), left.end(),
-                                            [] (float a, float b) { return std::abs (a) < std::abs (b); }));
+        const auto [lowest, highest] = std::minmax_element (left.begin(), left.end());
+        return std::max (-*lowest, *highest);
     };
 
     for (const bool isGap : { false, true })
-        for (int length = 100; length < 160; ++length)
-        {
-            for (int block = 0; block < length; ++block)
-                playBlock (block, 1.0f, false);
-            path.cut();
-            float loudest = 0.0f;
-            for (int block = 0; block < 10; ++block)
-                loudest = std::max (loudest, playBlock (block, 0.0f, isGap));
-            EXPECT_LE (loudest, 1.0f) << length << (isGap ? " blocks, then a gap" : " blocks");
-        }
+        for (int start = 0; start < 20; ++start)
+            for (int length = 3; length < 8; ++length)
+            {
+                for (int block = -300; block < length; ++block)
+                    playBlock (0.01 * start + 64 * block / rate, block < 0 ? 0.0f : 1.5f, false);
+                path.cut();
+                float loudest = 0.0f;
+                for (int block = 0; block < 10; ++block)
+                    loudest = std::max (loudest, playBlock (0.0, 0.0f, isGap));
+                EXPECT_LE (loudest, 1.0f) << start << ", after " << length << (isGap ? " blocks, in a gap" : " blocks");
+            }
 }
