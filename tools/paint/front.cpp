@@ -33,7 +33,7 @@ bool isOfFurtherChannel (const Control* control) { return control->getNumber() >
 std::vector<Row> arrange (const Row& controls, float width)
 {
     const auto further = std::count_if (controls.begin(), controls.end(), isOfFurtherChannel);
-    if (2 * further >= (int) controls.size())
+    if (further > 0 && 2 * further >= (int) controls.size())
     {
         std::vector<Row> channels;
         for (const auto* control : controls)
@@ -73,6 +73,8 @@ struct Placed
 
 std::vector<Placed> layOut (const Row& controls, Area area)
 {
+    if (controls.empty())
+        return {};
     const auto rows = arrange (controls, area.getWidth());
     const auto isClose = rows.size() > 2;
 
