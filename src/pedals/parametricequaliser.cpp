@@ -31,6 +31,15 @@ public:
             filter->reset();
     }
 
+    /** Shelves and bells have a gain, cuts and notches none. */
+    bool getReadoutValue (const juce::String& name, float& value) override
+    {
+        if (name != "iHasGain1" && name != "iHasGain4")
+            return false;
+        value = name == "iHasGain1" ? lowHasGain : highHasGain;
+        return true;
+    }
+
 private:
     struct Band
     {
@@ -43,6 +52,8 @@ private:
 
     void design() override
     {
+        lowHasGain = hasGain (lowKind);
+        highHasGain = hasGain (highKind);
         designOuter (lowKinds, lowKind, bands[0], low, secondLow);
         designInner (bands[1], lowMid);
         designInner (bands[2], highMid);
@@ -76,6 +87,8 @@ private:
         second.design ({ rate, filters.second, hz, 1, secondQ }, glide);
     }
 
+    static bool hasGain (const FxSetting<float>& kind) { return kind.getKind() < 2 || kind.getKind() > 5; }
+
     float process (float x) override
     {
         for (auto* filter : { &low, &lowMid, &highMid, &high, &secondLow, &secondHigh })
@@ -96,6 +109,7 @@ private:
                         { *this, "fFreq4", 5000, fxGlide },
                         { *this, "fQ4", 0.707, fxGlide } } };
     FxSetting<float> lowKind{ *this, "iType1", 0 }, highKind{ *this, "iType4", 0 };
+    std::atomic<bool> lowHasGain{ true }, highHasGain{ true }; ///< for the panel
 
     FxGlidingBiquad low, lowMid, highMid, high, secondLow, secondHigh;
 };
