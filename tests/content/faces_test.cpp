@@ -154,6 +154,24 @@ TEST_F (Faces, HaveLabelsThatCanBeRead)
         });
 }
 
+/** They wait for a control, or for something that a circuit tells. */
+TEST_F (Faces, PaleKnobsWaitForWhatTheModuleAnswers)
+{
+    forEachPanel (
+        [] (const jSimpleArchive& module, const juce::XmlElement& panel)
+        {
+            juce::StringArray answers;
+            const auto network = module.loadXml ("circuitnetwork.xml");
+            for (const auto* circuit : network->getChildIterator())
+                for (const auto* map : circuit->getChildWithTagNameIterator ("parametermap"))
+                    for (int i = 0; i < map->getNumAttributes(); ++i)
+                        answers.add (map->getAttributeValue (i));
+            for (const auto* control : panel.getChildIterator())
+                if (const auto name = control->getStringAttribute ("cEnablementMapName"); name.isNotEmpty())
+                    EXPECT_TRUE (answers.contains (name)) << control->getStringAttribute ("MapName") << ": " << name;
+        });
+}
+
 TEST_F (Faces, ShowEveryControlOnceAndNothingCoversAnother)
 {
     std::set<juce::String> placed;

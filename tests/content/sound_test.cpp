@@ -202,6 +202,40 @@ TEST (StarterModules, AllPassAGuitarOn)
     }
 }
 
+TEST (StarterModules, ASplitChainMixesItsTwoWays)
+{
+    setSharedFolder (dataFolder);
+    jAudioProcessor processor;
+    processor.setNonRealtime (true);
+    processor.prepareToPlay (48000.0, 64);
+    const auto add = [&] (const char* name)
+    {
+        return processor.getEngine().insertModule (moduleCatalogue::getInstance().getUuidByName (name), 0, 0);
+    };
+    add ("Splitter Two Ways [1]");
+    add ("Heel and Toe")->setParameter ("PEDAL", 0.0);
+    add ("Splitter Two Ways [2]");
+    auto* const mixer = add ("Splitter Two Ways");
+
+    const auto listen = [&]
+    {
+        juce::AudioBuffer<float> block (2, 48000);
+        juce::MidiBuffer midi;
+        for (int i = 0; i < block.getNumSamples(); ++i)
+            for (const int channel : { 0, 1 })
+                block.setSample (channel, i, 0.1f * (float) std::sin (0.05 * i));
+        processor.processBlock (block, midi);
+        return block.getMagnitude (24000, 24000);
+    };
+    for (const auto& [balance, level] : { std::pair (-100.0, 0.0f), { 0.0, 0.05f }, { 100.0, 0.1f } })
+    {
+        mixer->setParameter ("BALANCE", balance);
+        EXPECT_NEAR (listen(), level, 0.001f) << balance;
+    }
+    mixer->setEnabled (false);
+    EXPECT_NEAR (listen(), 0.0f, 0.001f) << "switched off it leaves the first way";
+}
+
 /** These got a gain stage when there were rigs already. */
 TEST (StarterModules, OlderRigsStayAsLoud)
 {
