@@ -110,7 +110,7 @@ void jParamThread::run()
     useForThisThread();
     while (!threadShouldExit())
     {
-        wait (1000);
+        wait (std::exchange (pauseMs, longestPauseMs));
         if (threadShouldExit())
             return;
         const auto calls = asked.load();

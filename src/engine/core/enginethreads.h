@@ -63,9 +63,15 @@ public:
 
     /** Has the thread look after whatever is pending. Any thread, also the audio thread. */
     void wakeUp();
+    /** The same after a while. Only for the work that the thread is at. */
+    void wakeUpIn (int milliseconds) { pauseMs = milliseconds; }
 
     /** Off: real time, the sound waits for nobody. */
-    void setInStep (bool shouldBeInStep) { inStep = shouldBeInStep; }
+    void setInStep (bool shouldBeInStep)
+    {
+        if (inStep.exchange (shouldBeInStep) != shouldBeInStep)
+            wakeUp(); // what waited for its time is due
+    }
     /** In step, before a piece of sound: comes back when everything is done that was asked for, or needs that piece to
         go on. */
     void finish();
@@ -100,6 +106,8 @@ private:
         bool isFor (const jcModule* m, const juce::String& n) const { return module == m && name == n; }
     };
 
+    static constexpr int longestPauseMs = 1000;
+
     bool pause() override;
     double getTime() const override { return inStep ? work.getPlayedTime() : juce::Time::getMillisecondCounterHiRes(); }
     bool takeMidi (juce::MidiMessage& message, bool leavesProgramChanges);
@@ -117,6 +125,7 @@ private:
     juce::AbstractFifo midiFifo{ 1024 };
     std::atomic<juce::uint32> midiPosted{ 0 }, midiDropped{ 0 }; ///< messages since the start
     juce::uint32 midiTaken = 0;
+    int pauseMs = longestPauseMs;
     std::array<ShortMessage, 1024> midi;
 
     std::atomic<juce::uint32> asked{ 0 }; ///< calls of wakeUp()

@@ -50,21 +50,46 @@ bool HostAutomation::setValue (int slot, float value)
 void HostAutomation::deliver (bool isBeforeSound)
 {
     for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
-    {
-        auto& s = slots[(size_t) slot];
-        if (!s.isWaiting())
-            continue;
+        if (slots[(size_t) slot].isWaiting())
+            deliverSlot (slot, isBeforeSound);
+}
 
-        const juce::ScopedLock analysis (locks.analysis); // a preset that was loaded meanwhile has dropped the value
-        if (!s.isWaiting())
-            continue;
-        const auto written = s.written.load();
-        for (auto* module : chains.getPlayingModules())
-            module->setAutomationValue (slot, s.wanted, isBeforeSound);
-        s.delivered = written;
-        if (!s.isWaiting())
-            s.shown = askModules (slot);
-    }
+bool HostAutomation::deliverInSteps (bool isBeforeSound)
+{
+    bool isAnyLeft = false;
+    for (int slot = 0; slot < getAutomationTypeCount(); ++slot)
+        if (const auto& s = slots[(size_t) slot]; s.isWaiting())
+        {
+            if (isBeforeSound || s.isNextStepDue())
+                deliverSlot (slot, isBeforeSound);
+            else
+                isAnyLeft = true;
+        }
+    return isAnyLeft;
+}
+
+/** What moves faster than that would be heard as a staircase. */
+bool HostAutomation::AutomationSlot::isNextStepDue() const
+{
+    constexpr float largestStep = 0.01f;
+    return std::abs (wanted - lastStep) >= largestStep ||
+           juce::Time::getMillisecondCounter() - lastStepTime >= (juce::uint32) stepMs;
+}
+
+void HostAutomation::deliverSlot (int slot, bool isBeforeSound)
+{
+    auto& s = slots[(size_t) slot];
+    const juce::ScopedLock analysis (locks.analysis); // a preset that was loaded meanwhile has dropped the value
+    if (!s.isWaiting())
+        return;
+    const auto written = s.written.load();
+    s.lastStep = s.wanted;
+    s.lastStepTime = juce::Time::getMillisecondCounter();
+    for (auto* module : chains.getPlayingModules())
+        module->setAutomationValue (slot, s.lastStep, isBeforeSound);
+    s.delivered = written;
+    if (!s.isWaiting())
+        s.shown = askModules (slot);
 }
 
 void HostAutomation::drop()

@@ -30,6 +30,10 @@ public:
     /** Hands the modules what waits for them. They take the slightest change while nothing has played yet: where a song
         starts doesn't depend on where the last one ended. */
     void deliver (bool isBeforeSound);
+    /** The same while the player listens: a knob that moves slowly does so in steps, which sound as smooth and cost a
+        sixth. True when one waits for its next step. */
+    bool deliverInSteps (bool isBeforeSound);
+    static constexpr int stepMs = 30;
     /** Forgets what waits. */
     void drop();
     /** Asks the modules what the slots stand at. */
@@ -40,20 +44,25 @@ public:
     void dropNews();
 
 private:
+    struct AutomationSlot
+    {
+        std::atomic<float> shown{ 0.0f }, wanted{ 0.0f };
+        std::atomic<juce::uint32> written{ 0 }, delivered{ 0 }; ///< changes of `wanted`
+        std::atomic<bool> gestureOpen{ false }, isNews{ false };
+        std::atomic<float> lastStep{ 0.0f };          ///< what was delivered
+        std::atomic<juce::uint32> lastStepTime{ 0 }; ///< and when
+
+        bool isWaiting() const { return written != delivered; }
+        bool isNextStepDue() const;
+    };
+
     juce::AudioProcessorParameter* findHostParameter (int slot) const;
+    void deliverSlot (int slot, bool isBeforeSound);
     float askModules (int slot) const;
 
     jAudioProcessor* const owner;
     const ModuleChains& chains;
     EngineLocks& locks;
 
-    struct AutomationSlot
-    {
-        std::atomic<float> shown{ 0.0f }, wanted{ 0.0f };
-        std::atomic<juce::uint32> written{ 0 }, delivered{ 0 }; ///< changes of `wanted`
-        std::atomic<bool> gestureOpen{ false }, isNews{ false };
-
-        bool isWaiting() const { return written != delivered; }
-    };
     std::array<AutomationSlot, 128> slots;
 };

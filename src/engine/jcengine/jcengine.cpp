@@ -317,7 +317,10 @@ void jcEngine::deliverPendingChanges()
         }
     }
 
-    automation.deliver (!hasPlayed);
+    if (owner != nullptr && owner->isNonRealtime())
+        automation.deliver (!hasPlayed);
+    else if (automation.deliverInSteps (!hasPlayed))
+        paramThread.wakeUpIn (HostAutomation::stepMs);
     if (isAutomationStale.exchange (false))
         automation.refresh();
     if (isMoreMissing.exchange (false))

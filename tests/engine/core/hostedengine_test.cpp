@@ -51,6 +51,33 @@ TEST_F (HostedEngine, ExportsHearEveryChangeInItsPlace)
         EXPECT_NEAR (block.getSample (0, 64 * i + 63), 0.5f * (float) (10 * i) / 127.0f, 1e-6f) << i;
 }
 
+TEST_F (HostedEngine, AKnobThatMovesSlowlyCostsFewStepsAndArrives)
+{
+    auto* const module = addFollowing();
+    auto& circuit = dynamic_cast<TestCircuit<float>&> (*module->getCircuits()[1]);
+    play (0.5f, 0.5f);
+    volume().setValue (0.3f);
+    const auto arrives = [&] (double gain)
+    {
+        for (int i = 0; i < 500 && std::abs ((double) module->getParameter ("GAIN2") - gain) > 1e-6; ++i)
+            juce::Thread::sleep (10);
+        return std::abs ((double) module->getParameter ("GAIN2") - gain) < 1e-6;
+    };
+    ASSERT_TRUE (arrives (0.3f));
+
+    const auto begin = juce::Time::getMillisecondCounter();
+    const int before = circuit.changes.size();
+    float value = 0.3f;
+    for (int i = 0; i < 100; ++i)
+    {
+        volume().setValue (value += 0.0012f);
+        play (0.5f, 0.5f);
+        juce::Thread::sleep (3);
+    }
+    EXPECT_TRUE (arrives (value));
+    EXPECT_LE (circuit.changes.size() - before, 14 + (int) (juce::Time::getMillisecondCounter() - begin) / 30);
+}
+
 TEST_F (HostedEngine, ExportsDontDependOnHowLongOtherPluginsTake)
 {
     auto* const module = add (slow);
