@@ -177,6 +177,6 @@ TEST_F (SignalPathTest, WhatRingsOnIsNeverLouderThanFullScale)
                 float loudest = 0.0f;
                 for (int block = 0; block < 10; ++block)
                     loudest = std::max (loudest, playBlock (0.0, 0.0f, isGap));
-                EXPECT_LE (loudest, 1.0f) << start << ", after " << length << (isGap ? " blocks, in a gap" : " blocks");
+                EXPECT_LE (loudest, 1.0f) << start << " after " << length << (isGap ? " blocks, in a gap" : " blocks");
             }
 }
