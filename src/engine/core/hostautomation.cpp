@@ -83,7 +83,7 @@ void HostAutomation::deliverSlot (int slot, bool isBeforeSound)
     if (!s.isWaiting())
         return;
     const auto written = s.written.load();
-    s.lastStep = s.wanted;
+    s.lastStep = s.wanted.load();
     s.lastStepTime = juce::Time::getMillisecondCounter();
     for (auto* module : chains.getPlayingModules())
         module->setAutomationValue (slot, s.lastStep, isBeforeSound);
