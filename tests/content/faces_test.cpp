@@ -167,8 +167,11 @@ TEST_F (Faces, PaleKnobsWaitForWhatTheModuleAnswers)
                     for (int i = 0; i < map->getNumAttributes(); ++i)
                         answers.add (map->getAttributeValue (i));
             for (const auto* control : panel.getChildIterator())
-                if (const auto name = control->getStringAttribute ("cEnablementMapName"); name.isNotEmpty())
-                    EXPECT_TRUE (answers.contains (name)) << control->getStringAttribute ("MapName") << ": " << name;
+            {
+                const auto name = control->getStringAttribute ("cEnablementMapName");
+                EXPECT_TRUE (name.isEmpty() || answers.contains (name))
+                    << control->getStringAttribute ("MapName") << " waits for " << name;
+            }
         });
 }
 
