@@ -5,6 +5,7 @@
 #include "common/screenwords.h"
 #include "common/userdoor.h"
 #include "engine/jcengine/jcengine.h"
+#include "gui/circuiteditor/componentdialog.h"
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/editorsize.h"
 #include "gui/editor/window/jenginegui.h"
@@ -154,6 +155,8 @@ void theApp::shutdown()
             std::cerr << saved.getErrorMessage() << std::endl;
 
     processor->hostCommandListener = nullptr;
+    if (editor != nullptr)
+        ComponentDialog::closeAllOver (*editor); // before what plays is saved
     if (window != nullptr)
         if (const auto saved = window->saveLivePreset(); saved.failed())
             std::cerr << saved.getErrorMessage() << std::endl;

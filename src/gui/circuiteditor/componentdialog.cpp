@@ -9,6 +9,13 @@ std::vector<ComponentDialog*>& getOpenDialogs()
     static std::vector<ComponentDialog*> dialogs;
     return dialogs;
 }
+
+/** What a preset keeps of a circuit. */
+juce::ValueTree copyParameters (const II_circuit& circuit)
+{
+    const OptionalLock lock (circuit.getModule()->getStateLock());
+    return circuit.getParameterTree().createCopy();
+}
 } // namespace
 
 ComponentDialog::ComponentDialog (const ComponentPlace& edited, const juce::String& closeMessage)
@@ -32,10 +39,32 @@ void ComponentDialog::abandonAllOf (const II_circuit& circuit)
         delete *next;
 }
 
+void ComponentDialog::closeAllOver (const juce::Component& window)
+{
+    std::vector<SafePointer<ComponentDialog>> open;
+    for (auto* const dialog : getOpenDialogs())
+        if (dialog->component.host == &window)
+            open.emplace_back (dialog);
+    for (auto dialog = open.rbegin(); dialog != open.rend(); ++dialog) // the uppermost first
+        if (*dialog != nullptr)
+            (*dialog)->closeDone();
+}
+
+void ComponentDialog::edit (const std::function<void()>& change)
+{
+    auto& circuit = component.circuit;
+    const auto before = copyParameters (circuit);
+    change();
+    if (copyParameters (circuit).isEquivalentTo (before))
+        return;
+    circuit.refreshModulePanel(); // it may have turned a knob
+    circuit.setEngineValue ("preset_modified", 1);
+}
+
 void ComponentDialog::closeDone()
 {
     const SafePointer self (this);
-    store(); // a changed value may have the module build its panel anew
+    edit ([this] { store(); });
     if (self == nullptr)
         return;
     if (message.isEmpty())

@@ -17,8 +17,7 @@ struct ComponentPlace
 
     The circuit belongs to a module that may go at any moment: the player's host, a MIDI program change or a click loads
     another preset. The dialog is then deleted with all others of that circuit, without having stored anything. So what
-    is written to the circuit is written while the player works or in store(), never in beforeClose() or a destructor.
- */
+    is written to the circuit is written by edit() or in store(), never in beforeClose() or a destructor. */
 class ComponentDialog : public jpseudomodaldialog
 {
 public:
@@ -26,6 +25,8 @@ public:
 
     /** Deletes all dialogs that are open for a circuit. */
     static void abandonAllOf (const II_circuit& circuit);
+    /** Closes all dialogs over a window that is about to go, as the player would: what was chosen in them is kept. */
+    static void closeAllOver (const juce::Component& window);
 
     /** Every way in which a player closes the dialog. */
     void closeDone() override;
@@ -35,6 +36,10 @@ protected:
     explicit ComponentDialog (const ComponentPlace& edited, const juce::String& closeMessage = {});
 
     virtual void store() {}
+
+    /** Lets something change the circuit. When it did, the preset counts as changed, so that nobody loses it without a
+        question. The dialog may be gone afterwards: the module may build its panel anew. */
+    void edit (const std::function<void()>& change);
 
     const ComponentPlace component;
 

@@ -68,7 +68,7 @@ tweak_genfilter::tweak_genfilter (const ComponentPlace& place, int filterOrder)
     typeList->onChange = [this]
     {
         if (const auto* type = findType (typeList->getText()))
-            component.circuit.setParameter (getParameterName ("cType"), type->code, false);
+            edit ([&] { component.circuit.setParameter (getParameterName ("cType"), type->code, false); });
         refreshControls();
     };
     addMapButton (16, "cType");
@@ -124,7 +124,7 @@ void tweak_genfilter::say (const juce::String& name, const juce::var& a, const j
 {
     if (name == "jControl")
     {
-        component.circuit.setParameter (getParameterName (a.toString()), b, true);
+        edit ([&] { component.circuit.setParameter (getParameterName (a.toString()), b, true); });
         for (size_t i = 0; i < values.size(); ++i)
             showCaption (i);
         return;

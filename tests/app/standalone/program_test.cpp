@@ -1,4 +1,7 @@
 #include "app/standalone/app.h"
+#include "gui/circuiteditor/componentdialog.h"
+#include "gui/circuiteditor/componentdialogs.h"
+#include "gui/circuiteditor/componentvalues.h"
 #include "gui/editor/editorfixture.h"
 
 namespace
@@ -75,6 +78,35 @@ TEST_F (Program, BringsBackWhatPlayedLast)
     EXPECT_TRUE (kept.existsAsFile());
     EXPECT_TRUE (door->heard.joinIntoString ("\n").contains ("It was kept as " + kept.getFullPathName()));
     kept.deleteFile();
+}
+
+TEST_F (Program, KeepsWhatIsChosenInACircuitsDialogAsItEnds)
+{
+    const auto findCircuit = [] (jcEngine& engine) -> II_circuit&
+    {
+        for (auto* const circuit : engine.getModule (0, jEngineGUI::amps, 0)->getCircuits())
+            if (circuit->getParameterRaw ("R4").isInt64())
+                return *circuit;
+        throw std::runtime_error ("The amplifier has no R4");
+    };
+    juce::String chosen;
+    run (
+        [&] (jcEngine& engine)
+        {
+            auto* const window = findComponent<jEngineGUI> ([] (auto&) { return true; });
+            auto* const dialog =
+                openComponentDialog (schematicElementKind::resistor, { findCircuit (engine), "R4", window, nullptr });
+            findComponent<juce::ComboBox> ([] (auto& list) { return list.getNumItems() == 9; }, dialog)
+                ->setText ("10Meg", juce::sendNotificationSync);
+            chosen = findComponent<juce::Label> ([] (auto& label) { return label.getText().endsWith ("MOhm"); }, dialog)
+                         ->getText();
+        });
+    run (
+        [&] (jcEngine& engine)
+        {
+            EXPECT_EQ (formatResistorValue (toE24ComponentCode (findCircuit (engine).getParameterRaw ("R4"))), chosen);
+            EXPECT_TRUE (engine.isPresetModified());
+        });
 }
 
 TEST_F (Program, AsksBeforeItEndsWithoutItsDataFolder)

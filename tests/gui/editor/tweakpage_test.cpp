@@ -32,17 +32,17 @@ protected:
         throw std::runtime_error ((part + " isn't on the page").toStdString());
     }
 
-    /** Opens the dialog of the first tube's load, perhaps chooses another decade, and closes everything. */
-    void visitLoad (jcModule& amp, const char* decade)
+    /** Opens the page, and on it the dialog of the first tube's load, and chooses its decade. */
+    tweak_resistor& openLoad (jcModule& amp, const char* decade)
     {
         clickPart (openPage (amp), "tubecircuit_standard_01", "R4");
         auto& dialog = *findDialog<tweak_resistor>();
         auto* const decades =
-            findComponent<juce::ComboBox> ([] (auto& box) { return box.getText() == "100k"; }, &dialog);
-        ASSERT_NE (decades, nullptr);
+            findComponent<juce::ComboBox> ([] (auto& box) { return box.getText().endsWith ("k"); }, &dialog);
+        if (decades == nullptr)
+            throw std::runtime_error ("The load has no decades");
         decades->setText (decade, juce::sendNotificationSync);
-        dialog.closeDone();
-        findDialog<TweakUI>()->closeDone();
+        return dialog;
     }
 
     /** How loud the rig answers to a tone. */
@@ -73,16 +73,10 @@ TEST_F (TweakPage, ANewResistorIsHeardAndStaysInThePreset)
     processor->prepareToPlay (48000, 512);
     const auto before = listen();
 
-    auto& page = openPage (amp);
+    openLoad (amp, "1k").closeDone();
+    auto& page = findDialog<TweakUI>()->getWorkarea();
     EXPECT_EQ (page.getPanels().size(), amp.getCircuits().size());
     EXPECT_GE (page.getBackground().getWires().size(), 9u);
-    clickPart (page, "tubecircuit_standard_01", "R4"); // the load of the first tube
-    auto* const dialog = findDialog<tweak_resistor>();
-    ASSERT_NE (dialog, nullptr);
-    auto* const decades = findComponent<juce::ComboBox> ([] (auto& box) { return box.getText() == "100k"; }, dialog);
-    ASSERT_NE (decades, nullptr);
-    decades->setText ("1k", juce::sendNotificationSync);
-    dialog->closeDone();
 
     const auto changed = listen();
     EXPECT_LT (changed, 0.5 * before);
@@ -101,7 +95,8 @@ TEST_F (TweakPage, WhoOnlyLooksChangesNothing)
     openMenu (amp);
     juce::PopupMenu::dismissAllActiveMenus();
     wait (100);
-    visitLoad (amp, "100k");
+    openLoad (amp, "100k").closeDone();
+    findDialog<TweakUI>()->closeDone();
     EXPECT_FALSE (getEngine().isPresetModified());
 
     auto state = amp.getStateTree ({});
@@ -127,8 +122,48 @@ TEST_F (TweakPage, WhoOnlyLooksChangesNothing)
     EXPECT_GT (looks, 50);
     findDialog<TweakUI>()->closeDone();
     EXPECT_FALSE (getEngine().isPresetModified());
-    visitLoad (amp, "1k");
-    EXPECT_TRUE (getEngine().isPresetModified());
+}
+
+TEST_F (TweakPage, WhatWasChangedIsKnownBeforeThePageCloses)
+{
+    struct Host : juce::AudioProcessorListener
+    {
+        void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override {}
+        void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details) override
+        {
+            isTold = isTold || details.nonParameterStateChanged;
+        }
+        bool isTold = false;
+    } host;
+    auto& amp = add ("Jackdaw 15", jEngineGUI::amps);
+    processor->addListener (&host);
+    const auto expectNews = [&] (const char* when)
+    {
+        EXPECT_TRUE (getEngine().isPresetModified()) << when;
+        EXPECT_TRUE (waitUntil ([&host] { return host.isTold; })) << when;
+    };
+    const auto settle = [&]
+    {
+        open();
+        editor->setShownView (0, jEngineGUI::amps);
+        wait (500);
+        getEngine().setPresetModified (false);
+        wait (500);
+        host.isTold = false;
+    };
+
+    settle();
+    openLoad (amp, "10k").closeDone();
+    expectNews ("the page is still open");
+    close();
+
+    settle();
+    openLoad (amp, "1k");
+    const auto before = amp.getStateTree ({});
+    close();
+    expectNews ("a dialog was open with its window");
+    EXPECT_FALSE (amp.getStateTree ({}).isEquivalentTo (before));
+    processor->removeListener (&host);
 }
 
 TEST_F (TweakPage, ClosesWithItsDialogsWhenAnotherPresetLoads)

@@ -196,13 +196,8 @@ void jModuleGUI::say (const juce::String& name, const juce::var& value1, const j
     }
     else if (name == "remove midi mapping")
         module.removeMidiMapping (value1.toString());
-    else // a dialog has closed
-    {
-        changesPreset = stateBeforeTweaks.isValid() &&
-                        !std::exchange (stateBeforeTweaks, {}).isEquivalentTo (module.getStateTree ({}));
-        if (changesPreset)
-            module.refreshGUI(); // it may have turned a knob
-    }
+    else // a dialog has closed, and has told by itself what it changed
+        changesPreset = false;
 
     if (self != nullptr && changesPreset)
         engine.setPresetModified (true);

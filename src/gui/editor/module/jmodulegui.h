@@ -137,7 +137,6 @@ private:
     const juce::String baseFileName; ///< "gui_pedal.xml" or "gui_rack.xml"
     juce::String viewFileName;       ///< the skin that is loaded; it may be that of a channel or of a special view
     Look shownLook;
-    juce::ValueTree stateBeforeTweaks; ///< of the module, while the page with its parts is open
     int unfoldedHeight = 0;
     bool isSteppingAside = false; ///< silent while the output ACT plays
     bool isStale = false;

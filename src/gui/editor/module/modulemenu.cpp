@@ -230,7 +230,6 @@ void jModuleGUI::showModuleMenu (const juce::MouseEvent& event)
 
 void jModuleGUI::openTweakUI()
 {
-    stateBeforeTweaks = module.getStateTree ({});
     closeWithPanel (*new TweakUI (&editor, this, module.getArchive(), module.getCircuits()));
 }
 

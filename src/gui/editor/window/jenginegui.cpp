@@ -10,6 +10,7 @@
 #include "gui/act/input_act_reset_ir.h"
 #include "gui/act/profilingprogress.h"
 #include "gui/act/wizardpages.h"
+#include "gui/circuiteditor/componentdialog.h"
 #include "gui/editor/browser/presetmanager.h"
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/title/jtitlegui.h"
@@ -70,6 +71,7 @@ jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
 
 jEngineGUI::~jEngineGUI()
 {
+    ComponentDialog::closeAllOver (*this);
     for (const int kind : { stomps, amps, effects })
         deleteView (kind);
     titleBar = nullptr;
