@@ -19,6 +19,7 @@ constexpr Row componentRows[]{
     { "C*", { 1e-15, 1, " farads" } },
     { "R*", { 1e-3, 1e10, " ohms" } },
     { "TRANNY_IMPEDANCE_OHM", { 1, 1e6, " ohms" } },
+    { "iImpedanceAlgorithm", { 0, 3, "" } },
     { "*V*", { -1e4, 1e4, " volts" } }, // VHT, BIAS_VOLT, fReferenceVolt
 };
 } // namespace

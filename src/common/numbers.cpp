@@ -37,8 +37,19 @@ std::optional<double> readFiniteNumber (const juce::String& text, juce::String* 
     return value;
 }
 
+/** 4200 to some players, and 4.2 to others. */
+static bool hasAmbiguousComma (const juce::String& text)
+{
+    const auto whole = text.upToFirstOccurrenceOf (",", false, false).trim().trimCharactersAtStart ("+-"),
+               behind = text.fromFirstOccurrenceOf (",", false, false).trim();
+    return behind.length() == 3 && behind.containsOnly ("0123456789") && whole.isNotEmpty() && whole.length() <= 3 &&
+           !whole.startsWithChar ('0');
+}
+
 std::optional<double> readTypedNumber (const juce::String& text)
 {
+    if (hasAmbiguousComma (text))
+        return {};
     juce::String rest;
     const auto number = readFiniteNumber (text.replaceCharacter (',', '.'), &rest);
     return rest.trim().isEmpty() ? number : std::nullopt;

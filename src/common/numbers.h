@@ -26,7 +26,8 @@ int nextPowerOfTwo (int n);
     for "nan", "inf" and numbers too large for a double. */
 std::optional<double> readFiniteNumber (const juce::String& text, juce::String* whatFollows = nullptr);
 
-/** What a player typed where a number is wanted. A comma is a point; nothing when anything else is left over. */
+/** What a player typed where a number is wanted. A comma is a point. Nothing when anything else is left over, and for
+    "4,200", which may be either. */
 std::optional<double> readTypedNumber (const juce::String& text);
 
 /** True when a value would turn into "not a number" or infinity where a number is read from it. Names that only begin

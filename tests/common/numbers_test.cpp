@@ -13,7 +13,9 @@ TEST (Numbers, TextsThatAreNoNumbersAreRefused)
 
     for (const auto* text : { "0.5", "0,5 ", "+.5" })
         EXPECT_EQ (readTypedNumber (text), 0.5) << text;
-    for (const auto* text : { "25 %", "1-2", "1.000,5", "half" })
+    for (const auto* text : { "0,125", "1234,500", "4,20" }) // no thousands
+        EXPECT_EQ (readTypedNumber (text), juce::String (text).replace (",", ".").getDoubleValue()) << text;
+    for (const auto* text : { "25 %", "1-2", "1.000,5", "half", "4,200", "-12,000 ", "1,200,000" })
         EXPECT_FALSE (readTypedNumber (text).has_value()) << text;
 
     for (const auto* text : { "nan", " -INF ", "infinity", "1e999" })

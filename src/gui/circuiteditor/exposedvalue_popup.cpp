@@ -28,7 +28,6 @@ const KindRow kindRows[]{
       "typethumbnail_memoryblock.png", nullptr },
 };
 
-double readTyped (const juce::String& text) { return readTypedNumber (text).value_or (0.0); }
 } // namespace
 
 exposedvalue_popup_expanded::exposedvalue_popup_expanded (const ComponentPlace& place, ExposedKind kindOfValue)
@@ -61,19 +60,40 @@ exposedvalue_popup_expanded::exposedvalue_popup_expanded (const ComponentPlace& 
     fitToContent (true, true);
 }
 
+/** An empty field is 0. Nothing for what is no number, and for one that makes no sense. */
+std::optional<juce::var> exposedvalue_popup_expanded::readValue() const
+{
+    const auto text = value->getText();
+    if (kind == ExposedKind::text)
+        return text;
+    const auto number = text.isEmpty() ? 0.0 : readTypedNumber (text);
+    if (!number || !ComponentLimits::of (component.circuit, component.name).contain (*number))
+        return {};
+    return kind == ExposedKind::integer ? juce::var ((int) *number) : juce::var (*number);
+}
+
+/** Who only looks at what a preset brought leaves it alone, whatever it is. */
+bool exposedvalue_popup_expanded::isValueNew() const
+{
+    if (value == nullptr)
+        return false;
+    const auto old = component.circuit.getParameterRaw (component.name);
+    return old.isVoid() || value->getText() != old.toString();
+}
+
 void exposedvalue_popup_expanded::closeDone()
 {
-    auto& circuit = component.circuit;
-    const auto limits = ComponentLimits::of (circuit, component.name);
-    const auto old = circuit.getParameterRaw (component.name).toString();
-    const bool isNumber = kind == ExposedKind::integer || kind == ExposedKind::decimal;
-    if (!isNumber || value->getText() == old || limits.contain (readTyped (value->getText())))
+    if (!isValueNew() || readValue())
         return ComponentDialog::closeDone();
 
+    auto& circuit = component.circuit;
+    const auto old = circuit.getParameterRaw (component.name).toString();
     value->setText (old);
     value->selectAll();
     showNotificationMessage (component.host,
-                             component.name + " must be " + limits.describe() + ". It is still " + old + ".",
+                             component.name + " must be " +
+                                 ComponentLimits::of (circuit, component.name).describe() + ". It is still " + old +
+                                 ".",
                              circuit.getUserData());
 }
 
@@ -81,15 +101,8 @@ void exposedvalue_popup_expanded::store()
 {
     auto& circuit = component.circuit;
     setGlobalName (circuit, component.name, globalName->getText());
-    if (value == nullptr)
-        return;
-
-    const auto typed = value->getText();
-    circuit.declareParameter (component.name,
-                              kind == ExposedKind::integer   ? juce::var (typed.getIntValue())
-                              : kind == ExposedKind::decimal ? juce::var (readTyped (typed))
-                                                             : juce::var (typed),
-                              true);
+    if (isValueNew())
+        circuit.declareParameter (component.name, *readValue(), true);
 }
 
 void setGlobalName (II_circuit& circuit, const juce::String& parameter, const juce::String& name)

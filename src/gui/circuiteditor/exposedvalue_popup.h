@@ -22,6 +22,8 @@ public:
 
 private:
     void store() override;
+    std::optional<juce::var> readValue() const;
+    bool isValueNew() const;
 
     const ExposedKind kind;
     juce::TextEditor* globalName;

@@ -11,7 +11,7 @@ juce::String parametertransformation_popup_button::getTooltip()
 {
     return canOpen() ? "The value sent to the circuit can be filtered through a mathematical equation. This can be "
                        "useful when inverting the response of a switch, tweaking the behaviour of a slider, etc..."
-                     : "Internal value transformations can only be programmed from Forgekit.";
+                     : "Internal value transformations belong to the module and can't be changed here.";
 }
 
 void parametertransformation_popup_button::openPopup() { new parametertransformation_popup_expanded (component); }

@@ -17,8 +17,8 @@ constexpr const char* taperNames[]{
     "S-curve strong",        "S-curve medium",     "S-curve little",     "Inv Audio HV = 30%",
     "Inv Audio HV = 25%",    "Inv Audio HV = 20%", "Inv Audio HV = 15%", "Inv Audio HV = 10%",
     "Inv Audio HV = 5%",     "Inv Log HV = 30%",   "Inv Log HV = 25%",   "Inv Log HV = 20%",
-    "Inv Log HV = 15%",      "Inv Log HV = 10%",   "Inv Log HV = 5%",    "Dnlop Hot Potz II",
-    "Dnlop Hot Potz II (b)",
+    "Inv Log HV = 15%",      "Inv Log HV = 10%",   "Inv Log HV = 5%",    "Wah pot",
+    "Wah pot (b)",
 };
 } // namespace
 

@@ -193,7 +193,7 @@ TEST_F (ComponentDialogsTest, APotentiometerHasATaperAPositionAndAName)
     EXPECT_TRUE (circuit.getParameterMap().empty());
 
     EXPECT_EQ (getTaperName (0), "Fixed value resistor");
-    EXPECT_EQ (getTaperName (32), "Dnlop Hot Potz II (b)");
+    EXPECT_EQ (getTaperName (32), "Wah pot (b)");
     EXPECT_EQ (getTaperName (33), "");
 }
 
@@ -323,16 +323,35 @@ TEST_F (ComponentDialogsTest, NumbersWithoutSenseAreRefused)
 {
     auto& dialog = openFor (schematicElementKind::exposedFloat, "fCircuitGainAdjustDB", 6.0);
     auto* const editor = getAll<juce::TextEditor> (dialog)[1];
-    editor->setText ("1000");
-    EXPECT_EQ (double (close (dialog, "fCircuitGainAdjustDB")), 6.0);
-    EXPECT_TRUE (panel->heard.isEmpty()) << "it is still open";
-    EXPECT_EQ (editor->getText().getDoubleValue(), 6.0);
+    for (const auto* typed : { "1000", "1,000", "1.2.3", "-" })
+    {
+        editor->setText (typed);
+        EXPECT_EQ (double (close (dialog, "fCircuitGainAdjustDB")), 6.0) << typed;
+        EXPECT_TRUE (panel->heard.isEmpty()) << typed << ": it is still open";
+        EXPECT_EQ (editor->getText().getDoubleValue(), 6.0);
+    }
     editor->setText ("-12");
     EXPECT_EQ (double (close (dialog, "fCircuitGainAdjustDB")), -12.0);
 
     auto& other = openFor (schematicElementKind::exposedFloat, "fCircuitGainAdjustDB", 1000.0);
     close (other, "fCircuitGainAdjustDB");
     EXPECT_EQ (panel->heard.size(), 2) << "who only looks at what a preset brought is left alone";
+
+    struct Stage : Adder<double>
+    {
+        using Adder<double>::Adder;
+        bool isSpiceCircuit() const override { return true; }
+    };
+    auto& stage = module.add<Stage>();
+    stage.declareParameter ("iImpedanceAlgorithm", 2, true);
+    auto* const algorithm = openComponentDialog (schematicElementKind::exposedInteger,
+                                                 { stage, "iImpedanceAlgorithm", &window, panel.get() });
+    for (const auto& [typed, kept] : { std::pair ("4", 2), std::pair ("-1", 2), std::pair ("3", 3) })
+    {
+        getAll<juce::TextEditor> (*algorithm)[1]->setText (typed);
+        algorithm->closeDone();
+        EXPECT_EQ (int (stage.getParameterRaw ("iImpedanceAlgorithm")), kept) << typed;
+    }
 }
 
 TEST_F (ComponentDialogsTest, NamesAndEquationsChangeWhileTheEngineIsHeld)
@@ -384,5 +403,5 @@ TEST_F (ComponentDialogsTest, TheButtonsBesideAValueOpenWhatBelongsToIt)
     };
     circuit.createCircuitPanel<LockedPanel> (true);
     EXPECT_FALSE (add (transformation));
-    EXPECT_TRUE (transformation.getTooltip().contains ("Forgekit"));
+    EXPECT_TRUE (transformation.getTooltip().contains ("belong to the module"));
 }
