@@ -7,6 +7,9 @@ stop() { printf '\n%s\n' "$*" >&2; exit 1; }
 interrupted() { printf '\nInterrupted. The same command goes on from here.\n' >&2; exit 130; }
 trap interrupted INT
 
+[ "$(uname -m)" = x86_64 ] \
+    || stop "Corvane needs an x86-64 processor, and can't be built for this one, which calls itself $(uname -m)."
+
 # The systems whose packages fit.
 debian=$(cut -d . -f 1 /etc/debian_version 2>/dev/null)
 [[ $debian == 1[23] ]] \
@@ -121,7 +124,7 @@ build() {
     shift 2
     mkdir -p "$folder" && exec 9> "$folder/lock" || stop "$PWD/$folder can't be written: see above."
     flock --nonblock 9 || { say "Waiting for the build that is running here"; flock 9; }
-    say "Building (the first time takes some minutes, and an interrupted build goes on where it was)"
+    say "Building (the first time takes 10 to 25 minutes, and an interrupted build goes on where it was)"
     unpack_juce
     local home="" fresh=()
     [ ! -e "$folder/CMakeCache.txt" ] || home=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt")
