@@ -24,11 +24,19 @@ void AmplifierCloner::finishDemo()
 void AmplifierCloner::continueBatch()
 {
     endSequence();
+    bool isSaved = false;
     if (batchProfileName.isNotEmpty())
-        if (const auto saved = circuit.createFolderModule (std::exchange (batchProfileName, {})); saved.failed())
+    {
+        const auto saved = circuit.createFolderModule (std::exchange (batchProfileName, {}));
+        isSaved = saved.wasOk();
+        if (!isSaved)
             notifyUser ("The clone of " + clipFile.getFileName() + " could not be saved. " + saved.getErrorMessage() +
                         "\nThe recording is unharmed, so it can be cloned again.");
+    }
     tellWhyNot (running, importNextClip());
+    if (isSaved && !running)
+        notifyUser ("The clones are saved by their names. To play one, choose \"Module presets...\", \"Load...\" in the "
+                    "menu of this module.");
 }
 
 void AmplifierCloner::askAboutComparison (bool isAgain)

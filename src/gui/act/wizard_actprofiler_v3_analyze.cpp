@@ -8,7 +8,7 @@
 namespace
 {
 constexpr auto demoOption = "AC_demo", lastStep = "actprofiler_demo_software";
-const juce::Rectangle<int> statusArea{ 384, 262, 320, 40 };
+const juce::Rectangle<int> statusArea{ 384, 260, 320, 44 };
 
 /** How a circuit tells its dialog of its work. */
 enum Command
@@ -59,6 +59,7 @@ wizard_actprofiler_v3_analyze::wizard_actprofiler_v3_analyze (CloneCircuit& clon
       next (addButton ("FINALIZE...", { 472, 352, 150, 24 }, [this] { goTo ("finalize"); }))
 {
     graph.load (graphElement);
+    status.setFont (juce::Font (13.0f)); // three lines, for why an analysis can't start
 
     using Side = juce::Justification;
     addText ("CREATE TARGET TEST CLIP", { 24, 72, 200, 24 }, Side::centredLeft, true);
@@ -130,8 +131,8 @@ void wizard_actprofiler_v3_analyze::saveTestTone (bool forBass)
                               [] (bool wasSaved)
                               {
                                   if (wasSaved)
-                                      notifyUser ("At which time the recorded amp clip is available, you may continue "
-                                                  "with \"LOAD CLIP\".\nIf you need to close this wizard, please "
+                                      notifyUser ("Once the recorded amp clip is available, you may continue with "
+                                                  "\"LOAD CLIP\".\nIf you need to close this wizard, please "
                                                   "return here at a later time.");
                               });
 }

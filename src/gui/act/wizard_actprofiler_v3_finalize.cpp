@@ -10,9 +10,8 @@ wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (CloneCircuit& cl
     addText (
         "Now, name your new ACT amp clone. If you like, you can also skin your new amp clone with your own graphic. "
         "To keep it, save the preset, or choose \"Module presets...\", \"Save...\" in the menu of the amplifier. Once "
-        "saved, you will be able to load and play your new amp clone in both this app and the ACT Lumetra player in "
-        "Corvane. You can also tweak your amp clone with the ACT Rig Mirror standard controls and advanced EQ "
-        "controls.",
+        "saved, you will be able to load and play your new amp clone in any rig. You can also tweak it with the "
+        "controls of Rig Mirror.",
         { 24, 102, 324, 232 }, Side::topLeft);
 
     addText ("AMP CLONE NAME", { 380, 96, 123, 24 });

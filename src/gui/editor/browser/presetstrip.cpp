@@ -75,6 +75,14 @@ void presetstrip::doubleClicked()
 }
 
 // The hand
+juce::String presetstrip::getTooltip()
+{
+    if (!isNameWritable())
+        return {};
+    return "Double-click to play^To rename it, click it, wait a second, and click it again. To move it, hold it until it "
+           "follows your mouse.";
+}
+
 void presetstrip::hoverChanged()
 {
     if (auto* const unfold = findControl ("unfold"); unfold != nullptr && getGuiPlatform (this) == GuiPlatform::desktop)

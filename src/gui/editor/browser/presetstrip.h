@@ -3,7 +3,7 @@
 #include "gui/editor/browser/browserstrip.h"
 
 /** A preset in its bank. A double click loads it, and a press that is held carries it to another place. */
-class presetstrip : public BrowserStrip
+class presetstrip : public BrowserStrip, public juce::TooltipClient
 {
 public:
     struct State
@@ -17,6 +17,8 @@ public:
     const presetinfo& getPreset() const { return preset; }
     bool isInUse() const override { return isDragging || BrowserStrip::isInUse(); }
 
+    /** What a hand can do to the player's own. */
+    juce::String getTooltip() override;
     void say (const juce::String& name, const juce::var& control, const juce::var& value, const juce::var&) override;
     void paintOverBackground (juce::Graphics&) override;
     void mouseDown (const juce::MouseEvent&) override;
