@@ -337,8 +337,8 @@ void AmplifierCloner::chooseTestRecording()
     askUser (
         { "Corvane",
           "When importing a recording that is based on the test tones created by this module, the best results are "
-          "usually achieved when mimicing the various Gain & Tone controls between the hardware and corACT amp "
-          "front panel.\n\nContinue with the controls at current settings?",
+          "usually achieved when mimicking the various Gain & Tone controls between the hardware and the "
+          "module's front panel.\n\nContinue with the controls at current settings?",
           { "Yes", "No" } },
         [cloner = juce::WeakReference<CloneCircuit> (this), choose] (int button)
         {

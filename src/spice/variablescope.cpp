@@ -62,7 +62,7 @@ double variablescope::valueOf (const juce::String& symbol) const
         return value;
 
     notifyAbout (circuit, "In circuit " + circuit.getTypeName() + ", the variable " + symbol +
-                              " could not be resolved. This is probably due to an error is the spice netlist.");
+                              " could not be resolved. This is probably due to an error in the spice netlist.");
     return 0;
 }
 

@@ -205,8 +205,8 @@ void jPresetManager::importBank (const juce::File& file, std::function<void (boo
                 return install (id, Clash::merge);
 
             if (!existing->writable)
-                notifyUser ("A factory bank with the same ID already exist. The imported bank will be loaded with a "
-                            "unique ID.");
+                notifyUser ("A factory bank with the same ID already exists. The imported bank will be loaded with "
+                            "a unique ID.");
             if (!existing->writable || !damaged->isEmpty())
                 return install (id, Clash::keepBoth);
 

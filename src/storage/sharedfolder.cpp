@@ -36,6 +36,7 @@ juce::File getOptionFile (const juce::String& key)
 
 juce::Result locateSharedFolder()
 {
+    const juce::String advice (" Start ./run in the folder of Corvane's source to lay it out.");
     auto folder = getSharedFolder();
     if (isDataFolderThere (folder) && getDefaultGuiArchive() != nullptr)
         return juce::Result::ok();
@@ -46,17 +47,16 @@ juce::Result locateSharedFolder()
     {
         const auto installed = readMachineSetting ("InstallationDir");
         if (!juce::File::isAbsolutePath (installed))
-            return juce::Result::fail ("Installation path missing in registry. Please reinstall!");
+            return juce::Result::fail ("Corvane's data folder is missing." + advice);
         folder = installed;
     }
 
     setSharedFolder (folder);
     if (!isDataFolderThere (folder))
-        return juce::Result::fail ("The Corvane installation folder can't be found, and that's not a good thing. "
-                                   "Please reinstall.\nCould not find: " +
-                                   folder.getFullPathName());
-    return getDefaultGuiArchive() != nullptr ? juce::Result::ok()
-                                             : juce::Result::fail ("GUI data could not be found. Please reinstall!");
+        return juce::Result::fail ("Corvane's data folder can't be found: " + folder.getFullPathName() + "." + advice);
+    return getDefaultGuiArchive() != nullptr
+               ? juce::Result::ok()
+               : juce::Result::fail ("The pictures in Corvane's data folder can't be found." + advice);
 }
 
 juce::File getSharedFolder()

@@ -1,6 +1,7 @@
 #include "drawings/drawing.h"
 
 #include "drawings/paper.h"
+#include "drawings/titles.h"
 #include "drawings/wiring.h"
 
 #include <iostream>
@@ -143,17 +144,6 @@ private:
     const CircuitPlan& plan;
     int icon = 2 * cell;
 };
-
-/** "moduleinput secondary" is told by its name, everything else by the first sentence of its description, without what
-    its author never finished. */
-juce::String getTitle (const CircuitPlan& plan)
-{
-    if (plan.typeName.startsWith ("module"))
-        return "Module " + plan.typeName.substring (6);
-    return plan.title.upToFirstOccurrenceOf (". ", false, false)
-        .upToFirstOccurrenceOf (", blah", false, false)
-        .trimCharactersAtEnd (". ");
-}
 
 juce::StringArray breakLines (const juce::String& text, int width)
 {

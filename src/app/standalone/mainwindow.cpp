@@ -238,7 +238,7 @@ void theWindow::toggleGigMode()
     if (gig->isVisible() || (int) processor.getEngine().getValue ("audio_is_streaming") != 0)
         setGigMode (!gig->isVisible());
     else
-        notifyUser ("Please select an audio interface to enable Gigmode.");
+        notifyUser ("Please select an audio interface to enable gig mode.");
 }
 
 /** A preset that was saved anew sounds so in its slots, too, unless one is playing it. */

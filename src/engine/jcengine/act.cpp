@@ -79,5 +79,5 @@ void jcEngine::offerInstrumentProfile()
         withEditor ([] (EngineEditor& view) { view.chooseInstrumentProfile(); });
     else if (editor != nullptr)
         showNotification ("This preset requires your instrument to use Input ACT profile:\n" + source +
-                          "\nbut it couldn't be found.\nThe original authors guitar profile will be used instead.");
+                          "\nbut it couldn't be found.\nThe original author's guitar profile will be used instead.");
 }

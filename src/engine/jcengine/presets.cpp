@@ -80,8 +80,8 @@ bool jcEngine::saveOverCurrentPreset()
     const auto preset = findCurrentPreset();
     if (!preset)
     {
-        notifyUser ("The original preset no longer exist in the bank. It may have been moved or deleted. Please create "
-                    "as a new preset.");
+        notifyUser ("The original preset no longer exists in the bank. It may have been moved or deleted. Please "
+                    "create as a new preset.");
         return false;
     }
     return savePresetToBank (preset->bankId, preset->getName(), false).isNotEmpty();
@@ -125,7 +125,7 @@ bool jcEngine::describePresetOrigin()
     const auto [bankId, presetId] = settings.getPresetIds();
     const bool isNew = bankId.isEmpty() || presetId.isEmpty();
 
-    juce::String text ("Unknown name^No preset with that UUID exists in the in Preset Manager. It may originate from "
+    juce::String text ("Unknown name^No preset with that UUID exists in the Preset Manager. It may originate from "
                        "another computer, or the original preset has been deleted from the Preset Manager.");
     if (preset)
         text = preset->getShownName() + "^The preset originates from the bank:\n" + getShownBankName (*preset);

@@ -86,8 +86,8 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
         offerInstrumentProfile();
 
     if (chains.hasAbsentModules())
-        showNotification ("This preset contain references to one or more modules not compatible with, or installed "
-                          "in, Corvane");
+        showNotification ("This preset contains references to one or more modules not compatible with, or "
+                          "installed in, Corvane");
     return true;
 }
 

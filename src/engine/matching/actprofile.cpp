@@ -60,8 +60,8 @@ bool readActProfile (juce::InputStream& stream, double& sampleRate, alignedbuffe
         notifyUserLater ("ACT profile load",
                          "The ACT profile being loaded, " + path +
                              ", was originally created using an outdated method. Although it will still function "
-                             "perfectly, it's recomended that you recreate this profile using the same input to "
-                             "achieve a higher level of clarity.\n\nThis message can be turned off in the Options UI.");
+                             "perfectly, it's recommended that you recreate this profile using the same input to "
+                             "achieve a higher level of clarity.");
     return true;
 }
 

@@ -185,7 +185,7 @@ void frequencymatcher::saveProfileToFile (Profile toSave, const juce::String& pr
 
     if (!file.existsAsFile())
         return save();
-    askUser ({ "Corvane", "The ACT profile " + title.quoted() + " already exist.", { "Overwrite", "Cancel" } },
+    askUser ({ "Corvane", "The ACT profile " + title.quoted() + " already exists.", { "Overwrite", "Cancel" } },
              [=] (int button)
              {
                  if (button == 0)

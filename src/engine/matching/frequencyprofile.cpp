@@ -81,7 +81,7 @@ void frequencyprofile::loadSettings (const juce::String& name)
         static std::atomic<bool> isKnown{ false };
         if (!isKnown.exchange (true))
             notifyUserLater ("Corvane",
-                             "Error opening settings file for ACT engine. Using default entered when very tired.");
+                             "The settings of ACT could not be read. It works with its defaults.");
         return;
     }
 

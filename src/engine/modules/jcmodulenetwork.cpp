@@ -40,7 +40,7 @@ void jcModule::loadCircuitNetwork()
         const int suid = element->getIntAttribute ("SUID");
         if (std::any_of (circuits.begin(), circuits.end(),
                          [suid] (auto& circuit) { return circuit->getInstanceIndex() == suid; }))
-            complain (moduleName, "The module has circuits with non-unique SUID's");
+            complain (moduleName, "The module has circuits with non-unique SUIDs");
         else if (auto circuit = createCircuit (*element, findDefaults (*element)))
             circuits.push_back (std::move (circuit));
         else

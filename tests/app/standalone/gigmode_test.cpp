@@ -81,7 +81,7 @@ protected:
 TEST_F (GigMode, NeedsASoundCard)
 {
     window->say ("toggle_gigmode", {}, {}, {});
-    EXPECT_EQ (door->heard.joinIntoString ("\n"), "Please select an audio interface to enable Gigmode.");
+    EXPECT_EQ (door->heard.joinIntoString ("\n"), "Please select an audio interface to enable gig mode.");
     EXPECT_FALSE (isOpen());
 }
 

@@ -362,7 +362,7 @@ TEST_F (ToneMatching, SavesProfilesAndAsksBeforeReplacingOne)
     answer = 1;
     save ("Old bass", another);
     EXPECT_FALSE (wasSaved);
-    EXPECT_TRUE (wasTold ("The ACT profile \"Old bass\" already exist."));
+    EXPECT_TRUE (wasTold ("The ACT profile \"Old bass\" already exists."));
     answer = 0;
     save ("Old bass", std::make_shared<frequencyprofile> ("input_options", 48000.0, 10.0, -36.0));
     EXPECT_FALSE (wasSaved) << "nothing was recorded";

@@ -38,7 +38,7 @@ TEST_F (ModuleNetwork, ReportsWhatIsWrongWithAnArchive)
         { "", "Wire: Error loading circuitnetwork.xml: ", 0 },
         { "<CircuitNetwork><circuit SUID='1' stockname='test'/></CircuitNetwork>", "Wire: The module has no circuits!",
           0 },
-        { io.replace ("SUID='2'", "SUID='1'"), "Wire: The module has circuits with non-unique SUID's", 2 },
+        { io.replace ("SUID='2'", "SUID='1'"), "Wire: The module has circuits with non-unique SUIDs", 2 },
         { network ({ "moduleinput", "Test", "moduleoutput", "fuzz" }),
           "Wire: Failed to load module 'Wire' because it refers to circuit(s): Test, fuzz not available in this "
           "program.",

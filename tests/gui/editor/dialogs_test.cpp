@@ -113,7 +113,7 @@ TEST_F (Preferences, HoldAtOnceAndSaySoWhenTheyCantBeSaved)
     // The window goes while they are open.
     file.deleteRecursively();
     openDialog<OptionsDialogViewport> ("options");
-    mouse.click (getButton ("Allow A/B demo in ACT Combo"));
+    mouse.click (getButton ("Allow A/B demo in Amp Profiler"));
     close();
     EXPECT_EQ (getStored ("bACTcomboDemo"), "1");
 }

@@ -105,7 +105,7 @@ void optionsdialog::addFolders (int y)
     addFolder ("This binary", 208, 0,
                juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory())
         ->setTooltip ("Opens up the location where THIS binary is located.");
-    addFolder ("Imported IR's folder", 208, 1, getSharedFile ("impulses"))
+    addFolder ("Imported IRs folder", 208, 1, getSharedFile ("impulses"))
         ->setTooltip ("Open the Imported IRs directory so you can organize your Impulse Responses");
 }
 

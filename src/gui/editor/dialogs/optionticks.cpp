@@ -16,13 +16,12 @@ const OptionTicks::storedoption OptionTicks::all[] = {
     { "bAlwaysOnTopPlugins", false, setAlwaysOnTopPlugins, "3rd party plug-ins are Always On Top", "" },
     { "bQualityModeIgnoreSR", false, setQualityModeIgnoreSR, "Quality mode shall ignore SR - always upsample",
       "Normally, the Quality mode menu setting for each module will only upsample if the sample rate is below a "
-      "certain "
-      "threshold. This option makes sure the upsampling always occur, regardless of the sample rate (more CPU). This "
-      "option does not affect downsampling.\n\nYou may have to restart the program to apply this option." },
-    { "bACTcomboDemo", false, setAllowActComboAbDemo, "Allow A/B demo in ACT Combo", "" },
+      "certain threshold. This option makes sure the upsampling always occurs, regardless of the sample rate (more "
+      "CPU). This option does not affect downsampling.\n\nYou may have to restart the program to apply this option." },
+    { "bACTcomboDemo", false, setAllowActComboAbDemo, "Allow A/B demo in Amp Profiler", "" },
     { "bIRnormalization", true, setIrNormalization, "Sample-Rate normalized IRs.",
       "In some versions of Corvane, Impulse Responses had different volumes depending on the sample rate of the DAW. "
-      "Enabling this options correctly normalize the volume, but may change the tone of old presets." },
+      "Enabling this option correctly normalizes the volume, but may change the tone of old presets." },
     { "bRetainTextEditorFocus", false, setRetainTextEditorFocus, "Force keyboard focus for text editing fields",
       "Some DAWs have the bad habit of stealing keyboard focus from plug-ins' text editing fields. This workaround "
       "will "

@@ -13,7 +13,8 @@ juce::String describeKind (const juce::String& name, ControlType kind)
     {
         case ControlType::continuous:
             return parameter +
-                   "\"continuous\" (rotary or slider) controller and probably requires a BEND or CC type midi control.";
+                   "a \"continuous\" (rotary or slider) controller and probably requires a BEND or CC type midi "
+                   "control.";
         case ControlType::positions:
             return parameter + "a \"switch\" and probably requires a NOTE or CC type of midi control.";
         case ControlType::toggle:
@@ -22,7 +23,7 @@ juce::String describeKind (const juce::String& name, ControlType kind)
             return parameter + "a \"momentary button\" and probably requires a NOTE or CC type of midi control. Each "
                                "incoming MIDI event will activate this GUI element.";
         default:
-            return "Error. " + parameter + "a unknown!";
+            return "Error. " + parameter + "unknown!";
     }
 }
 

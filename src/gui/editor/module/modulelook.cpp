@@ -72,9 +72,9 @@ void jModuleGUI::customizeBackgroundImage (bool forAllViews, bool refresh)
 {
     const auto question =
         "The background image & knobs of the " + module.getDisplayText().quoted() +
-        " module type can be replaced by you, and the customization is stored in this programs Preset Manager "
-        "database. Please note that in case of reinstalling this program, the customization is likely to be lost, "
-        "since the image is stored in the Preset Manager and not in the DAW.\n\n" +
+        " module type can be replaced by you, and the customization is stored in this program's Preset "
+        "Manager database. Please note that in case of reinstalling this program, the customization is likely to be "
+        "lost, since the image is stored in the Preset Manager and not in the DAW.\n\n" +
         (forAllViews ? "For additional customization of different views of this module, please continue customizing "
                        "using the context menu.\n\n"
                      : "This will only customize the particular view currently displayed.\n\n") +

@@ -140,8 +140,8 @@ public:
     {
         g.setColour (findColour (juce::Label::textColourId));
         g.setFont (14.0f);
-        g.drawFittedText ("A plug-in marked as \"hidden\" will not appear in the the drop down menu for selection.\n"
-                          "Old presets refering to the plug-in will still be able to load it.\n"
+        g.drawFittedText ("A plug-in marked as \"hidden\" will not appear in the drop down menu for selection.\n"
+                          "Old presets referring to the plug-in will still be able to load it.\n"
                           "The plug-in will be filtered on a file name basis.",
                           8, 4, getWidth() - 16, 80, juce::Justification::centred, 3, 1.0f);
     }

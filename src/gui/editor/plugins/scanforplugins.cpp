@@ -20,7 +20,7 @@ public:
     {
         window = new juce::AlertWindow (TRANS ("Scanning for plugins..."),
                                         TRANS ("Searching for possible plugin files.") + "\n" +
-                                            TRANS ("Files that crashes or hangs will be blacklisted."),
+                                            TRANS ("Files that crash or hang will be blacklisted."),
                                         juce::MessageBoxIconType::InfoIcon, component);
         window->addButton ("Cancel", 0, juce::KeyPress (juce::KeyPress::escapeKey));
         window->enterModalState (true,

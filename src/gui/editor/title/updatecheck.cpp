@@ -127,9 +127,9 @@ void CheckForUpdatesModal::paint (juce::Graphics& g)
 {
     g.setColour (findColour (juce::Label::textColourId));
     g.setFont (14.0f * scale);
-    g.drawFittedText ("A new firmware update is available" +
+    g.drawFittedText ("A new version of Corvane is available" +
                           (offer.version.isNotEmpty() ? ": v" + offer.version : juce::String()) +
-                          ".\nFirmware updates can include new modules, FX, features and bug fixes.\nWould you like to "
-                          "download this update?",
+                          ".\nUpdates can include new modules, FX, features and bug fixes.\nWould you like to download "
+                          "this update?",
                       getLocalBounds(), juce::Justification::centred, 3);
 }
