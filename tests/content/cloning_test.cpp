@@ -465,7 +465,7 @@ TEST_F (Cloning, EveryRecordingOfABatchBecomesAPresetOfItsModule)
     for (const auto* name : { "Attic(2)", "C-Cellar" })
         EXPECT_GT (presets.getChildFile (name).withFileExtension ("k4module").getSize(), 10000) << name;
     EXPECT_EQ (presets.getChildFile ("Attic.k4module").getSize(), 0) << "the player's own";
-    EXPECT_EQ (told.texts.size(), 1) << "of the one without a sound";
+    EXPECT_EQ (told.texts.size(), 2) << "of the one without a sound, and where the others are";
 
     // Where nothing can be saved, the player hears of each clone that is lost.
     ASSERT_TRUE (presets.deleteRecursively() && presets.create().wasOk());
