@@ -26,12 +26,17 @@ void layEar (Canvas& canvas, Place middle)
 void layAccent (Canvas& canvas, const Field& cover, const juce::String& style, Area body, Area controls, int rows,
                 const Device& device, Rgb tint)
 {
-    const auto lay = [&] (const juce::Path& path, const juce::String& finish, float height)
+    const auto cut = [&] (const juce::Path& path)
     {
         auto part = canvas.shape (path);
         for (int y = part.pixels.getY(), i = 0; y < part.pixels.getBottom(); ++y)
             for (int x = part.pixels.getX(); x < part.pixels.getRight(); ++x, ++i)
                 part.values[(size_t) i] *= cover.at (x, y);
+        return part;
+    };
+    const auto lay = [&] (const juce::Path& path, const juce::String& finish, float height)
+    {
+        const auto part = cut (path);
         if (height > 0)
             canvas.standOn (part, 2);
         layCase (canvas, part, 1.2f, height, makeFinish (finish, { canvas, body, tint, tint, device.pick (1000) + 3 }),
@@ -53,11 +58,11 @@ void layAccent (Canvas& canvas, const Field& cover, const juce::String& style, A
     }
     else if (style == "band")
     {
-        // One behind each row of labels.
+        // Printed behind each row of labels.
         juce::Path bands;
         for (int row = 0; row < rows; ++row)
             bands.addRoundedRectangle (controls.withY (controls.getY() + 60.5f + 76 * (float) row).withHeight (15), 2);
-        lay (bands, "satin", 0);
+        canvas.ink (cut (bands), tint);
     }
     else if (style != "plain")
     {

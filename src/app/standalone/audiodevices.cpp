@@ -38,6 +38,6 @@ jAudioDevices::jAudioDevices (juce::Component* parent, SoundDevices& devices, co
 
 void jAudioDevices::fitToSelector()
 {
-    view.setSize (wrapper.getWidth(), std::min (wrapper.getHeight(), (int) (0.65 * getParentHeight())));
+    view.setSize (wrapper.getWidth(), std::min (wrapper.getHeight(), getRoomForList()));
     fitToContent (false, false);
 }

@@ -2,6 +2,7 @@
 
 #include "engine/jcengine/jcengine.h"
 #include "gui/framework/control/guiscale.h"
+#include "gui/framework/dialogs/progressbar.h"
 
 namespace
 {
@@ -64,10 +65,7 @@ void profilingprogress::paint (juce::Graphics& g)
     isShownComplete = isShownComplete || level > 1.0;
 
     const auto share = juce::jlimit (0.0, 1.0, level);
-    g.setColour (juce::Colour (0x665577ff).withMultipliedAlpha (isTooQuiet ? 0.5f : 1.0f));
-    g.fillRect (bar.withWidth ((int) (width * share)));
-    g.setColour (juce::Colours::black);
-    g.drawRect (bar);
+    paintProgressBar (g, bar, share, isTooQuiet);
 
     g.setFont ((float) (14 * scale));
     g.setColour (findColour (juce::ComboBox::textColourId));

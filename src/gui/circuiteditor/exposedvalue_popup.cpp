@@ -43,6 +43,7 @@ exposedvalue_popup_expanded::exposedvalue_popup_expanded (const ComponentPlace& 
     if (kind != ExposedKind::memoryBlock)
     {
         value = &addEditor (*this, { 159, 58, 190, 24 }, place.circuit.getParameterRaw (place.name).toString());
+        value->setSelectAllWhenFocused (true);
         if (row.allowedCharacters != nullptr)
             value->setInputRestrictions (20, row.allowedCharacters);
     }

@@ -7,7 +7,7 @@ TweakUI::TweakUI (juce::Component* host, genericlistener* listener, const jSimpl
     : jpseudomodaldialog (host, listener, &moduleArchive, "Module tweak page", {}, true)
 {
     const auto area = getParentArea();
-    centreInParent (area.getWidth() - 20, area.getHeight() * 3 / 4);
+    centreInParent (area.getWidth() - 20, getRoomForList());
     setVisible (true);
 
     workarea = std::make_unique<SchematicWorkarea> (host, circuits, (float) moduleArchive.getScale());

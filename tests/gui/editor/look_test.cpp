@@ -57,6 +57,50 @@ TEST_F (Look, APictureOfThePlayersOwnIsWornKeptAndTakenOff)
     jModuleGUI::forgetLook();
 }
 
+TEST_F (Look, APictureOfAnyShapeCoversThePanelAndLeavesItsControlsAlive)
+{
+    auto& pedal = add ("Verdell", jEngineGUI::stomps);
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+    const auto size = getPanel (pedal).getBounds();
+    const auto outline = getPanel (pedal).getBackgroundImage();
+    const auto centre = outline.getBounds().getCentre();
+
+    struct Picture
+    {
+        int height;
+        juce::Colour colour;
+    };
+    for (const auto& [height, colour] :
+         { Picture{ 100, juce::Colours::orange }, Picture{ 3000, juce::Colours::orange },
+           Picture{ 750, juce::Colours::transparentBlack }, Picture{ 1, juce::Colours::orange } })
+    {
+        juce::Image photo (juce::Image::ARGB, 750, height, true);
+        photo.clear (photo.getBounds(), colour);
+        picture.deleteFile();
+        juce::FileOutputStream stream (picture);
+        juce::PNGImageFormat().writeImageToStream (photo, stream);
+        stream.flush();
+        choose (pedal, { "Look of this module...", "Background image..." });
+        press ("Pick image...");
+        chooseFile (picture);
+        const auto isDressed = [&]
+        { return getPanel (pedal).getBackgroundName().startsWith ("customizations/"); };
+        ASSERT_TRUE (waitUntil (isDressed)) << height;
+
+        const auto& worn = getPanel (pedal).getBackgroundImage();
+        EXPECT_EQ (getPanel (pedal).getBounds(), size) << height;
+        EXPECT_EQ (worn.getPixelAt (centre.x, centre.y),
+                   colour.isOpaque() ? colour : outline.getPixelAt (centre.x, centre.y));
+        EXPECT_EQ (worn.getPixelAt (0, 0).getAlpha(), outline.getPixelAt (0, 0).getAlpha());
+        auto& knob = getControl (pedal, "LEVEL");
+        EXPECT_EQ (getPanel (pedal).getComponentAt (knob.getBounds().getCentre()), &knob);
+        choose (pedal, { "Look of this module...", "Back to the original look" });
+        ASSERT_TRUE (waitUntil ([&] { return !isDressed(); }));
+    }
+    jModuleGUI::forgetLook();
+}
+
 TEST_F (Look, ScalesThatFitTheKnobsAreOffered)
 {
     auto& pedal = add ("Verdell", jEngineGUI::stomps);

@@ -196,20 +196,55 @@ TEST_F (DialogTest, ADoubleClickOpensItToo)
     EXPECT_TRUE (isAnyPseudoModalDialogOpen());
 }
 
-TEST_F (DialogTest, IsNeverHigherThanItsHost)
+TEST_F (DialogTest, IsNeverLargerThanItsHost)
 {
     open ("<control/>", "cx='800' cy='600'");
     setGuiScaling (window, 2);
-    auto* dialog = new jpseudomodaldialog (&window, &listener, nullptr, "Title");
-    auto* content = new juce::Component();
-    dialog->addAndMakeVisible (content);
-    content->setBounds (0, 0, 100, 400);
-    dialog->fitToContent (true, true);
+    for (const auto size : { juce::Point (100, 700), juce::Point (1000, 100), juce::Point (100, 100) })
+    {
+        auto* dialog = new jpseudomodaldialog (&window, &listener, nullptr, "Title");
+        dialog->centreInParent (size.x, size.y);
+        auto& button = getButton (window, "Close");
+        const auto seen = window.getLocalArea (&button, button.getLocalBounds());
+        EXPECT_TRUE (window.getLocalBounds().contains (seen)) << size.toString();
+        EXPECT_EQ (seen.getWidth() == button.getWidth(), size.x == size.y) << size.toString();
+        mouse.click (button);
+        EXPECT_FALSE (isAnyPseudoModalDialogOpen());
+    }
+}
 
-    auto& button = getButton (window, "Close");
-    EXPECT_TRUE (window.getLocalBounds().contains (window.getLocalArea (&button, button.getLocalBounds())));
-    mouse.click (button);
+TEST_F (DialogTest, EscapeClosesTheUppermostAndNothingBehindHearsAKey)
+{
+    open ("");
+    juce::TextEditor behind;
+    window.addAndMakeVisible (behind);
+    behind.setBounds (0, 0, 50, 20);
+    openDialog ({ { "Yes", "yes" }, { "Cancel", {} } });
+    auto& upper = openDialog ({});
+    juce::TextEditor field;
+    upper.addAndMakeVisible (field);
+    field.setBounds (0, 0, 50, 20);
+    field.grabKeyboardFocus();
+
+    const auto press = [this] (int code, juce::juce_wchar letter = 0)
+    {
+        wait (50);
+        window.getPeer()->handleKeyPress (code, letter);
+        wait (50);
+    };
+    press ('a', 'a');
+    EXPECT_EQ (field.getText(), "a");
+    upper.removeChildComponent (&field);
+    behind.grabKeyboardFocus(); // as a menu does that closes
+    press ('b', 'b');
+    press (juce::KeyPress::escapeKey);
+    EXPECT_EQ (listener.heard.size(), 1);
+    EXPECT_TRUE (isAnyPseudoModalDialogOpen());
+    press ('c', 'c');
+    press (juce::KeyPress::escapeKey);
+    EXPECT_EQ (listener.heard.joinIntoString (", "), "Done, Done");
     EXPECT_FALSE (isAnyPseudoModalDialogOpen());
+    EXPECT_EQ (behind.getText(), "");
 }
 
 TEST_F (DialogTest, FileSelectorStaysInTheSharedFolder)

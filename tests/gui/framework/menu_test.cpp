@@ -63,7 +63,7 @@ protected:
 
 TEST_F (MenuTest, ThePlayerTypesAValue)
 {
-    const auto type = [this] (const juce::String& shown, const juce::String& typed)
+    const auto type = [this] (const juce::String& shown, const juce::String& typed, bool clicksFirst)
     {
         return choose (
             [&]
@@ -72,16 +72,19 @@ TEST_F (MenuTest, ThePlayerTypesAValue)
                 ASSERT_NE (editor, nullptr);
                 EXPECT_EQ (editor->getText(), shown);
                 EXPECT_NE (getBubble(), nullptr); // tells what the other items are for
-                mouse.click (*editor);
-                waitUntil ([&] { return editor == nullptr || editor->hasKeyboardFocus (true); });
-                if (editor == nullptr)
-                    return;
-                editor->setText (typed);
-                editor->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
+                if (clicksFirst)
+                {
+                    mouse.click (*editor);
+                    waitUntil ([&] { return editor == nullptr || editor->hasKeyboardFocus (true); });
+                }
+                for (auto letter = typed.getCharPointer(); !letter.isEmpty();)
+                    window.getPeer()->handleKeyPress (0, letter.getAndAdvance());
+                window.getPeer()->handleKeyPress (juce::KeyPress::returnKey, 0);
             });
     };
-    EXPECT_EQ (type ("5", "2,5"), "GAIN=0.25");
-    EXPECT_EQ (type ("2.5", "77"), "GAIN=1.0");
+    EXPECT_EQ (type ("5", "2,5", true), "GAIN=0.25");
+    EXPECT_EQ (type ("2.5", "77", true), "GAIN=1.0");
+    EXPECT_EQ (type ("10", "3", false), "GAIN=0.3");
 }
 
 TEST_F (MenuTest, WhereThereIsNothingToChooseNoHelpStaysBehind)

@@ -116,6 +116,21 @@ void bankbackgroundpanel::openBank (const juce::String& bankId)
                                                : bank.getBounds());
 }
 
+void bankbackgroundpanel::showNewPreset (const juce::String& bankId, const std::vector<presetinfo>& before)
+{
+    const auto bank =
+        std::find_if (banks.begin(), banks.end(), [&bankId] (const auto& b) { return b->getBankId() == bankId; });
+    if (bank == banks.end())
+        return;
+    for (const auto& preset : getStore().getPresets (bankId))
+        if (std::none_of (before.begin(), before.end(), [&preset] (const auto& old) { return old.id == preset.id; }))
+        {
+            (*bank)->unfold();
+            layoutBanks();
+            reveal ((*bank)->getAreaOf (preset.id) + (*bank)->getPosition());
+        }
+}
+
 void bankbackgroundpanel::clearSearch() { searchField->clear(); }
 
 void bankbackgroundpanel::keepWritten()

@@ -46,6 +46,8 @@ public:
     /** Unfolds a bank and brings it, or what plays in it, into view. Without a name it is the bank of what plays, or
        the first one. */
     void openBank (const juce::String& bankId = {});
+    /** Brings into view what a bank has now and hadn't before. */
+    void showNewPreset (const juce::String& bankId, const std::vector<presetinfo>& before);
     void clearSearch();
     /** Closes the names that are open for writing. */
     void keepWritten();

@@ -111,15 +111,17 @@ struct bankbackgroundpanel::messages
           [] (l list, v bank, v)
           {
               list.importFrom ("Please select a preset file", "*.kor4preset.sa;*.korpreset.sa",
-                               [&list, bank] (const juce::File& file)
+                               [&list, bank = bank.toString()] (const juce::File& file)
                                {
-                                   list.setup.engine->importPreset (bank.toString(), file,
-                                                                    [target = SafePointer (&list)] (bool)
+                                   const auto before = getStore().getPresets (bank);
+                                   list.setup.engine->importPreset (bank, file,
+                                                                    [target = SafePointer (&list), bank, before] (bool)
                                                                     {
                                                                         if (target == nullptr)
                                                                             return;
                                                                         target->say ("show preset name", {}, {}, {});
                                                                         target->refreshPresets();
+                                                                        target->showNewPreset (bank, before);
                                                                     });
                                });
           } },

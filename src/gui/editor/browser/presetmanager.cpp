@@ -30,7 +30,7 @@ presetmanager::~presetmanager() = default;
 
 void presetmanager::show (const std::function<std::unique_ptr<bankbackgroundpanel> (int width, int height)>& createList)
 {
-    const int height = std::max (getParentHeight() * 3 / 4, leastHeight);
+    const int height = std::max (getRoomForList(), leastHeight);
     panel.loadFromXml (setup.skins, "presetmanager_panel.xml", {}, browsercolours::text.toString());
     panel.setSize (panel.getWidth(), height);
 

@@ -147,7 +147,7 @@ OptionsDialogViewport::OptionsDialogViewport (juce::Component* parent, genericli
 
     view.setViewedComponent (&content, false);
     view.setScrollBarsShown (true, false);
-    const int height = std::min (content.getHeight(), getParentHeight() * 3 / 4);
+    const int height = std::min (content.getHeight(), getRoomForList());
     const bool isScrolled = height < content.getHeight(); // the bar stands beside the frames
     view.setSize (content.getWidth() + (isScrolled ? view.getScrollBarThickness() : 0), height);
     addAndMakeVisible (view);

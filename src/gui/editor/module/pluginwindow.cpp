@@ -12,14 +12,10 @@ editorProxyPseudoModal::editorProxyPseudoModal (juce::Component& editorToShow, c
     fitToContent (true, false);
     setVisible (true);
 
-    const auto x = m.getParameter ("gui_x"), y = m.getParameter ("gui_y");
-    const auto& displays = juce::Desktop::getInstance().getDisplays();
-    if (!x.isVoid() && !y.isVoid()) // the screen that it stood on may be gone
-        desktopWindow->setTopLeftPosition (
-            displays.getTotalBounds (true).reduced (50).getConstrainedPoint (juce::Point<int> (x, y)));
-    else if (const auto* const display = displays.getPrimaryDisplay())
-        desktopWindow->setTopLeftPosition (
-            desktopWindow->getBounds().constrainedWithin (display->userArea).getPosition());
+    // The screen that it stood on may be gone, or smaller.
+    if (const auto x = m.getParameter ("gui_x"), y = m.getParameter ("gui_y"); !x.isVoid() && !y.isVoid())
+        desktopWindow->setTopLeftPosition (x, y);
+    keepOnScreen();
 
     startTimer (250);
     desktopWindow->addComponentListener (this);
@@ -34,6 +30,19 @@ editorProxyPseudoModal::~editorProxyPseudoModal()
         return;
     editor->removeComponentListener (this);
     delete editor.getComponent();
+}
+
+/** All of it, or its upper end, where it can be moved and closed. */
+void editorProxyPseudoModal::keepOnScreen()
+{
+    const auto window = desktopWindow->getBounds();
+    if (const auto* const display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (window))
+    {
+        const auto area = display->userArea;
+        desktopWindow->setTopLeftPosition (
+            std::max (area.getX(), std::min (window.getX(), area.getRight() - window.getWidth())),
+            std::max (area.getY(), std::min (window.getY(), area.getBottom() - window.getHeight())));
+    }
 }
 
 void editorProxyPseudoModal::moduleIsLeaving()
@@ -64,5 +73,8 @@ void editorProxyPseudoModal::componentMovedOrResized (juce::Component& component
         module->setStateProperty ("gui_y", component.getY());
     }
     else if (&component == editor && wasResized)
+    {
         fitToContent (true, false); // and the window follows
+        keepOnScreen();
+    }
 }

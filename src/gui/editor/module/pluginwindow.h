@@ -22,6 +22,7 @@ public:
     static void forgetPosition (jcModule& module);
 
 private:
+    void keepOnScreen();
     void timerCallback() override;
     void componentMovedOrResized (juce::Component&, bool wasMoved, bool wasResized) override;
 

@@ -53,8 +53,7 @@ moduleselect::moduleselect (jEngineGUI& editor, genericlistener* listener, const
     const auto& pictures = archive != nullptr ? *archive : editor.getArchive();
     const auto scale = pictures.getScale();
     const int width = (int) (650 * scale);
-    const int room = getParentHeight() - (int) (130 * scale); // beside the title and the buttons
-    const int height = std::min (getParentHeight() * 3 / 4, room);
+    const int height = getRoomForList();
 
     buildList (pictures, width - 2 * scrollBarWidth);
     juce::StringArray names;

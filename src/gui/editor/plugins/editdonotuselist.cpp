@@ -204,7 +204,7 @@ private:
 
 editDoNotUseList::editDoNotUseList (juce::Component* parent, const jSimpleArchive* archive)
     : jpseudomodaldialog (parent, nullptr, archive, "Do not use these 3rd party plug-ins", {}, true),
-      content (std::make_unique<table> (700, std::max (400, (int) (getParentHeight() / getGuiScaling (this) * 0.75))))
+      content (std::make_unique<table> (700, (int) (getRoomForList() / getGuiScaling (this))))
 {
     const auto scale = getGuiScaling (this);
     content->setTransform (juce::AffineTransform::scale ((float) scale));

@@ -229,6 +229,12 @@ void jEngineGUI::childrenChanged()
     dressFileChoosers (*this, size.scale);
 }
 
+void jEngineGUI::parentHierarchyChanged()
+{
+    if (engine.isPluginInstance())
+        hostKeys.listenTo (getTopLevelComponent());
+}
+
 void jEngineGUI::timerCallback (int timerId)
 {
     if (timerId == buildingAhead)

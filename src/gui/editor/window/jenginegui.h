@@ -4,6 +4,7 @@
 #include "engine/core/engineeditor.h"
 #include "gui/editor/window/editorsize.h"
 #include "gui/framework/control/clickedfield.h"
+#include "gui/framework/control/hostkeys.h"
 #include "gui/framework/control/windowevents.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -125,6 +126,7 @@ public:
     void resized() override { setSize (size.width, size.height); }
     void handleCommandMessage (int commandId) override;
     void childrenChanged() override;
+    void parentHierarchyChanged() override;
 
 private:
     enum Commands
@@ -187,6 +189,7 @@ private:
     const juce::SharedResourcePointer<singleTooltipWindow> tips;
     const juce::SharedResourcePointer<WindowEvents> events;
     const juce::SharedResourcePointer<ClickedField> clickedField;
+    HostKeys hostKeys;
     juce::Image pedalGlow, rackGlow;
     int shownChain = 0, shownKind = amps;
     bool isInGigMode = false;

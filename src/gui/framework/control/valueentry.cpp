@@ -4,6 +4,8 @@
 
 namespace
 {
+constexpr auto typedCharacters = "+-0123456789.,";
+
 juce::String toText (double number) { return juce::String ((float) number); }
 } // namespace
 
@@ -12,12 +14,35 @@ TEcustomcomponent::TEcustomcomponent (double from, double to, std::shared_ptr<do
       initialValue (*value), scale (guiScale), label ("Set value (" + toText (from) + " - " + toText (to) + "):")
 {
     editor.setFont (juce::Font ((float) (12 * scale)));
-    editor.setInputRestrictions (10, "+-0123456789.,");
+    editor.setInputRestrictions (10, typedCharacters);
+    editor.setSelectAllWhenFocused (true);
     editor.setJustification (juce::Justification::centred);
     editor.setIndents (4, 0); // the lines of a menu are too low for margins
     editor.setText (toText (initialValue), false);
     editor.addListener (this);
     addAndMakeVisible (editor);
+}
+
+TEcustomcomponent::~TEcustomcomponent()
+{
+    if (menu != nullptr)
+        menu->removeKeyListener (this);
+}
+
+void TEcustomcomponent::parentHierarchyChanged()
+{
+    if (menu != nullptr)
+        menu->removeKeyListener (this);
+    menu = getTopLevelComponent();
+    menu->addKeyListener (this);
+}
+
+bool TEcustomcomponent::keyPressed (const juce::KeyPress& key, juce::Component*)
+{
+    if (!juce::String (typedCharacters).containsChar (key.getTextCharacter()) || editor.hasKeyboardFocus (true))
+        return false;
+    editor.grabKeyboardFocus();
+    return editor.keyPressed (key);
 }
 
 void TEcustomcomponent::getIdealSize (int& width, int& height)

@@ -58,6 +58,13 @@ public:
 
     void closeButtonPressed() override { dialog.closeDone(); }
 
+    /** False where its lower end would lie below the screen. */
+    bool hasRoomFor (int height) const
+    {
+        const auto* const display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (getBounds());
+        return display == nullptr || height <= display->userArea.getHeight();
+    }
+
 private:
     jpseudomodaldialog& dialog;
 };
@@ -92,10 +99,12 @@ jpseudomodaldialog::jpseudomodaldialog (juce::Component* hostToUse, genericliste
     setWantsKeyboardFocus (true);
     if (isShowing())
         grabKeyboardFocus();
+    juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
 jpseudomodaldialog::~jpseudomodaldialog()
 {
+    juce::Desktop::getInstance().removeFocusChangeListener (this);
     --openDialogs;
     auto& overlays = getOverlays();
     overlays.erase (std::remove (overlays.begin(), overlays.end(), overlay.get()), overlays.end());
@@ -226,7 +235,31 @@ void jpseudomodaldialog::setTitleBarAndButtonsHidden (bool hidesTitleBar, bool h
     placeBars();
 }
 
-bool jpseudomodaldialog::keyPressed (const juce::KeyPress&) { return true; } // nothing behind the dialog hears a key
+// The keyboard
+/** Nothing behind the dialog hears a key. */
+bool jpseudomodaldialog::keyPressed (const juce::KeyPress& key)
+{
+    if (key == juce::KeyPress::escapeKey)
+        closeDone();
+    return true;
+}
+
+bool jpseudomodaldialog::liesBehind (const juce::Component* focused) const
+{
+    if (focused == nullptr) // or another program has the keyboard
+        return getPeer()->isFocused();
+    while (focused != nullptr && focused->getParentComponent() != dimmedHost)
+        focused = focused->getParentComponent();
+    return focused != nullptr &&
+           dimmedHost->getIndexOfChildComponent (focused) < dimmedHost->getIndexOfChildComponent (overlay.get());
+}
+
+/** Menus and dialogs that close hand the keyboard to whatever had it before them. */
+void jpseudomodaldialog::globalFocusChanged (juce::Component* focused)
+{
+    if (ownWindow == nullptr && isShowing() && liesBehind (focused))
+        grabKeyboardFocus();
+}
 
 // Layout
 void jpseudomodaldialog::resized() { placeBars(); }
@@ -235,8 +268,11 @@ void jpseudomodaldialog::moved() { placeBars(); }
 void jpseudomodaldialog::placeBars()
 {
     const int above = (int) (barScale * 50), below = (int) (barScale * 60);
-    titleBar->setBounds (getX(), getY() - above, getWidth(), above);
-    buttonBar->setBounds (getX(), getBottom(), getWidth(), below);
+    juce::Rectangle title (getX(), getY() - above, getWidth(), above);
+    const bool hasButtonsBelow = ownWindow == nullptr || ownWindow->hasRoomFor (above + getHeight() + below);
+    buttonBar->setBounds (hasButtonsBelow ? title.withY (getBottom()).withHeight (below)
+                                          : title.removeFromRight ((int) (barScale * 180)));
+    titleBar->setBounds (title);
 }
 
 juce::Rectangle<int> jpseudomodaldialog::getParentArea() const
@@ -245,6 +281,12 @@ juce::Rectangle<int> jpseudomodaldialog::getParentArea() const
 }
 
 int jpseudomodaldialog::getParentHeight() const { return getParentArea().getHeight(); }
+
+int jpseudomodaldialog::getRoomForList() const
+{
+    constexpr int bars = 50 + 60, air = 20;
+    return std::min (getParentHeight() * 3 / 4, getParentHeight() - (int) (barScale * (bars + air)));
+}
 
 void jpseudomodaldialog::centreInParent (int width, int height)
 {
@@ -257,6 +299,7 @@ void jpseudomodaldialog::centreInParent (int width, int height)
     height = height > 0 ? height : getHeight();
     const auto area = getParentArea();
     setBounds (area.getWidth() / 2 - width / 2, area.getHeight() / 2 - height / 2, width, height);
+    shrinkIntoHost();
 }
 
 void jpseudomodaldialog::fitToContent (bool clearColours, bool scaleChildren)
@@ -270,8 +313,6 @@ void jpseudomodaldialog::fitToContent (bool clearColours, bool scaleChildren)
             content = content.getUnion (child->getBoundsInParent());
     centreInParent (std::max (0, content.getX() + content.getRight()),
                     std::max (0, content.getY() + content.getBottom()));
-    if (scaleChildren)
-        shrinkIntoHost();
     overlay->repaint();
 
     if (clearColours) // the look and feel knows better than the maker of a plain component
@@ -281,16 +322,18 @@ void jpseudomodaldialog::fitToContent (bool clearColours, bool scaleChildren)
                 child->removeColour (id);
 }
 
-/** What is higher than its host is drawn smaller, with its bars, or nobody would reach the buttons. */
 void jpseudomodaldialog::shrinkIntoHost()
 {
-    const auto whole = titleBar->getBounds().getUnion (buttonBar->getBounds()).toFloat();
-    const auto room = getParentArea().toFloat();
-    if (ownWindow != nullptr || room.isEmpty() || whole.getHeight() <= room.getHeight())
-        return;
-    const auto fitted = whole.withSizeKeepingCentre (whole.getWidth(), room.getHeight()).withY (0);
-    const auto transform =
-        juce::RectanglePlacement (juce::RectanglePlacement::centred).getTransformToFit (whole, fitted);
+    auto whole = getBounds();
+    for (const auto* bar : std::initializer_list<const Component*>{ titleBar.get(), buttonBar.get() })
+        if (bar->isVisible())
+            whole = whole.getUnion (bar->getBounds());
+    const auto room = getParentArea();
+    const juce::RectanglePlacement smaller (juce::RectanglePlacement::centred |
+                                            juce::RectanglePlacement::onlyReduceInSize);
+    const auto transform = room.isEmpty() || room.contains (whole)
+                               ? juce::AffineTransform()
+                               : smaller.getTransformToFit (whole.toFloat(), room.toFloat());
     for (auto* part : std::initializer_list<Component*>{ this, titleBar.get(), buttonBar.get() })
         part->setTransform (transform);
 }

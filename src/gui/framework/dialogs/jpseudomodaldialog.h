@@ -12,11 +12,12 @@ class jpseudomodaldialogtitlebar;
 class jSimpleArchive;
 
 /** The base of every dialog. It lies inside the window, over an overlay that dims the rest and closes the dialog when
-   it is clicked; timers and meters behind it go on. Only without a host does it open a small window of its own.
+   it is clicked, as Escape does; timers and meters behind it go on. Only without a host does it open a small window of
+   its own.
 
     Make it with new: it is visible at once, belongs to its overlay from then on, and deletes itself when it closes.
    What the player chose reaches the listener by say(). Message thread only, but for closeAsync(). */
-class jpseudomodaldialog : public juce::Component
+class jpseudomodaldialog : public juce::Component, private juce::FocusChangeListener
 {
 public:
     struct Button
@@ -41,14 +42,16 @@ public:
     void tellListener (const juce::String& result, const juce::var& value1 = {}, const juce::var& value2 = {},
                        const juce::var& value3 = {});
 
-    /** Gives the dialog the size of its visible children, with the same margin on all sides, and centres it. Where its
-       children are scaled, it stays within its host, too. */
+    /** Gives the dialog the size of its visible children, with the same margin on all sides, and centres it. */
     void fitToContent (bool clearColours, bool scaleChildren);
     /** Multiplies the children's bounds by the GUI scale, once unless forced. */
     void applyGuiScaleToChildren (bool isForced = false);
+    /** What is larger than its host is drawn smaller, or nobody would reach the buttons. */
     void centreInParent (int width, int height);
     juce::Rectangle<int> getParentArea() const;
     int getParentHeight() const;
+    /** How high a list may be, which could be as long as it likes, so that the title and the buttons have room, too. */
+    int getRoomForList() const;
 
     void setTitle (const juce::String& title);
     void setTitleBarAndButtonsHidden (bool hidesTitleBar, bool hidesButtons);
@@ -82,6 +85,8 @@ private:
     void placeBars();
     void shrinkIntoHost();
     void hostIsGone();
+    bool liesBehind (const juce::Component* focused) const;
+    void globalFocusChanged (juce::Component* focused) override;
 
     genericlistener* const toldListener;
     juce::Component::SafePointer<juce::Component> dimmedHost;

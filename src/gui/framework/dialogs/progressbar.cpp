@@ -1,8 +1,10 @@
 #include "gui/framework/dialogs/progressbar.h"
 
-void paintProgressBar (juce::Graphics& g, juce::Rectangle<int> bar, double share)
+void paintProgressBar (juce::Graphics& g, juce::Rectangle<int> bar, double share, bool standsStill)
 {
-    const juce::Colour colour (0x665577ff);
+    const auto colour = juce::LookAndFeel::getDefaultLookAndFeel()
+                            .findColour (juce::ProgressBar::foregroundColourId)
+                            .withMultipliedAlpha (standsStill ? 0.5f : 1.0f);
     g.setColour (colour.withMultipliedAlpha (0.125f));
     g.fillRect (bar);
     g.setColour (colour);

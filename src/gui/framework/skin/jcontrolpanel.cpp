@@ -11,6 +11,7 @@ jControlPanel::jControlPanel (juce::Component* parent, const jSimpleArchive* a) 
 {
     setGuiScaling (*this, getGuiScaling (parent));
     setGuiPlatform (*this, getGuiPlatform (parent));
+    setWantsKeyboardFocus (true); // else a click on a knob would give the arrow keys to the nearest list
 }
 
 jControlPanel::~jControlPanel() { deleteAllChildren(); }

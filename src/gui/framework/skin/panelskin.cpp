@@ -8,6 +8,7 @@
 #include "gui/framework/skin/jcontrolpanel.h"
 #include "gui/framework/skin/sharedpictures.h"
 #include "gui/framework/skin/skinlimits.h"
+#include "storage/images.h"
 #include "storage/jpresetmanager.h"
 #include "storage/sharedfolder.h"
 
@@ -50,23 +51,38 @@ bool jControlPanel::loadFromXml (const jSimpleArchive& skin, const juce::String&
     return hasSize;
 }
 
+/** The player's picture covers the panel, whatever its shape. What is transparent in it shows the panel below. */
+static juce::Image dressPanel (const juce::Image& panel, const juce::Image& picture)
+{
+    const auto seen = juce::RectanglePlacement().appliedTo (panel.getBounds(), picture.getBounds());
+    if (seen.isEmpty())
+        return {};
+    auto dressed = panel.createCopy();
+    juce::Graphics g (dressed);
+    g.reduceClipRegion (panel, {}); // it keeps its outline, and clicks beside it go past it
+    g.drawImageAt (resampleImage (picture.getClippedImage (seen), panel.getWidth(), panel.getHeight()), 0, 0);
+    return dressed;
+}
+
 void jControlPanel::loadBackground (const jSimpleArchive& skin, const juce::XmlElement& layout,
                                     const juce::String& customisation, juce::Point<int>& size)
 {
-    backgroundImage = {};
-    if (customisation.isNotEmpty())
-    {
-        backgroundName = "customizations/" + customisation;
-        auto width = size.x, height = -1;
-        backgroundImage = jPresetManager::getInstance().loadCustomizationImage (customisation, width, height);
-    }
-    if (!backgroundImage.isValid())
-    {
-        backgroundName = layout.getStringAttribute ("background");
-        backgroundImage = backgroundName.isNotEmpty() ? loadSharedImage (skin, backgroundName) : juce::Image();
-    }
+    backgroundName = layout.getStringAttribute ("background");
+    backgroundImage = backgroundName.isNotEmpty() ? loadSharedImage (skin, backgroundName) : juce::Image();
     if (backgroundImage.isValid())
         size = { backgroundImage.getWidth(), backgroundImage.getHeight() };
+
+    if (backgroundImage.isValid() && customisation.isNotEmpty())
+    {
+        int width = -1, height = -1;
+        const auto picture = jPresetManager::getInstance().loadCustomizationImage (customisation, width, height);
+        if (const auto dressed = picture.isValid() ? dressPanel (backgroundImage, picture) : juce::Image();
+            dressed.isValid())
+        {
+            backgroundName = "customizations/" + customisation;
+            backgroundImage = dressed;
+        }
+    }
 
     lookAndFeelBackground = {};
     if (layout.getBoolAttribute ("background_look_and_feel"))
