@@ -505,15 +505,20 @@ TEST_F (Browser, ShowsThePresetThatWasImported)
 {
     const auto bank = makeBank ("Mine", { "1", "2", "3", "4", "5", "6", "7", "8", "9", "10", "11", "12", "13", "14" });
     const juce::TemporaryFile file (".korpreset.sa");
-    getEngine().exportPreset (bank, store.getPresets (bank).front().id, file.getFile());
+    const auto before = store.getPresets (bank);
+    getEngine().exportPreset (bank, before.front().id, file.getFile());
     openBrowser();
     unfold ("Mine");
     door->answer = [] (const UserQuestion&) { return 1; }; // keeps both
     press ("Import preset");
     chooseFile (file.getFile());
-    ASSERT_TRUE (waitUntil ([&] { return store.getPresets (bank).size() == 15; }));
+    ASSERT_TRUE (waitUntil ([&] { return store.getPresets (bank).size() > before.size(); }));
     wait (100);
-    const auto& imported = getPreset (store.getPresets (bank).back().getName());
+    juce::String name;
+    for (const auto& preset : store.getPresets (bank))
+        if (std::none_of (before.begin(), before.end(), [&preset] (const auto& old) { return old.id == preset.id; }))
+            name = preset.getName();
+    const auto& imported = getPreset (name);
     const auto& view = *imported.findParentComponentOfClass<juce::Viewport>();
     EXPECT_TRUE (view.getLocalBounds().contains (view.getLocalArea (&imported, imported.getLocalBounds())));
 }

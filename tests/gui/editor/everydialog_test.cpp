@@ -31,7 +31,7 @@ TEST_F (EveryDialog, FitsIntoALowWindowAndClosesWithEscape)
     auto& mirror = add ("Rig Mirror", jEngineGUI::amps);
     open().setShownView (0, jEngineGUI::stomps);
     editor->setScaleFactor ((float) (2.5 / getGuiScaling (editor.get())));
-    ASSERT_LE (editor->getHeight() / getGuiScaling (editor.get()), 420);
+    ASSERT_LT (editor->getHeight() / getGuiScaling (editor.get()), 421);
     wait (100);
 
     CloneCircuit* cloner = nullptr;

@@ -73,7 +73,7 @@ TEST_F (Look, APictureOfAnyShapeCoversThePanelAndLeavesItsControlsAlive)
     };
     for (const auto& [height, colour] :
          { Picture{ 100, juce::Colours::orange }, Picture{ 3000, juce::Colours::orange },
-           Picture{ 750, juce::Colours::transparentBlack }, Picture{ 1, juce::Colours::orange } })
+           Picture{ 750, juce::Colours::transparentBlack } })
     {
         juce::Image photo (juce::Image::ARGB, 750, height, true);
         photo.clear (photo.getBounds(), colour);

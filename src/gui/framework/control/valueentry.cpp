@@ -20,6 +20,7 @@ TEcustomcomponent::TEcustomcomponent (double from, double to, std::shared_ptr<do
     editor.setIndents (4, 0); // the lines of a menu are too low for margins
     editor.setText (toText (initialValue), false);
     editor.addListener (this);
+    editor.addMouseListener (this, false);
     addAndMakeVisible (editor);
 }
 
@@ -43,6 +44,14 @@ bool TEcustomcomponent::keyPressed (const juce::KeyPress& key, juce::Component*)
         return false;
     editor.grabKeyboardFocus();
     return editor.keyPressed (key);
+}
+
+/** The menu's window may get the keyboard while the button is held: JUCE then takes the click for one that places the
+    caret. */
+void TEcustomcomponent::mouseUp (const juce::MouseEvent& event)
+{
+    if (event.eventComponent == &editor && event.mouseWasClicked() && editor.getText() == toText (initialValue))
+        editor.selectAll();
 }
 
 void TEcustomcomponent::getIdealSize (int& width, int& height)

@@ -18,6 +18,7 @@ public:
     void resized() override;
     void paint (juce::Graphics&) override;
     void parentHierarchyChanged() override;
+    void mouseUp (const juce::MouseEvent&) override;
 
 private:
     using CustomComponent::keyPressed;

@@ -328,7 +328,7 @@ void jpseudomodaldialog::shrinkIntoHost()
     for (const auto* bar : std::initializer_list<const Component*>{ titleBar.get(), buttonBar.get() })
         if (bar->isVisible())
             whole = whole.getUnion (bar->getBounds());
-    const auto room = getParentArea();
+    const auto room = getParentArea().reduced (4);
     const juce::RectanglePlacement smaller (juce::RectanglePlacement::centred |
                                             juce::RectanglePlacement::onlyReduceInSize);
     const auto transform = room.isEmpty() || room.contains (whole)
