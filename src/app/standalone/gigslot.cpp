@@ -88,7 +88,7 @@ void gigSlot::renderControl()
 juce::Rectangle<int> gigSlot::getRemoveArea() const
 {
     const int side = std::max (1, (int) (20 * scale));
-    return { (int) ((float) (getWidth() - side) - 2 * margin), (int) (2 * margin), side, side };
+    return { (int) ((float) (getWidth() - side) - margin), (int) margin, side, side }; // above names of two lines
 }
 
 void gigSlot::paintOverlay (juce::Graphics& g)

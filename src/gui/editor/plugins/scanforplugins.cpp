@@ -123,7 +123,7 @@ public:
         list.setTransform (juce::AffineTransform::scale ((float) scale));
         list.setFolders (folders);
         frame.addAndMakeVisible (list);
-        frame.setSize ((int) (500 * scale), (int) (300 * scale));
+        frame.setSize ((int) (500 * scale), (int) (320 * scale)); // JUCE leaves the less air for it the higher it is
         addCustomComponent (&frame);
         addButton ("Rescan all...", rescanAll);
         addButton ("Scan new...", scanNew, juce::KeyPress (juce::KeyPress::returnKey));
