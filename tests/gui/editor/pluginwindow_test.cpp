@@ -68,6 +68,20 @@ TEST_F (PluginWindow, OpensWhereItStoodGrowsAndGoesWithThePlugin)
     EXPECT_TRUE (waitUntil ([&] { return module.plugin != nullptr; }));
     EXPECT_NE (getWindow()->getPosition(), juce::Point (100, 60));
 
+    // Whatever its height, it can be closed on the screen that is there.
+    const auto screen = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->userArea;
+    for (const int height : { 400, screen.getHeight() - 50, 3000 })
+    {
+        getWindow()->setTopLeftPosition (500, screen.getBottom() - 100);
+        module.plugin->setSize (300, height);
+        EXPECT_TRUE (screen.contains (findButton ("Close")->getScreenBounds())) << height;
+        EXPECT_FALSE (module.plugin->getScreenBounds().intersects (findButton ("Close")->getScreenBounds())) << height;
+        EXPECT_GE (getWindow()->getY(), screen.getY()) << height;
+    }
+    getWindow()->getPeer()->handleKeyPress (juce::KeyPress::escapeKey, 0);
+    EXPECT_EQ (module.plugin, nullptr);
+
+    toggle();
     delete module.plugin.getComponent();
     EXPECT_TRUE (
         waitUntil ([] { return findComponent<editorProxyPseudoModal> ([] (auto&) { return true; }) == nullptr; }));

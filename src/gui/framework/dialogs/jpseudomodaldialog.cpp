@@ -57,6 +57,7 @@ public:
     }
 
     void closeButtonPressed() override { dialog.closeDone(); }
+    bool keyPressed (const juce::KeyPress& key) override { return dialog.keyPressed (key); }
 
     /** False where its lower end would lie below the screen. */
     bool hasRoomFor (int height) const
