@@ -240,6 +240,8 @@ TEST_F (DialogTest, EscapeClosesTheUppermostAndNothingBehindHearsAKey)
     press (juce::KeyPress::escapeKey);
     EXPECT_EQ (listener.heard.size(), 1);
     EXPECT_TRUE (isAnyPseudoModalDialogOpen());
+    window.setWantsKeyboardFocus (true);
+    window.grabKeyboardFocus(); // as a window has it after its menu bar was used
     press ('c', 'c');
     press (juce::KeyPress::escapeKey);
     EXPECT_EQ (listener.heard.joinIntoString (", "), "Done, Done");

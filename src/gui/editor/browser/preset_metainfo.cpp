@@ -9,6 +9,7 @@ preset_metainfo::preset_metainfo (const BrowserSetup& s, genericlistener& toTell
 {
     editor.setMultiLine (true, true);
     editor.setReturnKeyStartsNewLine (false);
+    editor.setEscapeAndReturnKeysConsumed (false); // Escape closes the browser
     editor.setColour (juce::TextEditor::textColourId, browsercolours::text);
     addAndMakeVisible (editor);
 }

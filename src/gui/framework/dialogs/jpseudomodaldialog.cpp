@@ -249,10 +249,8 @@ bool jpseudomodaldialog::liesBehind (const juce::Component* focused) const
 {
     if (focused == nullptr) // or another program has the keyboard
         return getPeer()->isFocused();
-    while (focused != nullptr && focused->getParentComponent() != dimmedHost)
-        focused = focused->getParentComponent();
-    return focused != nullptr &&
-           dimmedHost->getIndexOfChildComponent (focused) < dimmedHost->getIndexOfChildComponent (overlay.get());
+    return focused->getTopLevelComponent() == getTopLevelComponent() &&
+           computeComponentIndexPath (*focused) < computeComponentIndexPath (*overlay);
 }
 
 /** Menus and dialogs that close hand the keyboard to whatever had it before them. */
@@ -272,7 +270,7 @@ void jpseudomodaldialog::placeBars()
     juce::Rectangle title (getX(), getY() - above, getWidth(), above);
     const bool hasButtonsBelow = ownWindow == nullptr || ownWindow->hasRoomFor (above + getHeight() + below);
     buttonBar->setBounds (hasButtonsBelow ? title.withY (getBottom()).withHeight (below)
-                                          : title.removeFromRight ((int) (barScale * 180)));
+                                          : title.removeFromRight ((int) (barScale * 120)));
     titleBar->setBounds (title);
 }
 
