@@ -1,3 +1,4 @@
+#include "common/userdoor.h"
 #include "gui/framework/panelfixture.h"
 #include "gui/framework/skin/controlfactory.h"
 
@@ -20,6 +21,7 @@ protected:
     }
     ~EverySkinTest() override
     {
+        setUserDoor (otherDoor);
         setPath (path);
         root.deleteRecursively();
     }
@@ -96,6 +98,13 @@ protected:
         script.setExecutePermission (true);
     }
 
+    /** Message boxes would wait for an answer. */
+    struct DeafDoor : UserDoor
+    {
+        void notify (const juce::String&, const juce::String&) override {}
+        void ask (const UserQuestion&, Answer) override {}
+    };
+
     int countFiles() const { return root.getNumberOfChildFiles (juce::File::findFilesAndDirectories, "*"); }
 
     static void setPath (const juce::String& value) { setenv ("PATH", value.toRawUTF8(), 1); }
@@ -103,6 +112,7 @@ protected:
     const juce::String path = std::getenv ("PATH");
     const juce::File root = juce::File::createTempFile ("skins"), shared = root.getChildFile ("shared"),
                      opened = root.getChildFile ("opened");
+    const std::shared_ptr<UserDoor> otherDoor = setUserDoor (std::make_shared<DeafDoor>());
     int numKinds = 0;
 };
 } // namespace
