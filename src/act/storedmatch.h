@@ -23,6 +23,6 @@ public:
 private:
     II_circuit& circuit;
     juce::MemoryBlock impulse; ///< until the sample rate is known
-    double sampleRate = 0.0;
+    double sampleRate = 0.0, amount = 1.0;
     bool isFullLevel = false;
 };

@@ -9,7 +9,7 @@
 
 namespace
 {
-constexpr auto transformSwitch = "iIsTransformEnabled";
+constexpr auto transformSwitch = "iIsTransformEnabled", amountKnob = "fAmountLin01";
 constexpr double learnedSeconds = 10.0, thresholdDb = -36.0;
 constexpr int watchMs = 250;
 
@@ -88,6 +88,11 @@ void ToneMatcher::setMode (int newMode, bool isForced, bool keepsTransform)
         setTransformEnabled (false);
 }
 
+double ToneMatcher::getShare (const char* parameter)
+{
+    return juce::jlimit (0.0, 1.0, (double) circuit.getParameter (parameter));
+}
+
 /** A profile without a sound leaves the correction as it was. */
 void ToneMatcher::computeTransform()
 {
@@ -101,10 +106,8 @@ void ToneMatcher::computeTransform()
     }
     if (!isComplete)
         return;
-    const auto getShare = [this] (const char* name)
-    { return juce::jlimit (0.0, 1.0, (double) circuit.getParameter (name)); };
-    matcher.computeMatch (getShare ("fAmountLin01"), getShare ("fSmoothingLin01"), circuit.sampleRate, getAudioLock(),
-                          true);
+    amount = getShare (amountKnob);
+    matcher.computeMatch (amount, getShare ("fSmoothingLin01"), circuit.sampleRate, getAudioLock(), true);
     if (const auto filter = matcher.getMatchingFilter())
         storedMatch.declareParameters (*filter);
 }
@@ -125,6 +128,16 @@ void ToneMatcher::timerCallback()
 }
 
 //==== The correction ====
+/** Settings come again whenever the module is prepared; an older preset's correction then stays as it was saved. */
+void ToneMatcher::setAmount (double newAmount)
+{
+    if (amount.exchange (newAmount) == newAmount)
+        return;
+    matcher.setAmount (newAmount, getAudioLock());
+    if (const auto filter = matcher.getMatchingFilter())
+        storedMatch.declareParameters (*filter);
+}
+
 bool ToneMatcher::hasTransform() const
 {
     const auto filter = matcher.getMatchingFilter();
@@ -154,7 +167,7 @@ void ToneMatcher::declareParameters()
 {
     circuit.declareParameter ("iMode", (int) matching, true);
     circuit.declareParameter ("fSmoothingLin01", 0.0, false);
-    circuit.declareParameter ("fAmountLin01", 1.0, false);
+    circuit.declareParameter (amountKnob, 1.0, false);
     circuit.declareParameter ("fGainWhenEnabledDb", 0.0, false);
 }
 
@@ -162,6 +175,7 @@ void ToneMatcher::applyParameters() { storedMatch.handOver (matcher); }
 
 void ToneMatcher::initFromParameters()
 {
+    setAmount (getShare (amountKnob)); // it may have been turned while nothing played
     setTransformEnabled ((int) circuit.II_circuit::getParameterRaw (transformSwitch) == 1);
     updateLevel (false);
 }
@@ -173,7 +187,9 @@ void ToneMatcher::parameterChanged (const juce::String& name, const juce::var& v
 
     if (is ("fGainWhenEnabledDb"))
         updateLevel (true);
-    else if (is ("fSmoothingLin01") || is ("fAmountLin01"))
+    else if (is (amountKnob))
+        setAmount (getShare (amountKnob));
+    else if (is ("fSmoothingLin01"))
     {
         if (current == matching)
             setMode (matching, true, true);
@@ -361,6 +377,12 @@ void ToneMatcher::saveProfile (bool isTarget)
 
 //==== What a preset keeps ====
 bool ToneMatcher::hasState() const { return hasTransform(); }
+
+void ToneMatcher::setState (const juce::MemoryBlock& source)
+{
+    storedMatch.read (source);
+    amount = getShare (amountKnob);
+}
 
 void ToneMatcher::getState (juce::MemoryBlock& destination)
 {

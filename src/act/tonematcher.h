@@ -26,7 +26,7 @@ public:
     juce::var getReadOut (const juce::String& name);
     bool hasState() const;
     void getState (juce::MemoryBlock& destination);
-    void setState (const juce::MemoryBlock& source) { storedMatch.read (source); }
+    void setState (const juce::MemoryBlock& source);
 
     // The audio thread
     /** Once for each sample, before the channels. Returns the level for them. */
@@ -52,6 +52,8 @@ private:
     bool canListen();
     void finishWhenComplete();
     void computeTransform();
+    double getShare (const char* parameter);
+    void setAmount (double newAmount);
     void setTransformEnabled (bool shouldMatch);
     bool isTransformEnabled() const { return matcher.isMatchingActive(); }
     bool hasTransform() const;
@@ -72,6 +74,7 @@ private:
     StoredMatch storedMatch{ circuit };
     juce::CriticalSection modeLock; ///< comes before all others
     std::atomic<int> current{ matching };
+    std::atomic<double> amount{ 1.0 }; ///< as the player turned it last
     SpectrumFetch sourceFetch, targetFetch;
     int fetchedTransform = nextInstanceNumber();
     WindowOwner<juce::FileChooser> chooser;

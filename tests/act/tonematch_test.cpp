@@ -135,15 +135,26 @@ TEST_F (ToneMatch, LearnsBothSoundsAndMatchesThemAlsoFromAPreset)
     tell (*module, "iIsTransformEnabled", 1);
     EXPECT_LT (findError (*module), 1.5);
 
-    juce::MemoryBlock circuitStates;
-    module->saveCircuitStates (circuitStates);
-    const auto again = load ("act_profiler_v2", module->getStateTree ({}).createCopy(), circuitStates);
+    const auto saveAndLoad = [this] (jcModule& saved)
+    {
+        juce::MemoryBlock circuitStates;
+        saved.saveCircuitStates (circuitStates);
+        return load ("act_profiler_v2", saved.getStateTree ({}).createCopy(), circuitStates);
+    };
+    const auto again = saveAndLoad (*module);
     EXPECT_EQ (ask (*again, "iIsTransformEnabled"), 1);
     EXPECT_LT (findError (*again), 1.5);
     const auto shown = fetch (*again, "FETCH_TRANSFORM");
     ASSERT_FALSE (shown.empty());
     const auto getLevel = [&] (double hz) { return shown[(size_t) (hz * 2 * (double) shown.size() / rate)]; };
     EXPECT_NEAR (getLevel (6000) - getLevel (300), 12, 3) << "the shelf";
+
+    tell (*again, "fAmountLin01", 0.0);
+    EXPECT_GT (findError (*again), 3.0);
+    const auto later = saveAndLoad (*again);
+    EXPECT_GT (findError (*later), 3.0);
+    tell (*later, "fAmountLin01", 1.0);
+    EXPECT_LT (findError (*later), 1.5) << "nothing of it is lost";
 
     tell (*again, "iClearTransform", 1);
     EXPECT_FALSE (get (*again).hasState());

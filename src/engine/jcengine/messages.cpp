@@ -135,11 +135,8 @@ private:
                     {
                         auto& m = engine.path.*matching;
                         m.setAmount (share (amount));
-                        if (m.getMatcher().hasRecordedProfile() && !m.isRecording())
-                        {
-                            m.computeMatch (engine.sampleRate);
+                        if (m.getMatcher().getMatchingFilter() != nullptr)
                             engine.setPresetModified (true);
-                        }
                     });
             action (prefix + "enable",
                     [matching] (e engine, v on)

@@ -65,10 +65,18 @@ bool EngineMatching::stopRecording()
     return recording.exchange (false);
 }
 
+void EngineMatching::setAmount (double newAmount)
+{
+    amount = newAmount;
+    matcher.setAmount (newAmount, &audioLock);
+}
+
 void EngineMatching::computeMatch (double sampleRate)
 {
-    if (sampleRate > 0.0)
-        matcher.computeMatch (amount, matchingfilter::usualSmoothing, sampleRate, &audioLock, true);
+    if (sampleRate <= 0.0)
+        return;
+    matcher.computeMatch (amount, matchingfilter::usualSmoothing, sampleRate, &audioLock, true);
+    matcher.setAmount (amount, &audioLock); // the player may have turned it meanwhile
 }
 
 void EngineMatching::setTargetPath (const juce::String& path, double sampleRate)
@@ -121,12 +129,13 @@ juce::Uuid EngineMatching::getRecordId() const
 PresetBlock EngineMatching::describe() const
 {
     const auto filter = matcher.getMatchingFilter();
-    if (filter == nullptr || !matcher.isMatchingActive())
+    if (filter == nullptr || !filter->isLoaded())
         return {};
 
     const juce::ValueTree tree (isInstrument() ? "pickupprofiler" : "profiler",
-                                { { isInstrument() ? "pickupprofileenable" : "profileenable", true },
+                                { { isInstrument() ? "pickupprofileenable" : "profileenable", matcher.isEnabled() },
                                   { "sr", filter->getStoredRate() },
+                                  { "amount", filter->getAmount() },
                                   { "fullLevel", filter->isAtFullLevel() },
                                   { "source", filter->getTargetPath() } });
     return { getRecordId(), tree, filter->getStoredImpulse() };
@@ -134,19 +143,21 @@ PresetBlock EngineMatching::describe() const
 
 std::shared_ptr<matchingfilter> EngineMatching::load (const PresetBlock& block, double sampleRate) const
 {
-    const double storedRate = block.tree["sr"];
-    if (!(storedRate >= 1000.0 && storedRate <= 1000000.0))
+    // Older records hold what was heard, whatever the amount.
+    const double storedRate = block.tree["sr"], storedAmount = block.tree.getProperty ("amount", 1.0);
+    if (!(storedRate >= 1000.0 && storedRate <= 1000000.0) || !(storedAmount >= 0.0 && storedAmount <= 1.0))
         return nullptr;
 
-    auto filter = std::make_shared<matchingfilter> (storedRate, block.data, block.tree["fullLevel"],
+    auto filter = std::make_shared<matchingfilter> (storedRate, block.data, storedAmount, block.tree["fullLevel"],
                                                     block.tree["source"].toString(), matcher.getName());
-    return sampleRate > 0.0 && sampleRate != storedRate ? filter->resampled (sampleRate) : filter;
+    return sampleRate > 0.0 && sampleRate != storedRate ? filter->withSampleRate (sampleRate) : filter;
 }
 
 void EngineMatching::restore (const PresetBlock& block, std::shared_ptr<matchingfilter> loaded)
 {
     if (loaded == nullptr)
         return;
+    amount = loaded->getAmount();
     matcher.setMatchingFilter (std::move (loaded), &audioLock);
     setEnabled (block.tree[isInstrument() ? "pickupprofileenable" : "profileenable"]);
 }

@@ -31,7 +31,8 @@ public:
     bool isRecording() const { return recording; }
     bool takeFollowUp() { return followUp.exchange (false); }
 
-    void setAmount (double newAmount) { amount = newAmount; }
+    /** How much of the correction is heard, from 0 to 1. A preset keeps it with the whole correction. */
+    void setAmount (double newAmount);
     double getAmount() const { return amount; }
     /** From the profiles as they are. Nothing happens before the sample rate is known. */
     void computeMatch (double sampleRate);

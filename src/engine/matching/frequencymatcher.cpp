@@ -117,9 +117,40 @@ void frequencymatcher::install (std::shared_ptr<matchingfilter> newFilter, juce:
 
 void frequencymatcher::resampleMatchingFilter (double sampleRate, juce::CriticalSection* audioLock)
 {
-    const int match = lastMatch;
-    if (const auto current = getMatchingFilter(); current != nullptr && current->getSampleRate() != sampleRate)
-        install (current->resampled (sampleRate), audioLock, match);
+    reshape ([=] (const matchingfilter& current)
+             { return current.getSampleRate() != sampleRate ? current.withSampleRate (sampleRate) : nullptr; },
+             audioLock);
+}
+
+void frequencymatcher::setAmount (double amount, juce::CriticalSection* audioLock)
+{
+    reshape ([=] (const matchingfilter& current)
+             { return current.getAmount() != amount ? current.withAmount (amount) : nullptr; },
+             audioLock);
+}
+
+/** Plays the same correction in another form, or leaves it when that is null. Another thread may exchange it meanwhile:
+    then the new one takes that form. */
+void frequencymatcher::reshape (const std::function<std::shared_ptr<matchingfilter> (const matchingfilter&)>& make,
+                                juce::CriticalSection* audioLock)
+{
+    for (auto current = getMatchingFilter(); current != nullptr;)
+    {
+        auto next = make (*current);
+        if (next == nullptr)
+            return;
+
+        std::shared_ptr<matchingfilter> old; // freed after the locks
+        const OptionalLock audio (audioLock);
+        const juce::ScopedLock sl (lock);
+        if (filter == current)
+        {
+            filter = std::move (next);
+            old = updatePlaying();
+            return;
+        }
+        current = filter;
+    }
 }
 
 void frequencymatcher::setEnabled (bool shouldMatch, juce::CriticalSection* audioLock)

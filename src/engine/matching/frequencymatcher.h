@@ -48,6 +48,8 @@ public:
     void discardMatchingFilter (juce::CriticalSection* audioLock) { setMatchingFilter (nullptr, audioLock); }
     std::shared_ptr<matchingfilter> getMatchingFilter() const { return get (filter); }
     void resampleMatchingFilter (double sampleRate, juce::CriticalSection* audioLock);
+    /** As for computeMatch(), which needn't run again. */
+    void setAmount (double amount, juce::CriticalSection* audioLock);
     void setEnabled (bool shouldMatch, juce::CriticalSection* audioLock);
     bool isEnabled() const { return enabled; }
     /** True when a correction is heard. */
@@ -106,6 +108,8 @@ private:
     /** An empty file for names that are no file names. */
     juce::File getProfileFile (const juce::String& profileName) const;
     void install (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock, int match);
+    void reshape (const std::function<std::shared_ptr<matchingfilter> (const matchingfilter&)>& make,
+                  juce::CriticalSection* audioLock);
     std::shared_ptr<matchingfilter> updatePlaying();
 
     const juce::String name;

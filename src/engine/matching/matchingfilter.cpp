@@ -61,15 +61,15 @@ alignedbuffer<double> findCurve (const alignedbuffer<float>& impulse, double sam
 }
 } // namespace
 
-matchingfilter::matchingfilter (const frequencyprofile& recorded, const frequencyprofile& target, double amount,
+matchingfilter::matchingfilter (const frequencyprofile& recorded, const frequencyprofile& target, double share,
                                 double smoothing, const juce::String& name, bool isFullLevel)
     : settingsName (name), targetPath (target.getPath()), settings (loadSettings (name)),
-      sampleRate (target.getSampleRate()), originalRate (sampleRate),
+      sampleRate (target.getSampleRate()), originalRate (sampleRate), amount (share),
       fullLevel (isFullLevel && !settings.normalizeImpulse)
 {
     if (recorded.isComplete() && target.isComplete())
     {
-        computeCurve (recorded, target, amount, smoothing);
+        computeCurve (recorded, target, smoothing);
         computeMinimumPhaseImpulse();
         if (settings.normalizeImpulse)
             impulse.normaliseToPeak (1.0f);
@@ -82,39 +82,56 @@ matchingfilter::matchingfilter (const frequencyprofile& recorded, const frequenc
         impulse[0] = fullLevel ? (float) getImpulseScale (sampleRate) : 1.0f;
     }
     original = impulse;
+    if (amount < 1.0)
+        shape();
     install();
 }
 
-matchingfilter::matchingfilter (double rate, const juce::MemoryBlock& storedImpulse, bool isFullLevel,
+matchingfilter::matchingfilter (double rate, const juce::MemoryBlock& storedImpulse, double share, bool isFullLevel,
                                 const juce::String& path, const juce::String& name)
     : settingsName (name), targetPath (path), settings (loadSettings (name)), sampleRate (rate), originalRate (rate),
-      fullLevel (isFullLevel), impulse (unpack (storedImpulse)), original (impulse)
+      amount (share), fullLevel (isFullLevel), impulse (unpack (storedImpulse)), original (impulse)
 {
-    curve = findCurve (original, originalRate);
+    shape();
     install();
 }
 
-matchingfilter::matchingfilter (const matchingfilter& source, double newSampleRate)
+matchingfilter::matchingfilter (const matchingfilter& source, double newSampleRate, double newAmount)
     : settingsName (source.settingsName), targetPath (source.targetPath), settings (source.settings),
-      sampleRate (newSampleRate), originalRate (source.originalRate), fullLevel (source.fullLevel),
+      sampleRate (newSampleRate), originalRate (source.originalRate), amount (newAmount), fullLevel (source.fullLevel),
       impulse (source.original), original (source.original)
 {
-    if (sampleRate != originalRate && original.length() > 0)
-    {
-        // What the ear hears of the impulse is its spectrum, and that is the same at every rate. Resampled itself, it
-        // would fold or lose the treble.
-        const auto gains = findCurve (original, originalRate);
-        const int newSize =
-            nextPowerOfTwo ((int) std::min (2 * gains.length() * sampleRate / originalRate, 2.0 * longestImpulse));
-        curve = spectrumtools::resample (gains, originalRate, std::max (newSize, 256) / 2, sampleRate);
-        computeMinimumPhaseImpulse();
-    }
+    shape();
     install();
 }
 
-std::shared_ptr<matchingfilter> matchingfilter::resampled (double newSampleRate) const
+std::shared_ptr<matchingfilter> matchingfilter::withSampleRate (double newSampleRate) const
 {
-    return std::shared_ptr<matchingfilter> (new matchingfilter (*this, newSampleRate));
+    return std::shared_ptr<matchingfilter> (new matchingfilter (*this, newSampleRate, amount));
+}
+
+std::shared_ptr<matchingfilter> matchingfilter::withAmount (double newAmount) const
+{
+    return std::shared_ptr<matchingfilter> (new matchingfilter (*this, sampleRate, newAmount));
+}
+
+/** Makes what plays from the whole correction. What the ear hears of an impulse is its spectrum, and that is the same at
+    every rate: resampled itself, it would fold or lose the treble. */
+void matchingfilter::shape()
+{
+    curve = findCurve (original, originalRate);
+    if (curve.length() == 0 || (amount == 1.0 && sampleRate == originalRate))
+        return;
+
+    if (amount < 1.0)
+        for (auto& gain : curve)
+            gain = 1.0 - amount + amount * gain;
+    const int newSize =
+        nextPowerOfTwo ((int) std::min (2 * curve.length() * sampleRate / originalRate, 2.0 * longestImpulse));
+    curve = spectrumtools::resample (curve, originalRate, std::max (newSize, 256) / 2, sampleRate);
+    if (amount < 1.0)
+        normaliseLoudness();
+    computeMinimumPhaseImpulse();
 }
 
 juce::MemoryBlock matchingfilter::getStoredImpulse() const
@@ -147,13 +164,12 @@ int matchingfilter::findBin (double hz) const
     return std::min (spectrumtools::findBin (hz, 2 * curve.length(), sampleRate), curve.length() - 1);
 }
 
-void matchingfilter::computeCurve (const frequencyprofile& recorded, const frequencyprofile& target, double amount,
-                                   double smoothing)
+void matchingfilter::computeCurve (const frequencyprofile& recorded, const frequencyprofile& target, double smoothing)
 {
     const auto from = recorded.getSpectrum();
     curve = target.getSpectrum();
     for (int i = 0; i < curve.length(); ++i)
-        curve[i] = from[i] > 0.0 ? 1.0 - amount + amount * curve[i] / from[i] : 1.0;
+        curve[i] = from[i] > 0.0 ? curve[i] / from[i] : 1.0;
 
     dampExtremes();
     clipEnds();
@@ -161,10 +177,19 @@ void matchingfilter::computeCurve (const frequencyprofile& recorded, const frequ
         spectrumtools::smooth (curve, 2.5 * smoothing, findBin (100.0), 20.0, findBin (5000.0), 50.0);
 
     curve.normaliseToPeak (1.0);
-    if (settings.perceptualNormalization)
-        curve.normaliseToPeak (decibels::toGain (-spectrumtools::findLoudnessDb (curve, sampleRate)));
+    normaliseLoudness();
     for (auto& gain : curve)
         gain = std::max (gain, spectrumtools::floorGain);
+}
+
+/** The instrument stays as loud as it is without the correction. */
+void matchingfilter::normaliseLoudness()
+{
+    if (!settings.perceptualNormalization)
+        return;
+    const double gain = decibels::toGain (-spectrumtools::findLoudnessDb (curve, sampleRate));
+    for (auto& value : curve)
+        value *= gain;
 }
 
 /** Bends over what stands out far above the level of the low end. */

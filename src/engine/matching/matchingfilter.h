@@ -5,7 +5,8 @@
 #include "engine/matching/frequencyprofile.h"
 
 /** The correction that makes one sound like another: a gain for every frequency, played as a minimum-phase impulse, so
-    without delay. Made once and never changed; a new match is a new filter. */
+    without delay. It knows the whole correction and plays the amount of it that the player wants. Made once and never
+    changed; a new match is a new filter. */
 class matchingfilter
 {
 public:
@@ -19,17 +20,19 @@ public:
 
     /** From the impulse that a preset keeps: packed 32-bit floats. Matches used to play at half their level, and the
         rigs that hold one of those are balanced with it. */
-    matchingfilter (double sampleRate, const juce::MemoryBlock& storedImpulse, bool isFullLevel,
+    matchingfilter (double sampleRate, const juce::MemoryBlock& storedImpulse, double amount, bool isFullLevel,
                     const juce::String& targetPath, const juce::String& settingsName);
 
-    /** The same correction at another sample rate, always made from the first impulse. */
-    std::shared_ptr<matchingfilter> resampled (double newSampleRate) const;
+    // The same correction in another form, always made from the first impulse
+    std::shared_ptr<matchingfilter> withSampleRate (double newSampleRate) const;
+    std::shared_ptr<matchingfilter> withAmount (double newAmount) const;
 
     bool isLoaded() const { return convolution.isLoaded(); }
     float processSample (float x, int channel) { return convolution.processSample (x, channel); }
     void reset() { convolution.reset(); }
 
     double getSampleRate() const { return sampleRate; }
+    double getAmount() const { return amount; }
     /** Linear gains from 0 Hz to below half the sample rate. Empty for an empty impulse. */
     const alignedbuffer<double>& getCurve() const { return curve; }
     const alignedbuffer<float>& getImpulse() const { return impulse; }
@@ -37,7 +40,7 @@ public:
     /** The file whose sound is the target. */
     const juce::String& getTargetPath() const { return targetPath; }
 
-    // What a preset keeps
+    // What a preset keeps, beside the amount
     double getStoredRate() const { return originalRate; }
     bool isAtFullLevel() const { return fullLevel; }
     juce::MemoryBlock getStoredImpulse() const;
@@ -50,23 +53,25 @@ private:
         double extremeDampingDb = 20.0;
     };
 
-    matchingfilter (const matchingfilter& source, double newSampleRate);
+    matchingfilter (const matchingfilter& source, double newSampleRate, double newAmount);
 
     static Settings loadSettings (const juce::String& settingsName);
-    void computeCurve (const frequencyprofile& recorded, const frequencyprofile& target, double amount,
-                       double smoothing);
+    void computeCurve (const frequencyprofile& recorded, const frequencyprofile& target, double smoothing);
     void dampExtremes();
     void clipEnds();
+    void normaliseLoudness();
     void computeMinimumPhaseImpulse();
+    void shape();
     void install();
     int findBin (double hz) const;
 
     const juce::String settingsName, targetPath;
     const Settings settings;
-    const double sampleRate, originalRate;
+    const double sampleRate, originalRate, amount;
     const bool fullLevel;
     alignedbuffer<double> curve;
-    alignedbuffer<float> impulse, original; ///< at the sample rate, and at the rate where the filter was made first
+    alignedbuffer<float> impulse;  ///< what plays, at the sample rate
+    alignedbuffer<float> original; ///< the whole correction, at the rate where it was made first
     irConvolutionEngine convolution;
     const int changeNumber = nextInstanceNumber();
 };

@@ -6,7 +6,7 @@
 #include "gui/framework/controls/fields/jcontrolcomboboxtext.h"
 #include "gui/framework/controls/fields/jcontroldecal.h"
 #include "gui/framework/dialogs/actbrowser.h"
-#include "gui/framework/dialogs/jpseudomodaldialog.h"
+#include "gui/framework/dialogs/messagedialogs.h"
 #include "gui/framework/lookandfeel/imageoperations.h"
 #include "storage/sharedfolder.h"
 
@@ -141,8 +141,7 @@ void mixerio_panel::refreshProfileList()
                 sourceInstrument = hasRecent ? reuseRecent : "";
             selected = sourceInstrument;
         }
-        if (selected.isNotEmpty())
-            selectComboItem (*list, selected);
+        selectComboItem (*list, selected);
     }
     updateApplyButton();
 }
@@ -167,6 +166,37 @@ void mixerio_panel::saveProfile (const juce::String& typed)
     selectComboItem (*list, name);
     if (!isOlder) // the player is being asked whether the older one goes, so the file may still be that
         list->sendValue();
+}
+
+/** A skin may have a field for the names alone. */
+juce::String mixerio_panel::getChosenProfile() const
+{
+    if (const auto name = getText ("user_profile_dropdown"); name.isNotEmpty())
+        return name;
+    const auto name = getText (inputProfiles);
+    return isProfileName (name) ? name : juce::String();
+}
+
+void mixerio_panel::deleteProfile()
+{
+    const auto name = getChosenProfile();
+    if (name.isEmpty())
+        return showNotification ("Please select a file from the drop down box.");
+    askBefore (parent, &engine.getArchive(),
+               "This will delete the profile " + name +
+                   " and there is no way to undo.\nAre you sure you want to continue?",
+               "Delete profile", "Delete",
+               [panel = SafePointer<mixerio_panel> (this), name]
+               {
+                   if (panel == nullptr)
+                       return;
+                   if (!panel->engine.setValue ("user_profile_dropdown_delete", name, true, true))
+                       panel->showNotification ("The profile " + name + " could not be deleted.");
+                   panel->sourceInstrument.clear();
+                   panel->setValue ("user_profile_dropdown", "");
+                   panel->reloadControl ("user_profile_dropdown");
+                   panel->refreshProfileList();
+               });
 }
 
 void mixerio_panel::openInputProfileBrowser()
@@ -409,16 +439,7 @@ struct mixerio_panel::messages
                   panel.showNotification ("Please type a name in the drop down box.");
               panel.reloadControl ("user_profile_dropdown");
           } },
-        { "user_profile_delete", nullptr,
-          [] (p panel, v, v)
-          {
-              if (const auto name = panel.getText ("user_profile_dropdown"); name.isNotEmpty())
-                  panel.tell ("user_profile_dropdown_delete", name);
-              else
-                  panel.showNotification ("Please select a file from the drop down box.");
-              panel.setValue ("user_profile_dropdown", "");
-              panel.reloadControl ("user_profile_dropdown");
-          } },
+        { "user_profile_delete", nullptr, [] (p panel, v, v) { panel.deleteProfile(); } },
     };
 
     static const Row* find (const juce::String& control, const juce::var& value)
@@ -467,8 +488,10 @@ juce::var mixerio_panel::ask (const juce::String& name, const juce::var& value1,
         return 0;
     if (is ("user_profile_save_enable"))
         return isNamed() ? engine.getValue ("pickupprofilenowquickenabled") : juce::var (0);
-    if (is ("user_profile_load_enable") || is ("user_profile_delete_enable"))
+    if (is ("user_profile_load_enable"))
         return (int) isNamed();
+    if (is ("user_profile_delete_enable"))
+        return (int) getChosenProfile().isNotEmpty();
     if (is ("ACT_BYPASS_PRESET"))
         return (int) ((int) engine.getValue (routing) != SignalPath::pickupProfiling);
     if (is ("user_profile_description") || is (inputProfiles) || is (outputProfiles))

@@ -41,6 +41,8 @@ private:
     void refreshProfileList();
     void loadProfile (const juce::String& name);
     void saveProfile (const juce::String& typed);
+    juce::String getChosenProfile() const;
+    void deleteProfile();
     void openInputProfileBrowser();
     void openOutputProfileBrowser();
     void openBrowser (const juce::String& folder, int routing);

@@ -107,6 +107,64 @@ TEST_F (EngineMatchingTest, LearnsWhatItHearsAndKeepsTheCorrectionInThePreset)
     }
 }
 
+TEST_F (EngineMatchingTest, SavingLosesNothingThatIsTurnedDownOrOff)
+{
+    for (const juce::String side : { "pickupprofile", "profile" })
+    {
+        const auto set = [&] (jAudioProcessor& player, const char* name, double value)
+        { player.getEngine().setValue (side + name, value, true, true); };
+        const auto get = [&] (jAudioProcessor& player, const char* name)
+        { return (double) player.getEngine().getValue (side + name); };
+        const auto saveAndLoad = [&] (jAudioProcessor& saved, std::function<void (juce::ValueTree&)> change = {})
+        {
+            juce::MemoryBlock state, changed;
+            saved.getEngine().getPresetFromEngine (state);
+            std::vector<PresetBlock> blocks;
+            EXPECT_EQ (readPresetBlocks (state, blocks), PresetFault::none);
+            for (auto& block : blocks)
+                if (block.tree.hasProperty (side + "enable") && change)
+                    change (block.tree);
+            writePresetBlocks (blocks, changed);
+
+            auto loaded = std::make_unique<jAudioProcessor>();
+            loaded->prepareToPlay (48000.0, 64);
+            EXPECT_TRUE (loaded->getEngine().setPresetToEngine (changed));
+            return loaded;
+        };
+
+        engine().setValue (side + "filename", "profiles/dark.opus", true, true);
+        engine().setValue (side + "now", 0, true, true);
+        playNoise (10.1);
+        ASSERT_EQ (get (processor, "progress"), 2.0);
+        const double whole = measureTreble (processor);
+        set (processor, "amount", 0.5);
+        const double half = measureTreble (processor);
+        EXPECT_LT (half, -1.0);
+        EXPECT_GT (half, whole + 1.0);
+
+        set (processor, "enable", 0.0);
+        const auto off = saveAndLoad (processor);
+        EXPECT_EQ (get (*off, "enable"), 0.0);
+        EXPECT_EQ (get (*off, "amount"), 0.5);
+        EXPECT_NEAR (measureTreble (*off), 0.0, 0.01);
+
+        const auto on = saveAndLoad (*off);
+        set (*on, "enable", 1.0);
+        EXPECT_NEAR (measureTreble (*on), half, 0.05);
+        set (*on, "amount", 1.0);
+        EXPECT_NEAR (measureTreble (*on), whole, 0.05);
+        set (*on, "amount", 0.0);
+        EXPECT_NEAR (measureTreble (*on), 0.0, 0.2) << "but for the low-pass of the tone controls";
+
+        // Records used to hold what was heard, without its amount.
+        set (*on, "amount", 1.0);
+        const auto old = saveAndLoad (*on, [] (auto& record) { record.removeProperty ("amount", nullptr); });
+        EXPECT_NEAR (measureTreble (*old), whole, 0.01);
+
+        engine().clearEverythingRelatedToPreset();
+    }
+}
+
 TEST_F (EngineMatchingTest, ChangesWhileItPlays)
 {
     engine().setValue ("profilefilename", "profiles/dark.opus", true, true);

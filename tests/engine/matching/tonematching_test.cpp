@@ -138,7 +138,7 @@ TEST_F (ToneMatching, MakesOneSoundLikeAnother)
         const auto wanted = measureBands (makeNoise (other, 30.0, bright, 4), other);
         EXPECT_LT (compare (measureBands (corrected, other), wanted), 1.0) << other;
     }
-    matcher.setMatchingFilter (std::make_shared<matchingfilter> (filter->getStoredRate(), filter->getStoredImpulse(),
+    matcher.setMatchingFilter (std::make_shared<matchingfilter> (filter->getStoredRate(), filter->getStoredImpulse(), 1.0,
                                                                  filter->isAtFullLevel(), "", "input_options"),
                                nullptr);
     EXPECT_LT (compare (measureBands (correct (matcher, source), rate), target), 1.0);
@@ -203,7 +203,7 @@ TEST_F (ToneMatching, AnInstrumentMatchedToItselfIsAsLoudAsBefore)
     for (const auto& [isFullLevel, dB] : { std::pair (true, 0.0), { false, -6.02 } })
     {
         matcher.setMatchingFilter (
-            std::make_shared<matchingfilter> (48000.0, filter->getStoredImpulse(), isFullLevel, "", "input_options"),
+            std::make_shared<matchingfilter> (48000.0, filter->getStoredImpulse(), 1.0, isFullLevel, "", "input_options"),
             nullptr);
         EXPECT_NEAR (measureLevel(), dB, 0.1);
         matcher.resampleMatchingFilter (96000.0, nullptr);
