@@ -26,10 +26,11 @@ alignedbuffer<float> unpack (const juce::MemoryBlock& stored)
     return samples;
 }
 
-/** The part of a minimum-phase impulse that can be heard, down to 64 dB below its peak, faded out at its end. */
+/** The part of a minimum-phase impulse that can be heard, faded out at its end. Where the treble is lifted, it makes the
+    peak, and the bass comes long after it and far below. */
 alignedbuffer<float> trim (const alignedbuffer<double>& response)
 {
-    const double threshold = response.findPeak() * decibels::toGain (-64.0);
+    const double threshold = response.findPeak() * decibels::toGain (-100.0);
     int first = 0, last = response.length() - 1;
     while (first < last && std::abs (response[first]) <= threshold)
         ++first;
