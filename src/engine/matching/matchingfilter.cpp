@@ -175,7 +175,11 @@ void matchingfilter::computeCurve (const frequencyprofile& recorded, const frequ
     dampExtremes();
     clipEnds();
     if (smoothing > 0.01)
-        spectrumtools::smooth (curve, 2.5 * smoothing, findBin (100.0), 20.0, findBin (5000.0), 50.0);
+    {
+        constexpr double hzAtDc = 7.3; // the same range at every rate
+        const double halfWidth = smoothing * hzAtDc * 2 * curve.length() / sampleRate;
+        spectrumtools::smooth (curve, halfWidth, findBin (100.0), 20.0, findBin (5000.0), 50.0);
+    }
 
     curve.normaliseToPeak (1.0);
     normaliseLoudness();
