@@ -183,9 +183,7 @@ void mixerio_panel::deleteProfile()
     if (name.isEmpty())
         return showNotification ("Please select a file from the drop down box.");
     askBefore (parent, &engine.getArchive(),
-               "This will delete the profile " + name +
-                   " and there is no way to undo.\nAre you sure you want to continue?",
-               "Delete profile", "Delete",
+               "This will delete the profile " + name + "\nThere is no way to undo.", "Delete profile", "Delete",
                [panel = SafePointer<mixerio_panel> (this), name]
                {
                    if (panel == nullptr)

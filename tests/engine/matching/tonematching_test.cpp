@@ -228,7 +228,38 @@ TEST_F (ToneMatching, DoesntMakeUpForWhatARecordingLacks)
     const auto target = measureBands (makeNoise (rate, 30.0, bright, 4), rate);
     EXPECT_LT (compare (measureBands (correct (matcher, makeNoise (rate, 30.0, dark, 3)), rate), target), 1.0);
     const auto& curve = matcher.getMatchingFilter()->getCurve();
-    EXPECT_LE (curve.findMax (6000), curve.findMax (1800, 5500));
+    EXPECT_LE (curve.findMax (6000), curve.findMax (900, 2700)) << "the treble of an instrument";
+}
+
+TEST_F (ToneMatching, AWholeSongMakesAGuitarNeitherBoomyNorFullOfHum)
+{
+    // A cabinet lets hardly anything pass below 80 Hz or above 5 kHz, and the song has it all.
+    const std::initializer_list<const char*> rig{ "t=hp f=90 q=0.7",  "t=hp f=90 q=0.7",  "t=hp f=90 q=0.7",
+                                                  "t=lp f=4500 q=1", "t=lp f=4500 q=1", "t=lp f=4500 q=1",
+                                                  "t=lp f=4500 q=1" },
+        song{ "t=ls f=150 q=0.5 db=10" };
+    juce::CriticalSection audioLock;
+    for (const double rate : { 44100.0, 48000.0, 96000.0 })
+    {
+        EngineMatching matching (EngineMatching::Place::preset, audioLock);
+        auto& rigMatcher = matching.getMatcher();
+        rigMatcher.setRecordedProfile (record (makeNoise (rate, 10.0, rig, 1), rate));
+        rigMatcher.setLoadedProfile (record (makeNoise (rate, 10.0, song, 2), rate));
+        matching.computeMatch (rate);
+        matching.setEnabled (true);
+
+        const auto getGuitar = [rate] (const Sound& sound)
+        {
+            const auto bands = measureBands (sound, rate);
+            return std::vector<double> (bands.begin() + 4, bands.begin() + 21); // 100 Hz to 4 kHz
+        };
+        const auto heard = correct (rigMatcher, makeNoise (rate, 30.0, rig, 3));
+        EXPECT_LT (compare (getGuitar (heard), getGuitar (makeNoise (rate, 30.0, song, 4))), 1.5) << rate;
+
+        const auto& curve = rigMatcher.getMatchingFilter()->getCurve();
+        const auto findBin = [&] (double hz) { return spectrumtools::findBin (hz, 2 * curve.length(), rate); };
+        EXPECT_LE (curve[findBin (50.0)], 1.2 * curve.findMax (findBin (80.0), findBin (240.0))) << rate;
+    }
 }
 
 TEST_F (ToneMatching, LearnsFromAQuietRecordingButNotFromSilence)

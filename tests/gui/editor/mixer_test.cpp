@@ -1,5 +1,6 @@
 // The mixers of the title bar, and how the sound of an instrument is recorded, named and used again.
 
+#include "engine/matching/actprofile.h"
 #include "gui/act/act_description_entry.h"
 #include "gui/act/input_act_reset_ir.h"
 #include "gui/act/mixerio_forced.h"
@@ -122,6 +123,40 @@ TEST_F (Mixers, InstrumentIsRecordedNamedAndUsed)
     new act_description_entry (editor.get(), editor.get(), nullptr);
     nameIt ("Red|Blue 1/2");
     EXPECT_TRUE (profiles.getChildFile ("Red-Blue 1-2.actprofile").existsAsFile()) << "as files can be called";
+}
+
+TEST_F (Mixers, SavedInstrumentGoesOnceThePlayerIsSure)
+{
+    alignedbuffer<double> spectrum (64);
+    spectrum.fill (1.0);
+    open();
+    for (const auto* const button : { "mixer_in", "mixer_instrument_modeler" })
+    {
+        for (const auto* const name : { "Blue", "Red" })
+            writeActProfile (profiles.getChildFile (name).withFileExtension ("actprofile"), 48000.0, spectrum);
+        auto& mixer = openDialog<mixerio_forced> (button);
+        auto& names = findList (mixer, "INPUT_SOURCE_PROFILES");
+        auto& remove = find (mixer, "user_profile_delete");
+        choose (names, "Record new profile");
+        EXPECT_TRUE (waitUntil ([&] { return !remove.isEnabled(); })) << button;
+
+        choose (names, "Blue");
+        ASSERT_TRUE (waitUntil ([&] { return remove.isEnabled(); })) << button;
+        for (const auto* const answer : { "Cancel", "Delete" })
+        {
+            EXPECT_TRUE (list (names).contains ("Blue")) << button;
+            mouse.click (remove);
+            ASSERT_TRUE (waitUntil ([&] { return findButton (answer) != nullptr; })) << button;
+            mouse.click (*findButton (answer));
+            ASSERT_TRUE (waitUntil ([&] { return findDialog<mindlessQuestionDialog>() == nullptr; })) << button;
+        }
+        EXPECT_FALSE (list (names).contains ("Blue")) << button;
+        EXPECT_FALSE (names.box.getText().contains ("Blue")) << button;
+        EXPECT_FALSE (profiles.getChildFile ("Blue.actprofile").exists()) << button;
+        EXPECT_TRUE (profiles.getChildFile ("Red.actprofile").exists()) << button;
+        mixer.closeDone();
+        ASSERT_TRUE (waitUntil ([this] { return findDialog<mixerio_forced>() == nullptr; }));
+    }
 }
 
 TEST_F (Mixers, RecordingThatIsClosedComesToNothing)
