@@ -160,22 +160,17 @@ void frequencymatcher::setEnabled (bool shouldMatch, juce::CriticalSection* audi
     const juce::ScopedLock sl (lock);
     if (enabled.exchange (shouldMatch) == shouldMatch)
         return;
-    if (shouldMatch && filter != nullptr)
-        filter->reset();
     old = updatePlaying();
 }
 
-/** Lets what plays follow the filter and the switch. Returns what is heard no more. Under both locks. */
+/** Lets what plays follow the filter and the switch. Returns what nobody needs any more. Under both locks. */
 std::shared_ptr<matchingfilter> frequencymatcher::updatePlaying()
 {
     const auto next = enabled && filter != nullptr && filter->isLoaded() ? filter : nullptr;
     heard = next != nullptr;
-    if (next == playing)
-        return {};
-
-    auto old = std::exchange (leaving, std::exchange (playing, next));
-    fadeLeft[0] = fadeLeft[1] = fadeLength;
-    return old;
+    if (std::exchange (isExchangeDue, next != playing) && next == playing && next != nullptr)
+        next->reset(); // switched off and on before anything played: it has rested since
+    return std::exchange (waiting, next);
 }
 
 void frequencymatcher::reset (juce::CriticalSection* audioLock)

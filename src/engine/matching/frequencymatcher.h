@@ -60,23 +60,19 @@ public:
     // The audio thread
     /** Adds to the recorded profile until that is long enough. `right` may be null. */
     void record (const float* left, const float* right, int count);
-    /** One sample of channel 0 or 1 through the correction. */
+    /** One sample of channel 0 or 1 through the correction. Channel 0 comes first. */
     float processSample (float x, int channel)
     {
-        const float wet = playing != nullptr ? playing->processSample (x, channel) : x;
-        int& left = fadeLeft[channel];
-        if (left == 0)
-            return wet;
-
-        const float old = leaving != nullptr ? leaving->processSample (x, channel) : x;
-        return wet + (old - wet) * (float) left-- / (float) fadeLength;
+        followUp (channel);
+        return play (x, channel);
     }
     /** The same in place. Costs nothing while there is no correction. */
     void processBlock (float* samples, int count, int channel)
     {
+        followUp (channel);
         if (playing != nullptr || fadeLeft[channel] > 0)
             for (int i = 0; i < count; ++i)
-                samples[i] = processSample (samples[i], channel);
+                samples[i] = play (samples[i], channel);
     }
 
     // Files in the folder of the profiles
@@ -112,6 +108,30 @@ private:
                   juce::CriticalSection* audioLock);
     std::shared_ptr<matchingfilter> updatePlaying();
 
+    /** Begins to fade into what waits. A fade that runs comes to its end first, or a turned knob would crackle. */
+    void followUp (int channel)
+    {
+        if (!isExchangeDue || channel != 0 || fadeLeft[0] > 0)
+            return;
+        isExchangeDue = false;
+        leaving.swap (playing);
+        playing.swap (waiting); // what left before is freed by another thread
+        if (playing != nullptr)
+            playing->reset();
+        fadeLeft[0] = fadeLeft[1] = fadeLength;
+    }
+    float play (float x, int channel)
+    {
+        const float wet = playing != nullptr ? playing->processSample (x, channel) : x;
+        int& left = fadeLeft[channel];
+        if (left == 0)
+            return wet;
+
+        const float old = leaving != nullptr ? leaving->processSample (x, channel) : x;
+        const float t = (float) left-- / (float) fadeLength;
+        return wet + (old - wet) * t * t * (3.0f - 2.0f * t); // gently, since the new one starts from silence
+    }
+
     const juce::String name;
     juce::CriticalSection lock;
     Profile recorded, loaded, third;
@@ -121,6 +141,7 @@ private:
 
     // Under the audio lock. Null passes the signal.
     static constexpr int fadeLength = 512;
-    std::shared_ptr<matchingfilter> playing, leaving;
+    std::shared_ptr<matchingfilter> playing, leaving, waiting;
+    bool isExchangeDue = false;
     int fadeLeft[2] = { 0, 0 };
 };

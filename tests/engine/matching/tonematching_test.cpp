@@ -332,6 +332,21 @@ TEST_F (ToneMatching, ChangesWithoutAClick)
         last = x;
     }
     EXPECT_LT (largestStep, 0.03f) << "the sine alone climbs by 0.0144";
+
+    // A knob is turned faster than the sound fades. Crackling shows where the sine itself has next to nothing.
+    double bend = 0.0, past[3] = {};
+    for (int i = 0; i < 96000; ++i)
+    {
+        if (i % 192 == 0)
+            matcher.setAmount (0.5 + 0.5 * std::sin (i * 0.0001), nullptr);
+        const double x = matcher.processSample (0.5f * (float) std::sin (i * 0.0288), 0);
+        if (i > 48000)
+            bend = std::max (bend, std::abs (x - 3.0 * past[0] + 3.0 * past[1] - past[2]));
+        past[2] = past[1];
+        past[1] = past[0];
+        past[0] = x;
+    }
+    EXPECT_LT (bend, 0.003);
 }
 
 TEST_F (ToneMatching, CountsOnlyLoudChunks)
