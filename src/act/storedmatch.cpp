@@ -4,8 +4,7 @@
 
 namespace
 {
-constexpr auto rateParameter = "StoredIRSR", levelParameter = "StoredIRFullLevel",
-               amountParameter = "StoredIRAmount";
+constexpr auto rateParameter = "StoredIRSR", levelParameter = "StoredIRFullLevel", amountParameter = "StoredIRAmount";
 }
 
 void StoredMatch::declareParameters (const matchingfilter& filter)
@@ -41,7 +40,7 @@ void StoredMatch::handOver (frequencymatcher& matcher)
     if (stored.isEmpty())
         return matcher.resampleMatchingFilter (rate, audioLock);
 
-    auto filter = std::make_shared<matchingfilter> (sampleRate, stored, amount, isFullLevel, juce::String(),
-                                                    matcher.getName());
+    auto filter =
+        std::make_shared<matchingfilter> (sampleRate, stored, amount, isFullLevel, juce::String(), matcher.getName());
     matcher.setMatchingFilter (rate != sampleRate ? filter->withSampleRate (rate) : std::move (filter), audioLock);
 }

@@ -26,8 +26,8 @@ alignedbuffer<float> unpack (const juce::MemoryBlock& stored)
     return samples;
 }
 
-/** The part of a minimum-phase impulse that can be heard, faded out at its end. Where the treble is lifted, it makes the
-    peak, and the bass comes long after it and far below. */
+/** The part of a minimum-phase impulse that can be heard, faded out at its end. Where the treble is lifted, it makes
+    the peak, and the bass comes long after it and far below. */
 alignedbuffer<float> trim (const alignedbuffer<double>& response)
 {
     const double threshold = response.findPeak() * decibels::toGain (-100.0);
@@ -116,8 +116,8 @@ std::shared_ptr<matchingfilter> matchingfilter::withAmount (double newAmount) co
     return std::shared_ptr<matchingfilter> (new matchingfilter (*this, sampleRate, newAmount));
 }
 
-/** Makes what plays from the whole correction. What the ear hears of an impulse is its spectrum, and that is the same at
-    every rate: resampled itself, it would fold or lose the treble. */
+/** Makes what plays from the whole correction. What the ear hears of an impulse is its spectrum, and that is the same
+    at every rate: resampled itself, it would fold or lose the treble. */
 void matchingfilter::shape()
 {
     curve = findCurve (original, originalRate);

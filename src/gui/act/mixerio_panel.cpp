@@ -182,8 +182,8 @@ void mixerio_panel::deleteProfile()
     const auto name = getChosenProfile();
     if (name.isEmpty())
         return showNotification ("Please select a file from the drop down box.");
-    askBefore (parent, &engine.getArchive(),
-               "This will delete the profile " + name + "\nThere is no way to undo.", "Delete profile", "Delete",
+    askBefore (parent, &engine.getArchive(), "This will delete the profile " + name + "\nThere is no way to undo.",
+               "Delete profile", "Delete",
                [panel = SafePointer<mixerio_panel> (this), name]
                {
                    if (panel == nullptr)

@@ -138,8 +138,8 @@ TEST_F (ToneMatching, MakesOneSoundLikeAnother)
         const auto wanted = measureBands (makeNoise (other, 30.0, bright, 4), other);
         EXPECT_LT (compare (measureBands (corrected, other), wanted), 1.0) << other;
     }
-    matcher.setMatchingFilter (std::make_shared<matchingfilter> (filter->getStoredRate(), filter->getStoredImpulse(), 1.0,
-                                                                 filter->isAtFullLevel(), "", "input_options"),
+    matcher.setMatchingFilter (std::make_shared<matchingfilter> (filter->getStoredRate(), filter->getStoredImpulse(),
+                                                                 1.0, filter->isAtFullLevel(), "", "input_options"),
                                nullptr);
     EXPECT_LT (compare (measureBands (correct (matcher, source), rate), target), 1.0);
 }
@@ -202,9 +202,9 @@ TEST_F (ToneMatching, AnInstrumentMatchedToItselfIsAsLoudAsBefore)
     const auto filter = matcher.getMatchingFilter();
     for (const auto& [isFullLevel, dB] : { std::pair (true, 0.0), { false, -6.02 } })
     {
-        matcher.setMatchingFilter (
-            std::make_shared<matchingfilter> (48000.0, filter->getStoredImpulse(), 1.0, isFullLevel, "", "input_options"),
-            nullptr);
+        matcher.setMatchingFilter (std::make_shared<matchingfilter> (48000.0, filter->getStoredImpulse(), 1.0,
+                                                                     isFullLevel, "", "input_options"),
+                                   nullptr);
         EXPECT_NEAR (measureLevel(), dB, 0.1);
         matcher.resampleMatchingFilter (96000.0, nullptr);
         EXPECT_NEAR (measureLevel(), dB, 0.5);
@@ -234,7 +234,7 @@ TEST_F (ToneMatching, DoesntMakeUpForWhatARecordingLacks)
 TEST_F (ToneMatching, AWholeSongMakesAGuitarNeitherBoomyNorFullOfHum)
 {
     // A cabinet lets hardly anything pass below 80 Hz or above 5 kHz, and the song has it all.
-    const std::initializer_list<const char*> rig{ "t=hp f=90 q=0.7",  "t=hp f=90 q=0.7",  "t=hp f=90 q=0.7",
+    const std::initializer_list<const char*> rig{ "t=hp f=90 q=0.7", "t=hp f=90 q=0.7", "t=hp f=90 q=0.7",
                                                   "t=lp f=4500 q=1", "t=lp f=4500 q=1", "t=lp f=4500 q=1",
                                                   "t=lp f=4500 q=1" },
         song{ "t=ls f=150 q=0.5 db=10" };
