@@ -3,6 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+namespace
+{
+constexpr double lowestHz = 25.0, highestHz = 800.0;
+constexpr double nearby = 0.03; // half a semitone
+} // namespace
+
 EngineTuner::EngineTuner()
     : hann ((size_t) windowLength), window ((size_t) windowLength), spectrum ((size_t) windowLength)
 {
@@ -32,18 +38,23 @@ juce::String EngineTuner::getNoteName (int index)
 
 void EngineTuner::prepare (double newSampleRate)
 {
-    sampleRate = newSampleRate;
-    lowPass.setup (4, sampleRate, 600.0, 0.25);
-    highPass.setup (4, sampleRate, 30.0, 0.25);
+    step = std::max (1, (int) std::lround (newSampleRate / 48000.0));
+    untilNext = 0;
+    sampleRate = newSampleRate / step;
+    lowPass.setup (4, newSampleRate, 600.0, 0.25);
+    highPass.setup (4, sampleRate, lowestHz, 0.25);
     lowPass.clear();
     highPass.clear();
+    harmonic = 1;
     tuneBandPass (80.0);
-    bandPass.clearHistory();
+    for (auto& filter : bandPass)
+        filter.clearHistory();
 
     windowFill = 0;
     frequency = 80.0;
-    sampleCount = lastCrossing = 0.0;
-    previous = 0.0f;
+    sampleCount = 0;
+    lastCrossing = 0.0;
+    previous = 0.0;
     steadinessCount = 0;
 
     shownFrequency = 80.0;
@@ -53,12 +64,21 @@ void EngineTuner::prepare (double newSampleRate)
 
 void EngineTuner::tuneBandPass (double hz)
 {
-    if (bandPass.type != "bp")
-        bandPass.setType ("bp");
-    bandPass.sampleRate = sampleRate;
-    bandPass.frequency = hz;
-    bandPass.q = 5.0;
-    bandPass.updateCoefficients();
+    for (auto& filter : bandPass)
+    {
+        if (filter.type != "bp")
+            filter.setType ("bp");
+        filter.sampleRate = sampleRate;
+        filter.frequency = hz;
+        filter.q = 5.0;
+        filter.updateCoefficients();
+    }
+}
+
+/** Whether the filter is tuned to that frequency, or so. */
+bool EngineTuner::isNear (double hz, double tolerance) const
+{
+    return std::abs (hz / bandPass[0].frequency - 1.0) < tolerance;
 }
 
 void EngineTuner::process (const float* left, const float* right, int count)
@@ -66,32 +86,22 @@ void EngineTuner::process (const float* left, const float* right, int count)
     if (!active || left == nullptr)
         return;
 
+    std::array<float, 256> block;
     for (int start = 0; start < count;)
     {
-        // Up to the end of the analysis window, which also serves as the working block.
-        const int n = std::min (count - start, windowLength - windowFill);
-        float* block = window.data() + windowFill;
+        const int n = std::min (count - start, (int) block.size());
         for (int i = 0; i < n; ++i)
-            block[i] = left[start + i] + (right != nullptr ? right[start + i] : 0.0f);
-        lowPass.processChannel (n, block);
-        highPass.processChannel (n, block);
+            block[(size_t) i] = left[start + i] + (right != nullptr ? right[start + i] : 0.0f);
+        lowPass.processChannel (n, block.data());
 
-        for (int i = 0; i < n; ++i)
-        {
-            const float e = bandPass.processSample (block[i], 0);
-            if (e > 0.0f && previous < 0.0f)
-                crossed (sampleCount - previous / (e - previous));
-            previous = e;
-            sampleCount += 1.0;
-        }
-
+        int taken = 0;
+        for (; untilNext < n; untilNext += step)
+            block[(size_t) taken++] = block[(size_t) untilNext];
+        untilNext -= n;
+        highPass.processChannel (taken, block.data());
+        for (int i = 0; i < taken; ++i)
+            listen (block[(size_t) i]);
         start += n;
-        windowFill += n;
-        if (windowFill == windowLength)
-        {
-            estimatePitch();
-            windowFill = 0;
-        }
     }
 
     float sum = 0.0f;
@@ -100,13 +110,29 @@ void EngineTuner::process (const float* left, const float* right, int count)
     lock = steadinessCount > 0 ? std::min (sum / (float) steadinessCount, 1.0f) : 0.0f;
 }
 
+void EngineTuner::listen (float x)
+{
+    const double e = bandPass[1].processSample (bandPass[0].processSample (x, 0), 0);
+    if (e > 0.0 && previous < 0.0)
+        crossed ((double) sampleCount - previous / (e - previous));
+    previous = e;
+
+    if (sampleCount++ % windowStep == 0)
+        window[(size_t) windowFill++] = x;
+    if (windowFill == windowLength)
+    {
+        estimatePitch();
+        windowFill = 0;
+    }
+}
+
 void EngineTuner::crossed (double time)
 {
-    const double measured = sampleRate / std::max (time - lastCrossing, 1.0);
+    const double passed = sampleRate / std::max (time - lastCrossing, 1.0), measured = passed / harmonic;
     lastCrossing = time;
 
     const double smoothed = 0.9 * frequency + 0.1 * measured;
-    if (smoothed < 35.0 || smoothed > 800.0)
+    if (!isNear (passed, 0.2) || smoothed < lowestHz || smoothed > highestHz)
     {
         steadinessCount = 0;
         return;
@@ -147,41 +173,64 @@ void EngineTuner::findNote()
     cents = 1200.0 * std::log2 (frequency / *nearest);
 }
 
-/** Looks for the strongest bin, with high ones counting less. When there is no more than a trace of sound an octave
-    below it, it is the fundamental; else the search goes on lower down, over what the last one left. */
-void EngineTuner::estimatePitch()
+/** How long the sound takes to repeat itself, in samples of the window; 0 if it doesn't. The distance between harmonics
+    tells it, too, where the pickup hardly hears the fundamental. */
+double EngineTuner::findPeriod()
 {
     for (int i = 0; i < windowLength; ++i)
         window[(size_t) i] *= hann[(size_t) i];
     fft.doFft (spectrum.data(), window.data());
-
-    float* const bins = spectrum.data();
-    const float* const imaginary = bins + windowLength / 2;
-
-    int firstPeak = 0, peak = 0;
-    int limit = windowLength / 2;
-    for (int search = 0; search < 4; ++search)
+    constexpr size_t half = windowLength / 2;
+    for (size_t i = 0; i < half; ++i)
     {
-        peak = 1;
-        for (int j = 1; j < limit; ++j)
-        {
-            bins[j] = std::sqrt (bins[j] * bins[j] + imaginary[j] * imaginary[j]) / (float) j;
-            if (bins[j] > bins[peak])
-                peak = j;
-        }
-        if (search == 0)
-            firstPeak = peak;
-        if (bins[peak] > 16.0f * bins[peak / 2])
-            break;
-        limit = (int) (0.75 * peak);
-        if (search == 3 || limit < 2)
-        {
-            peak = firstPeak;
-            break;
-        }
+        spectrum[i] = i > 0 ? std::hypot (spectrum[i], spectrum[half + i]) : 0.0f;
+        spectrum[half + i] = 0.0f;
     }
 
-    const double hz = peak * sampleRate / windowLength;
-    if (hz > 35.0 && hz != bandPass.frequency)
-        tuneBandPass (hz);
+    // From here on each value says how much the sound is like itself that many samples later.
+    auto& likeness = window;
+    fft.doIfft (spectrum.data(), likeness.data());
+    const auto end = likeness.begin() + (int) (sampleRate / windowStep / lowestHz) + 2;
+    const auto first = std::find_if (likeness.begin(), end, [] (float x) { return x < 0.0f; });
+    const float most = first != end ? *std::max_element (first, end) : 0.0f;
+    if (most < 0.3f * likeness[0])
+        return 0.0;
+
+    // It is like itself after two periods, too.
+    const auto peak =
+        std::find_if (first, end, [&] (const float& x) { return x > 0.85f * most && x >= (&x)[-1] && x > (&x)[1]; });
+    if (peak == end)
+        return 0.0;
+    return (double) (peak - likeness.begin()) + 0.5 * (peak[1] - peak[-1]) / (2.0f * peak[0] - peak[-1] - peak[1]);
+}
+
+/** One that stands out enough for its zero crossings to be heard: the present one if it will do, or the lowest. */
+int EngineTuner::findClearHarmonic (double hz) const
+{
+    std::array<float, 4> levels{};
+    for (size_t i = 1; i < levels.size(); ++i)
+    {
+        const auto bin = spectrum.begin() + std::lround ((double) i * hz * windowLength * windowStep / sampleRate);
+        levels[i] = std::max ({ bin[-1], bin[0], bin[1] });
+    }
+    const float enough = 0.1f * *std::max_element (levels.begin(), levels.end());
+    if (isNear (harmonic * hz, nearby) && levels[(size_t) harmonic] >= enough)
+        return harmonic;
+    return (int) (std::find_if (levels.begin() + 1, levels.end(), [=] (float x) { return x >= enough; }) -
+                  levels.begin());
+}
+
+void EngineTuner::estimatePitch()
+{
+    const double period = findPeriod();
+    if (period == 0.0)
+        return;
+    const double hz = sampleRate / windowStep / period;
+    const int clear = findClearHarmonic (hz);
+    if (isNear (clear * hz, nearby))
+        return;
+    harmonic = clear;
+    tuneBandPass (clear * hz);
+    if (std::abs (frequency / hz - 1.0) > nearby) // another string, not one that is being tuned
+        frequency = hz;
 }

@@ -5,8 +5,8 @@
 #include "dsp/genfilter.h"
 #include <atomic>
 
-/** Finds the note that a string sounds. A spectrum over a third of a second finds the fundamental and tunes a narrow
-    filter to it; the time between the zero crossings behind that filter gives the pitch to a fraction of a cent. */
+/** Finds the note that a string sounds. Every third of a second it looks how long the sound takes to repeat itself, and
+    tunes a narrow filter to that. The time between zero crossings behind it gives the pitch to a fraction of a cent. */
 class EngineTuner
 {
 public:
@@ -32,12 +32,16 @@ public:
     static juce::String getNoteName (int index);
 
 private:
-    static constexpr int windowLength = 16384;
+    static constexpr int windowLength = 2048, windowStep = 8;
 
+    void listen (float x);
     void crossed (double time);
     void findNote();
     void estimatePitch();
+    double findPeriod();
+    int findClearHarmonic (double hz) const;
     void tuneBandPass (double hz);
+    bool isNear (double hz, double tolerance) const;
 
     std::atomic<bool> active{ false };
     std::atomic<double> referenceHz{ 440.0 };
@@ -45,19 +49,24 @@ private:
     std::atomic<int> note{ -1 }; ///< none was heard yet
 
     std::array<double, noteCount> noteFrequencies{};
-    double sampleRate = 44100.0;
+
+    // Whatever the sample rate is, strings sound at the same frequencies: only some of the samples are needed.
+    double sampleRate = 44100.0; ///< of those that are taken
+    int step = 1, untilNext = 0;
 
     DesignedFilter<chebyshev1LowPass, 1> lowPass;
     DesignedFilter<chebyshev1HighPass, 1> highPass;
-    genfilter<float> bandPass;
+    std::array<genfilter<double>, 2> bandPass; ///< one after the other
+    int harmonic = 1;                          ///< that passes them
 
     ffft::FFTReal<float> fft{ windowLength };
     std::vector<float> hann, window, spectrum;
     int windowFill = 0;
 
     double frequency = 80.0; // smoothed
-    double sampleCount = 0.0, lastCrossing = 0.0;
-    float previous = 0.0f;
+    juce::int64 sampleCount = 0;
+    double lastCrossing = 0.0;
+    double previous = 0.0;
 
     /** How little the pitch moved at each of the last crossings, oldest first, to the twentieth power. */
     std::array<float, 200> steadiness{};

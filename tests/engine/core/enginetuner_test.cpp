@@ -1,0 +1,59 @@
+#include "engine/core/enginetuner.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+struct Instrument
+{
+    const char* name;
+    double fundamental; ///< how much the pickup and what follows it leave of each string's own note
+    double stiffness;   ///< how sharp the harmonics are
+    double hum;         ///< of the mains, against the string
+};
+
+std::vector<float> playString (const Instrument& instrument, double hz, double rate)
+{
+    std::vector<float> sound ((size_t) (1.5 * rate));
+    const auto add = [&] (double tone, double level, double decay)
+    {
+        const double turn = juce::MathConstants<double>::twoPi * tone;
+        for (size_t i = 0; i < sound.size(); ++i)
+        {
+            const double time = (double) i / rate;
+            sound[i] += (float) (0.1 * level * std::exp (-decay * time) * std::sin (turn * time + tone));
+        }
+    };
+    for (int i = 1; i <= 12; ++i)
+        add (hz * i * std::sqrt ((1 + instrument.stiffness * i * i) / (1 + instrument.stiffness)),
+             i == 1 ? instrument.fundamental : 1.0 / i, 0.3 + 0.1 * i);
+    for (const int i : { 1, 3, 5 })
+        add (50.0 * i, instrument.hum / i, 0);
+    return sound;
+}
+} // namespace
+
+TEST (Tuner, HearsEveryStringAtEverySampleRate)
+{
+    const std::pair<const char*, double> strings[] = { { "B 0", 30.87 },  { "E 1", 41.20 }, { "A 1", 55.00 },
+                                                       { "D 2", 73.42 },  { "E 2", 82.41 }, { "A 2", 110.00 },
+                                                       { "G 3", 196.00 }, { "E 4", 329.63 } };
+    for (const auto& instrument : { Instrument{ "plain", 1.0, 0.00005, 0.0 },
+                                    { "weak fundamental", 0.03, 0.0001, 0.0 },
+                                    { "no fundamental", 0.0, 0.0001, 0.0 },
+                                    { "stiff", 0.5, 0.0005, 0.0 },
+                                    { "with hum", 1.0, 0.00005, 0.01 } })
+        for (const double rate : { 44100.0, 96000.0, 192000.0 })
+            for (const auto& [note, hz] : strings)
+            {
+                EngineTuner tuner;
+                tuner.prepare (rate);
+                tuner.setActive (true);
+                const auto sound = playString (instrument, hz, rate);
+                for (size_t start = 0; start + 100 <= sound.size(); start += 100)
+                    tuner.process (sound.data() + start, nullptr, 100);
+                EXPECT_EQ (tuner.getNoteName(), note) << instrument.name << " at " << rate;
+                EXPECT_NEAR (tuner.getCents(), 0.0, 5.0) << note << ", " << instrument.name << " at " << rate;
+                EXPECT_GT (tuner.getLock(), 0.7) << note << ", " << instrument.name << " at " << rate;
+            }
+}
