@@ -51,6 +51,8 @@ void ChainPlayer::playSubChain (const ModuleChains::SubChain& modules, Way& w, s
         auto& module = placed->get();
         const bool plays = r.solo != nullptr ? &module == r.solo : module.isActive (r.isMatched);
         const int role = r.solo != nullptr ? 0 : module.getSplitRole();
+        if (&module == r.solo)
+            module.wake(); // it may play something of its own, whatever comes in
 
         // The markers of a split lead the sound on its way even while they are switched off.
         if (role == 7)
