@@ -90,6 +90,7 @@ private:
     void startResponse();
     bool canFitGain() const;
     void matchTone();
+    void startPostAnalysis (Phase run, int number);
     void rememberCharacter() { character = circuit.getModuleParameter ("CHARACTER"); }
     juce::NamedValueSet findSettledValues() const;
     /** From now on, presets keep the present clone with these values, or with the module's own ones. */
@@ -116,6 +117,7 @@ private:
     bool isThird() const { return generation == Rules::third; }
     bool isReadyToBegin() const;
     bool hasSecondaryGain() const;
+    bool isForBass() const { return isThird() && getChannel() == 3; }
     bool isCleanOrBass() const;
     juce::String getProfileName() const;
     void chooseFile (const juce::String& title, const juce::String& folderKey, const juce::String& name, int flags,

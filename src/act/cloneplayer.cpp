@@ -1,7 +1,6 @@
 #include "act/cloneplayer.h"
 
 #include "act/cliptools.h"
-#include "act/testtone.h"
 #include "circuit/circuitinterface.h"
 
 ClonePlayer::ClonePlayer (II_circuit& owner) : circuit (owner) {}
@@ -14,6 +13,8 @@ const char* ClonePlayer::getDialogId (Phase run)
             return "actprofiler_warble_software";
         case Phase::response:
             return "actprofiler_test_software";
+        case Phase::loudness:
+            return "actprofiler_loudness_software";
         case Phase::demo:
             return "actprofiler_demo_software";
         case Phase::playback:
@@ -56,9 +57,11 @@ float ClonePlayer::process (float x)
         case Phase::silent:
             return 0.0f;
         case Phase::dynamics:
-            return record (dynamics, x, 0.0);
+            return record (dynamics, x, 0.0, 100.0);
+        case Phase::loudness:
+            return record (loudness, playClone (x), 0.0, 50.0);
         case Phase::demo:
-            return record (demo, playClone (x), 50.0);
+            return record (demo, playClone (x), 50.0, 100.0);
 
         case Phase::response:
         {
@@ -69,7 +72,7 @@ float ClonePlayer::process (float x)
             }
             response->addSample (x);
             report (100.0 * response->getProgress());
-            const float y = responseSignal[position] * testtone::guitarPeak;
+            const float y = responseSignal[position];
             position = position + 1 < responseSignal.length() ? position + 1 : 0;
             return y;
         }
@@ -97,7 +100,7 @@ float ClonePlayer::playClone (float x)
     return y;
 }
 
-float ClonePlayer::record (Passage& run, float x, double progressFrom)
+float ClonePlayer::record (Passage& run, float x, double progressFrom, double progressTo)
 {
     const int length = run.played.length();
     if (position >= length)
@@ -106,8 +109,8 @@ float ClonePlayer::record (Passage& run, float x, double progressFrom)
         return 0.0f;
     }
     run.answer[position] = x;
-    const float y = run.played[position++] * testtone::guitarPeak;
-    report (progressFrom + (100.0 - progressFrom) * position / length);
+    const float y = run.played[position++];
+    report (progressFrom + (progressTo - progressFrom) * position / length);
     return y;
 }
 

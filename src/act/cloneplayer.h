@@ -18,6 +18,7 @@ public:
         silent,
         dynamics, ///< records how the amplifier answers the playing
         response, ///< records its tone
+        loudness, ///< records how loud the clone is
         demo,     ///< records what the clone makes of the demonstration
         playback  ///< lets the player compare
     };
@@ -37,19 +38,20 @@ public:
     /** The identifier of the dialog that shows a run. */
     static const char* getDialogId (Phase run);
 
+    /** In volts, as a guitar plays. */
     struct Passage
     {
         alignedbuffer<float> played, answer;
     };
 
     // Change only while silent.
-    Passage dynamics, demo;
+    Passage dynamics, loudness, demo;
     alignedbuffer<float> responseSignal, comparison;
     frequencymatcher::Profile response; ///< of the amplifier, until it is long enough
     frequencymatcher matcher{ "amp_profiler" };
 
 private:
-    float record (Passage& run, float x, double progressFrom);
+    float record (Passage& run, float x, double progressFrom, double progressTo);
     void report (double progress);
     void finish();
     float playClone (float x);

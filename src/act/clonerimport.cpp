@@ -173,16 +173,17 @@ juce::String AmplifierCloner::importTestRecording (const alignedbuffer<float>& c
     const double rate = circuit.sampleRate;
     const auto cut = [&] (const ClipSection& s) { return cliptools::cut (clip, s.start, s.length); };
     // Exactly as long as it was played, so that the tone is heard in the same moments as that of the simulation
-    const auto cutAnswer = [&] (const ClipSection& s)
+    const auto cutAnswer = [&] (const ClipSection& s, const alignedbuffer<float>& part)
     {
-        const auto& part = player.dynamics.played;
         const auto section = cut (s);
         return cliptools::cut (section, cliptools::findPlaying (part, section), part.length());
     };
     Material played;
     played.needsStreaming = true;
-    played.demo = testtone::loadDemo (isThird() && getChannel() == 3, rate);
+    played.demo = testtone::loadDemo (isForBass(), rate);
     played.dynamics = played.response = isThird() ? testtone::loadGuitarPart (rate) : played.demo;
+    if (isForBass()) // whose lowest notes no guitar has
+        cliptools::append (played.response, played.demo);
     if (const auto problem = startSequence (std::move (played)); problem.isNotEmpty())
         return problem;
 
@@ -196,10 +197,11 @@ juce::String AmplifierCloner::importTestRecording (const alignedbuffer<float>& c
     listen (*noise, hiss);
     noise->loadFromFile (0.0, true);
     target->setThresholdDb (getMeanLevelDb (*noise) + 6.0);
-    // The short part sounds twice, as in the simulation.
-    auto answer = cutAnswer (isThird() ? sections.wobble : sections.demo);
+    // As often as in the simulation: what is short sounds twice there.
+    const auto &part = player.dynamics.played, &demo = player.demo.played;
+    auto answer = isThird() ? cutAnswer (sections.wobble, part) : cutAnswer (sections.demo, demo);
     if (isThird())
-        cliptools::append (answer, cutAnswer (sections.response));
+        cliptools::append (answer, isForBass() ? cutAnswer (sections.demo, demo) : cutAnswer (sections.response, part));
     if (!listen (*target, answer))
         return tooQuiet;
     target->loadFromFile (1.0, true);

@@ -2,6 +2,7 @@
 // follows it is decided here.
 
 #include "act/amplifiercloner.h"
+#include "act/testtone.h"
 #include "common/decibels.h"
 #include "common/numbers.h"
 #include "common/userdoor.h"
@@ -16,8 +17,8 @@ constexpr double stepsPerDb = 6.0;                          // of the distance
 // As long as an amplifier is clean, its touch hardly tells how hard it is driven. In doubt it is cleaner.
 constexpr double doubtDb = 0.05;
 constexpr auto levelControl = "MASTER_COMPENSATOR";
-constexpr double chordDb = -17.5; // as loud as the presets that come with the system
-constexpr double silenceDb = -40.0;
+constexpr double usualDb = -23.5; // of the presets that come with the system, when they play the same
+constexpr double silenceDb = -80.0;
 
 juce::String describePass (int number)
 {
@@ -38,12 +39,16 @@ juce::String AmplifierCloner::startSequence (Material played)
     if (played.response.length() == 0 || played.dynamics.length() == 0 || played.demo.length() == 0)
         return "The data folder holds no test recordings, so the sequence can't start.";
 
+    for (auto* const signal : { &played.response, &played.dynamics, &played.demo })
+        signal->normaliseToPeak (testtone::guitarPeak);
+    auto levelSong = testtone::loadLevelSong (isForBass(), rate);
     {
         const EngineHold hold (circuit.getModule());
         player.start (Phase::silent);
         player.responseSignal = std::move (played.response);
-        for (auto& [passage, signal] :
-             { std::pair (&player.dynamics, &played.dynamics), { &player.demo, &played.demo } })
+        for (auto& [passage, signal] : { std::pair (&player.dynamics, &played.dynamics),
+                                         { &player.loudness, &levelSong },
+                                         { &player.demo, &played.demo } })
         {
             passage->played = std::move (*signal);
             passage->answer.allocate (passage->played.length());
@@ -69,8 +74,9 @@ juce::String AmplifierCloner::startSequence (Material played)
                                          { "MODULE_FRIENDLY_NAME", before.name },
                                          { "CHARACTER", hasState() && !character.isVoid() ? character : present } });
     if (!refining)
-        for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR", levelControl })
+        for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR" })
             circuit.setModuleParameter (control, 1.0, false, false);
+    circuit.setModuleParameter (levelControl, 1.0, false, false);
     recordedAnalysis.reset();
     passes.clear();
     passKnobs.clear();
@@ -134,7 +140,7 @@ void AmplifierCloner::endSequence()
     player.matcher.setRecordedProfile (nullptr);
     player.matcher.setThirdProfile (nullptr);
     player.response = nullptr;
-    player.dynamics = player.demo = {};
+    player.dynamics = player.loudness = player.demo = {};
     for (auto* const unused : { &player.responseSignal, &player.comparison, &loadedClip, &recordedDemo })
         *unused = {};
 }
@@ -209,6 +215,8 @@ void AmplifierCloner::finishStep (const juce::String& id, const juce::String& re
         judgeDynamics();
     else if (id == "actprofiler_test_software")
         matchTone();
+    else if (id == "actprofiler_loudness_software")
+        startPostAnalysis (Phase::demo, 2);
 }
 
 void AmplifierCloner::judgeDynamics()
@@ -283,7 +291,12 @@ void AmplifierCloner::matchTone()
     player.matcher.setEnabled (true, audioLock);
     isMatched = true;
     rememberCharacter();
-    startRun (Phase::demo, clipBatchCount < 2 ? "Post analysis (2/2)" : "Post analysis...");
+    startPostAnalysis (Phase::loudness, 1);
+}
+
+void AmplifierCloner::startPostAnalysis (Phase run, int number)
+{
+    startRun (run, clipBatchCount < 2 ? "Post analysis (" + juce::String (number) + "/2)" : "Post analysis...");
 }
 
 /** Whoever changes from a preset to a new clone must not become louder, or drown. */
@@ -294,14 +307,12 @@ juce::NamedValueSet AmplifierCloner::findSettledValues() const
     if ((double) circuit.getParameter ("fMaster") == 0.0 && (double) circuit.getParameter ("fPrimaryGain") > 0.0)
         values.set ("MASTER", before.knobs.master);
 
-    // The hardest chord tells most: how much is softer, or silent, depends on the demonstration.
-    const std::span heard (player.demo.answer.begin(), player.demo.answer.end());
-    const auto length = (size_t) (0.1 * analysedRate);
-    double loudestDb = silenceDb;
-    for (size_t start = 0; start + length <= heard.size(); start += length)
-        loudestDb = std::max (loudestDb, measureLoudness (heard.subspan (start, length), analysedRate));
-    if (loudestDb > silenceDb)
-        values.set (levelControl, decibels::toGain (chordDb - loudestDb));
+    // Whoever doesn't wait for the end has heard a part of it.
+    std::span heard (player.loudness.answer.begin(), player.loudness.answer.end());
+    while (!heard.empty() && heard.back() == 0.0f)
+        heard = heard.first (heard.size() - 1);
+    if (const double loudness = measureLoudness (heard, analysedRate); loudness > silenceDb)
+        values.set (levelControl, decibels::toGain (usualDb - loudness));
     return values;
 }
 

@@ -25,6 +25,16 @@ alignedbuffer<float> loadDemo (bool forBass, double rate)
                                    (int) (0.2 * rate));
 }
 
+alignedbuffer<float> loadLevelSong (bool forBass, double rate)
+{
+    alignedbuffer<float> song;
+    if (!forBass)
+        song = loadGuitarPart (rate);
+    cliptools::append (song, loadDemo (forBass, rate));
+    song.normaliseToPeak (0.25f);
+    return song;
+}
+
 alignedbuffer<float> make (bool forBass)
 {
     const auto part = loadGuitarPart (sampleRate), demo = loadDemo (forBass, sampleRate);

@@ -22,4 +22,7 @@ alignedbuffer<float> loadDemo (bool forBass, double rate);
 
 /** Empty when the templates aren't installed. */
 alignedbuffer<float> make (bool forBass);
+
+/** Music to be made equally loud with: somebody who plays hard, with peaks of -12 dBFS. */
+alignedbuffer<float> loadLevelSong (bool forBass, double rate);
 } // namespace testtone

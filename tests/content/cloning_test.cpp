@@ -90,7 +90,7 @@ alignedbuffer<float> atLevel (alignedbuffer<float> sound, float peak)
 }
 
 /** Through an amplifier, a cabinet and a microphone. */
-alignedbuffer<float> record (const juce::String& amplifier, alignedbuffer<float> sound)
+alignedbuffer<float> record (const juce::String& amplifier, alignedbuffer<float> sound, bool onBass = false)
 {
     for (const auto& name : { amplifier, juce::String ("Cabinet") })
     {
@@ -99,6 +99,8 @@ alignedbuffer<float> record (const juce::String& amplifier, alignedbuffer<float>
         options.name = name;
         options.rate = rate;
         const auto player = createModulePlayer (options);
+        if (onBass && name == "Cabinet")
+            player->change ("CABINET", "8x10 Bass");
         player->prepare();
         for (int start = 0; start < sound.length(); start += 512)
         {
@@ -119,16 +121,15 @@ double measureDistortion (const alignedbuffer<float>& sound)
     return 10.0 * std::log10 (power) - 20.0 * std::log10 (::measureTone (note, 440.0, rate));
 }
 
-/** In dB, with the phrase that all presets are equally loud with. */
+/** In dB, with music that all presets are equally loud with. */
 double findLoudness (CloneRig& rig)
 {
-    const auto phrase = playPhrase (rate);
-    alignedbuffer<float> sound ((int) phrase.size());
-    std::copy (phrase.begin(), phrase.end(), sound.begin());
+    auto sound = testtone::loadLevelSong (false, rate);
     rig.play (sound);
+    EXPECT_LT (sound.findPeak(), 0.75f) << "the limiter works";
     return measureLoudness (std::span<const float> (sound.begin(), sound.end()), rate);
 }
-constexpr double usualLoudness = -21.0; // of the presets that come with the system
+constexpr double usualLoudness = -24.0; // of the presets that come with the system
 
 class Cloning : public testing::Test
 {
@@ -142,10 +143,11 @@ protected:
     ~Cloning() override { folder.getFile().deleteRecursively(); }
 
     /** The recorder may be started late, and the amplifier hisses: 60 dB below its peaks, or more. */
-    juce::File recordTake (const juce::String& amplifier, double secondsLate = 0.0, float loudestHiss = 0.001f)
+    juce::File recordTake (const juce::String& amplifier, double secondsLate = 0.0, float loudestHiss = 0.001f,
+                           bool onBass = false)
     {
         const auto file = folder.getFile().getChildFile (amplifier + ".wav");
-        auto take = record (amplifier, atLevel (testtone::make (false), testtone::guitarPeak));
+        auto take = record (amplifier, atLevel (testtone::make (onBass), testtone::guitarPeak), onBass);
         SmallRandom random;
         for (const float hiss = loudestHiss * take.findPeak(); auto& x : take)
             x += hiss * (float) (random.next() * 2.0 / SmallRandom::largest - 1.0);
@@ -168,7 +170,8 @@ double getCpuSeconds()
 enum Character
 {
     clean,
-    crunch
+    crunch,
+    bass = 3
 };
 } // namespace
 
@@ -190,7 +193,7 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
         CloneRig rig (rate);
         rig.clone (recordTake (amplifier, secondsLate), nearest);
         EXPECT_LE (rig.cloner->getPasses().size(), 15u);
-        EXPECT_NEAR (findLoudness (rig), usualLoudness, 3.0) << amplifier;
+        EXPECT_NEAR (findLoudness (rig), usualLoudness, 1.0) << amplifier;
 
         // As loud as the recording that it was cloned with, 12 dB softer, and 10 dB harder
         struct Playing
@@ -214,6 +217,23 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
             EXPECT_LT (compare (measureTouch (first), measureTouch (clone)), 0.15) << "from another take";
         }
     }
+}
+
+TEST_F (Cloning, ABassCloneIsNoHeavierThanItsAmplifier)
+{
+    CloneRig rig (rate);
+    rig.clone (recordTake ("Bedrock", 0.0, 0.001f, true), bass);
+    const auto song = playBassSong (rate);
+    alignedbuffer<float> playing ((int) song.size());
+    std::copy (song.begin(), song.end(), playing.begin());
+    playing.normaliseToPeak (testtone::guitarPeak);
+    auto clone = playing;
+    rig.play (clone);
+
+    // From the lowest note on; the volumes may differ.
+    const auto expected = measureTone (record ("Bedrock", playing, true), -14, 4), heard = measureTone (clone, -14, 4);
+    EXPECT_LT (compare (expected, heard), 0.8);
+    EXPECT_NEAR (heard[0] - heard[6], expected[0] - expected[6], 1.5);
 }
 
 TEST_F (Cloning, TheTestTonesAreFoundInAnyRoom)
@@ -305,7 +325,7 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
         EXPECT_NEAR (findLoudness (rig), usualLoudness, 3.0) << module << ", new";
         rig.clone (file, crunch);
         const double loudness = findLoudness (rig);
-        EXPECT_NEAR (loudness, usualLoudness, 3.0) << module;
+        EXPECT_NEAR (loudness, usualLoudness, 1.0) << module;
         EXPECT_EQ (rig.module->getParameter ("MODULE_FRIENDLY_NAME").toString(), "Song") << module;
         auto clone = playing;
         rig.play (clone);
@@ -330,8 +350,10 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
         EXPECT_EQ ((int) rig.cloner->getCircuit().getParameterRaw ("iCanRefineStatic"), 1);
         rig.cloner->getCircuit().parameterChanged ("iInitiateStaticTestRefine", 1);
         EXPECT_TRUE (rig.cloner->isAnalysing());
+        EXPECT_EQ ((double) rig.module->getParameter ("MASTER_COMPENSATOR"), 1.0) << "or the comparison is too soft";
         rig.finish();
         EXPECT_TRUE (rig.cloner->getPasses().empty());
+        EXPECT_NEAR (findLoudness (rig), loudness, 1.0) << module;
 
         // Whoever turns the gain and loads the recording again keeps it. Another one starts from the middle, but where
         // the gain is set by ear.
