@@ -20,26 +20,46 @@ public:
         restart();
         FLAC__stream_decoder_process_until_end_of_metadata (decoder.get());
 
-        if (sampleRate > 0 && lengthInSamples == 0) // not every encoder knows it in time
+        while (sampleRate > 0 && soundEnd == 0 && decodeBlock() > 0)
         {
-            while (const int length = decodeBlock())
-                lengthInSamples += length;
-            restart();
         }
+        if (soundEnd == 0)
+            lengthInSamples = 0; // whatever it promises, nothing can be decoded
+        else if (const auto begin = soundEnd - blockLength; lengthInSamples == 0)
+            lengthInSamples = findEnd() - begin;
+        restart();
     }
 
 private:
+    /** Not every encoder knows the length in time, but each frame says where it stands. Decoding them all would take
+        seconds: a small file can hold hours of silence. */
+    juce::int64 findEnd()
+    {
+        const auto fileEnd = input->getTotalLength();
+        soundEnd = 0;
+        for (juce::int64 part = 1024; soundEnd == 0 && part < 4 * fileEnd; part *= 4)
+        {
+            input->setPosition (std::max (fileStart, fileEnd - part));
+            FLAC__stream_decoder_flush (decoder.get());
+            while (decodeBlock() > 0)
+            {
+            }
+        }
+        return soundEnd;
+    }
+
     void restart() override
     {
         input->setPosition (fileStart);
         decoder.reset (FLAC__stream_decoder_new());
         FLAC__stream_decoder_init_stream (decoder.get(), readStream, nullptr, nullptr, nullptr, nullptr, takeFrame,
-                                          takeFormat, ignoreError, this);
+                                          takeFormat, takeError, this);
     }
 
     int decodeBlock() override
     {
         blockLength = 0;
+        isDamaged = false;
 
         while (blockLength == 0 && FLAC__stream_decoder_get_state (decoder.get()) < FLAC__STREAM_DECODER_END_OF_STREAM)
             if (!FLAC__stream_decoder_process_single (decoder.get()))
@@ -91,10 +111,16 @@ private:
         }
 
         self.blockLength = static_cast<int> (header.blocksize);
+        if (!self.isDamaged) // else it is silence
+            self.soundEnd = static_cast<juce::int64> (header.number.sample_number) + self.blockLength;
         return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE;
     }
 
-    static void ignoreError (const FLAC__StreamDecoder*, FLAC__StreamDecoderErrorStatus, void*) {}
+    static void takeError (const FLAC__StreamDecoder*, FLAC__StreamDecoderErrorStatus error, void* reader)
+    {
+        if (error == FLAC__STREAM_DECODER_ERROR_STATUS_FRAME_CRC_MISMATCH)
+            static_cast<FlacReader*> (reader)->isDamaged = true;
+    }
 
     struct Deleter
     {
@@ -105,6 +131,8 @@ private:
     std::unique_ptr<FLAC__StreamDecoder, Deleter> decoder;
     std::vector<std::vector<int>> block; ///< of each channel, with the highest bit in its place
     int blockLength = 0;
+    bool isDamaged = false;   ///< the frame that is decoded
+    juce::int64 soundEnd = 0; ///< of the last whole frame, in samples
 };
 
 } // namespace

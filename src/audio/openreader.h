@@ -9,7 +9,7 @@ juce::AudioFormatReader* openReader (juce::InputStream* stream, const juce::Stri
 {
     auto reader = std::make_unique<Reader> (stream, formatName);
 
-    if (reader->sampleRate > 0)
+    if (reader->sampleRate > 0 && reader->lengthInSamples > 0)
         return reader.release();
 
     if (!deleteStreamIfOpeningFails)

@@ -9,9 +9,15 @@ constexpr int makeId (const char (&text)[5])
     return static_cast<int> (juce::ByteOrder::makeInt (text[0], text[1], text[2], text[3]));
 }
 
+constexpr size_t shortestFormat = 16;
+
 // Beyond any format, any number of notes, and any recording that is loaded.
 constexpr juce::int64 longestFormat = 64, longestSound = 1 << 30;
 constexpr int mostChunks = 10000;
+
+// Where an AIFF file says how long it is, beside the size of its sound.
+constexpr int framesOffset = 2;
+const auto mostFrames = juce::ByteOrder::swapIfLittleEndian (0x7fffffffu);
 } // namespace
 
 SoundOnlyStream::SoundOnlyStream (juce::InputStream& file) : source (file)
@@ -24,13 +30,15 @@ SoundOnlyStream::SoundOnlyStream (juce::InputStream& file) : source (file)
     const auto readSize = [&] { return (juce::uint32) (isAiff ? file.readIntBigEndian() : file.readInt()); };
     const int formatId = isAiff ? makeId ("COMM") : makeId ("fmt ");
     const int soundId = isAiff ? makeId ("SSND") : makeId ("data");
+    const juce::int64 emptySound = isAiff ? 8 : 0; // which has a head of its own
     isChunked = true;
-    file.skipNextBytes (4);
+    const juce::int64 allSize = readSize(), end = file.getPosition() + allSize;
     const int type = file.readInt();
     juce::MemoryBlock format;
     juce::int64 longSize = 0; // of sound that is too long for a chunk
+    juce::Range<juce::int64> sound;
 
-    for (int chunks = 0; chunks < mostChunks && !file.isExhausted() && (format.isEmpty() || soundStart == 0); ++chunks)
+    for (int chunks = 0; chunks < mostChunks && !file.isExhausted() && (format.isEmpty() || sound.isEmpty()); ++chunks)
     {
         const int id = file.readInt();
         const juce::int64 size = readSize(), start = file.getPosition(), rest = file.getTotalLength() - start;
@@ -43,20 +51,26 @@ SoundOnlyStream::SoundOnlyStream (juce::InputStream& file) : source (file)
         }
         else if (id == soundId)
         {
-            soundStart = start;
-            soundSize = std::clamp<juce::int64> (std::max (size, longSize), 0, std::min (rest, longestSound));
+            // A program that was interrupted didn't come to write how much it had recorded.
+            const bool isUnfinished = size <= emptySound && end <= start + size;
+            const auto told = longSize > 0 ? longSize : size;
+            sound = { start, start + std::min ({ isUnfinished ? rest : told, rest, longestSound }) };
         }
         file.setPosition (start + size + (size & 1));
     }
-    if (format.isEmpty() || soundSize == 0)
+    if (format.isEmpty() || sound.isEmpty())
         return;
 
-    format.ensureSize ((format.getSize() + 1) & ~(size_t) 1, true);
+    format.ensureSize (std::max (shortestFormat, (format.getSize() + 1) & ~(size_t) 1), true);
     coding = isAiff ? 0 : juce::ByteOrder::littleEndianShort (format.getData());
     constexpr int wholeNumbers = 1, realNumbers = 3, moreBehind = 0xfffe;
     if (!isAiff && coding != wholeNumbers && coding != realNumbers && coding != moreBehind)
         return; // JUCE would look for Vorbis in some
+    if (isAiff && juce::ByteOrder::bigEndianInt (&format[framesOffset]) == 0) // interrupted, too
+        format.copyFrom (&mostFrames, framesOffset, sizeof (mostFrames));
 
+    soundStart = sound.getStart();
+    soundSize = sound.getLength();
     juce::MemoryOutputStream out (head, false);
     const auto writeSize = [&] (juce::int64 size)
     { isAiff ? out.writeIntBigEndian ((int) size) : out.writeInt ((int) size); };

@@ -123,7 +123,7 @@ public:
             }
         }
 
-        return std::max<juce::int64> (0, last - first);
+        return first < 0 ? 0 : std::max<juce::int64> (0, last - first);
     }
 
     /** Returns the number of the next samples; 0 at the end. */

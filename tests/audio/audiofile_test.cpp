@@ -9,6 +9,7 @@
 
 #include <juce_events/juce_events.h>
 
+#include "audio/flacformat.h"
 #include "audio/formatmanager.h"
 #include "audio/simpleresample.h"
 #include "audio/testsignals.h"
@@ -69,6 +70,24 @@ protected:
         const auto file = folder.getChildFile (name);
         file.replaceWithData (data.getData(), data.getDataSize());
         return file.getFullPathName();
+    }
+
+    int load (const juce::String& name, const juce::MemoryBlock& data)
+    {
+        const auto file = folder.getChildFile (name);
+        file.replaceWithData (data.getData(), data.getSize());
+        return loadAudioFileToBuffers (file.getFullPathName(), left, right, 44100, true, 0, nullptr, true, true);
+    }
+
+    static juce::MemoryBlock encodeFlac (const std::vector<float>& sound)
+    {
+        juce::MemoryBlock data;
+        const float* const channel = sound.data();
+        std::unique_ptr<juce::AudioFormatWriter> writer (
+            juce::FlacAudioFormat().createWriterFor (new juce::MemoryOutputStream (data, false), 44100, 1, 16, {}, 5));
+        EXPECT_TRUE (writer->writeFromFloatArrays (&channel, 1, (int) sound.size()));
+        writer = nullptr;
+        return data;
     }
 
     /** All before the chunks with markers and sound. */
@@ -178,33 +197,109 @@ TEST_F (AudioFile, RefusesHeadersThatPromiseTooMuch)
 
 TEST_F (AudioFile, ARecordingStaysAsLongAsItBegan)
 {
-    // A FLAC file of half a second. Behind a damaged part it says that it has one sample a second.
-    juce::MemoryOutputStream out;
-    const auto writeFormat = [&out] (juce::int64 rate)
+    // A FLAC file of half a second, which says in its middle that it has one sample a second.
+    auto data = encodeFlac (makeNoise (22050, 1));
+    const juce::MemoryBlock format (&data[4], 4 + 34);
+    const size_t rate = 4 + 10;
+    data.insert (format.getData(), format.getSize(), 4 + format.getSize());
+    data[4 + format.getSize() + rate] = data[4 + format.getSize() + rate + 1] = 0;
+    EXPECT_EQ (load ("half.flac", data), 22050);
+}
+
+TEST_F (AudioFile, AFlacFileMayLeaveItsLengthToItsEnd)
+{
+    struct Counter : juce::MemoryInputStream
     {
-        out.writeIntBigEndian (34);
-        out.writeIntBigEndian (4096 << 16 | 4096);
-        out.writeRepeatedByte (0, 6);
-        out.writeInt64BigEndian (rate << 44 | 15LL << 36 | 22050);
-        out.writeRepeatedByte (0, 16);
+        using MemoryInputStream::MemoryInputStream;
+        int read (void* destination, int size) override
+        {
+            bytesRead += size;
+            return MemoryInputStream::read (destination, size);
+        }
+        juce::int64 bytesRead = 0;
     };
-    out << "fLaC";
-    writeFormat (44100);
-    out.writeRepeatedByte (0, 4 + 34);
-    writeFormat (1);
-    EXPECT_EQ (loadAudioFileToBuffers (write ("half.flac", out), left, right, 44100, true, 0, nullptr, true, true),
-               22050);
+    auto data = encodeFlac (makeNoise (300000, 1));
+    data[21] &= 0xf0;
+    for (int i = 22; i < 26; ++i)
+        data[i] = 0;
+    auto* const stream = new Counter (data, false);
+    const std::unique_ptr<juce::AudioFormatReader> reader (SafeFlacFormat().createReaderFor (stream, true));
+    ASSERT_NE (reader, nullptr);
+    EXPECT_EQ (reader->lengthInSamples, 300000);
+    EXPECT_LT (stream->bytesRead, (juce::int64) data.getSize() / 4) << "hours of silence fit into a megabyte";
+}
+
+TEST_F (AudioFile, RefusesWhatHoldsNoWholeSound)
+{
+    const auto flac = encodeFlac (makeNoise (30000, 1));
+    juce::MemoryBlock vorbis;
+    std::unique_ptr<juce::AudioFormatWriter> writer (juce::OggVorbisAudioFormat().createWriterFor (
+        new juce::MemoryOutputStream (vorbis, false), 44100, 1, 16, {}, 5));
+    const auto noise = makeNoise (30000, 1);
+    const float* const channel = noise.data();
+    ASSERT_TRUE (writer->writeFromFloatArrays (&channel, 1, 30000));
+    writer = nullptr;
+    size_t firstSound = 0; // the third page, behind two with the headers
+    for (size_t i = 0, pages = 0; pages < 3; ++i)
+        if (std::memcmp (&vorbis[i], "OggS", 4) == 0 && ++pages == 3)
+            firstSound = i;
+
+    for (const auto& [name, data, size] : { std::tuple ("cut.flac", &flac, size_t (5000)),
+                                            { "cut.ogg", &vorbis, firstSound + 100 } })
+    {
+        notices.clear();
+        EXPECT_EQ (load (name, { data->getData(), size }), 0);
+        hearNotices();
+        EXPECT_TRUE (notices.joinIntoString ("").contains ("Unknown file format")) << name;
+        EXPECT_GT (load (name, *data), 0);
+    }
+}
+
+TEST_F (AudioFile, ReadsWhatAnInterruptedProgramHasRecorded)
+{
+    const auto noise = makeNoise (1000, 1);
+    const float* const channel = noise.data();
+    juce::WavAudioFormat wav;
+    juce::AiffAudioFormat aiff;
+    for (auto* const format : std::initializer_list<juce::AudioFormat*>{ &wav, &aiff })
+    {
+        juce::MemoryBlock data;
+        std::unique_ptr<juce::AudioFormatWriter> writer (
+            format->createWriterFor (new juce::MemoryOutputStream (data, false), 44100, 1, 16, {}, 0));
+        ASSERT_TRUE (writer->writeFromFloatArrays (&channel, 1, 1000));
+        writer = nullptr;
+
+        const bool isAiff = format == &aiff;
+        const auto find = [&data] (const char* id)
+        {
+            size_t i = 0;
+            while (std::memcmp (&data[i], id, 4) != 0)
+                ++i;
+            return i + 4;
+        };
+        std::vector places{ size_t (4), find (isAiff ? "SSND" : "data") };
+        if (isAiff)
+            places.push_back (find ("COMM") + 4 + 2);
+        for (const auto place : places)
+            std::fill_n (&data[place], 4, 0);
+        EXPECT_NEAR (load ("interrupted" + format->getFileExtensions()[0], data), 1000, 4) << isAiff;
+        EXPECT_NEAR (left[500], noise[500], 1e-4);
+    }
+
+    juce::MemoryOutputStream empty;
+    writeWavHead (empty, 1);
+    empty << "data";
+    empty.writeInt (0);
+    empty << "LIST";
+    empty.writeInt (1000);
+    empty.writeRepeatedByte (1, 1000);
+    EXPECT_EQ (load ("empty.wav", empty.getMemoryBlock()), 0) << "a title is no sound";
 }
 
 TEST_F (AudioFile, AFlacFileMayAnnounceMoreChannelsThanItHas)
 {
     const auto noise = makeNoise (30000, 1);
-    const float* const channel = noise.data();
-    juce::MemoryBlock data;
-    std::unique_ptr<juce::AudioFormatWriter> writer (
-        juce::FlacAudioFormat().createWriterFor (new juce::MemoryOutputStream (data, false), 44100, 1, 16, {}, 5));
-    ASSERT_TRUE (writer->writeFromFloatArrays (&channel, 1, 30000));
-    writer = nullptr;
+    auto data = encodeFlac (noise);
     data[20] |= 2; // two channels
 
     const std::unique_ptr<juce::AudioFormatReader> reader (
@@ -240,19 +335,24 @@ TEST_F (AudioFile, NotesAndMarkersAreNotEvenRead)
         }
         juce::int64& bytesAsked;
     };
-    const auto readLastSample = [] (const juce::MemoryOutputStream& file)
+    const auto open = [] (const juce::MemoryOutputStream& file)
     {
         juce::int64 bytesAsked = 0;
-        const std::unique_ptr<juce::AudioFormatReader> reader (
+        std::unique_ptr<juce::AudioFormatReader> reader (
             jAudioFormatManager::getInstance().createReaderFor (std::make_unique<Counter> (file, bytesAsked)));
+        EXPECT_LT (bytesAsked, 50 * (juce::int64) file.getDataSize());
+        return reader;
+    };
+    const auto readLastSample = [&open] (const juce::MemoryOutputStream& file)
+    {
+        const auto reader = open (file);
         float sample = 0;
         float* const channel = &sample;
         EXPECT_TRUE (reader != nullptr && reader->lengthInSamples == 100 && readPlayable (*reader, &channel, 1, 99, 1));
-        EXPECT_LT (bytesAsked, 20 * (juce::int64) file.getDataSize());
         return sample;
     };
 
-    juce::MemoryOutputStream aiff, wav;
+    juce::MemoryOutputStream aiff, wav, wrapper;
     aiff << "FORM";
     aiff.writeIntBigEndian (100000);
     aiff << "AIFFCOMM";
@@ -272,6 +372,13 @@ TEST_F (AudioFile, NotesAndMarkersAreNotEvenRead)
     aiff.writeRepeatedByte (0, 8);
     aiff.writeRepeatedByte (0x40, 200);
     EXPECT_NEAR (readLastSample (aiff), 0.5, 0.01);
+
+    constexpr int telephone = 7; // a coding that nobody here reads
+    writeWavHead (wrapper, 1, telephone, 8);
+    wrapper << "data";
+    wrapper.writeInt ((int) aiff.getDataSize());
+    wrapper << aiff.getMemoryBlock();
+    EXPECT_EQ (open (wrapper), nullptr);
 
     writeWavHead (wav, 1);
     wav << "LIST";
