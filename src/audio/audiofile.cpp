@@ -4,6 +4,7 @@
 
 #include "audio/formatmanager.h"
 #include "audio/simpleresample.h"
+#include "common/readfile.h"
 #include "common/userdoor.h"
 #include "storage/archivefilestream.h"
 
@@ -76,7 +77,7 @@ bool readSamples (juce::AudioFormatReader& reader, alignedbuffer<float>& left, a
 
 bool isRecording (const juce::File& file)
 {
-    auto stream = file.createInputStream();
+    auto stream = openForReading (file);
     const auto reader = stream != nullptr ? createReader (file.getFullPathName(), std::move (stream)) : nullptr;
     return reader != nullptr && hasPlayableRate (*reader) && reader->lengthInSamples > 0;
 }

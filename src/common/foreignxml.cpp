@@ -1,6 +1,7 @@
 #include "common/foreignxml.h"
 
 #include "common/foreignnames.h"
+#include "common/readfile.h"
 
 #include <algorithm>
 #include <string>
@@ -260,7 +261,7 @@ std::unique_ptr<juce::XmlElement> parseForeignXml (const juce::String& text, juc
 std::unique_ptr<juce::XmlElement> parseForeignXml (const juce::File& file, juce::String* error)
 {
     juce::MemoryBlock data;
-    if (!file.existsAsFile() || !file.loadFileAsData (data))
+    if (!loadFile (file, data))
     {
         if (error != nullptr)
             *error = "it can't be read";

@@ -1,5 +1,7 @@
 #include "common/machinesettings.h"
 
+#include "common/readfile.h"
+
 juce::String readMachineSetting (const juce::String& name)
 {
     const auto ownSettings = juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory);
@@ -7,7 +9,7 @@ juce::String readMachineSetting (const juce::String& name)
     {
         const auto file = folder.getChildFile (name);
         if (file.existsAsFile())
-            return juce::StringArray::fromLines (file.loadFileAsString())[0].trim();
+            return juce::StringArray::fromLines (loadText (file))[0].trim();
     }
     return {};
 }

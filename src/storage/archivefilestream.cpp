@@ -1,5 +1,6 @@
 #include "storage/archivefilestream.h"
 
+#include "common/readfile.h"
 #include "storage/simplearchive.h"
 
 bool archiveFileStream::open (const juce::String& path, const juce::String& suffix)
@@ -13,18 +14,8 @@ bool archiveFileStream::open (const juce::String& path, const juce::String& suff
     const auto withSuffix = file.getFullPathName() + suffix;
 
     for (const auto& candidate : { juce::File (withSuffix), file })
-    {
-        if (!candidate.existsAsFile())
-            continue;
-
-        auto opened = std::make_unique<juce::FileInputStream> (candidate);
-
-        if (opened->openedOk())
-        {
-            stream = std::move (opened);
+        if ((stream = openForReading (candidate)) != nullptr)
             return true;
-        }
-    }
 
     const auto parent = file.getParentDirectory();
 

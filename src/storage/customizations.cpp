@@ -1,6 +1,7 @@
 // The pictures with which players dress their modules, and the lists of what a preset needs.
 
 #include "common/atomicfile.h"
+#include "common/readfile.h"
 #include "common/safepaths.h"
 #include "storage/banklist.h"
 #include "storage/imagedecoder.h"
@@ -25,7 +26,7 @@ juce::Result copyImages (const juce::StringArray& names, const juce::File& sourc
             continue;
 
         juce::MemoryBlock data;
-        if (!from.loadFileAsData (data))
+        if (!loadFile (from, data))
             return juce::Result::fail ("Could not read " + from.getFullPathName());
         if (const auto written = writeFileAtomically (to, data); written.failed())
             return written;
@@ -93,7 +94,7 @@ bool jPresetManager::setCustomizationLists (const juce::String& bankId, const ju
 juce::String jPresetManager::importCustomizationImage (const juce::File& image)
 {
     juce::MemoryBlock data;
-    if (getPresetsFolder() == juce::File() || !image.existsAsFile() || !image.loadFileAsData (data))
+    if (getPresetsFolder() == juce::File() || !loadFile (image, data))
         return {};
 
     const juce::ScopedLock hold (lock);

@@ -1,5 +1,6 @@
 #include "storage/imagedecoder.h"
 
+#include "common/readfile.h"
 #include "storage/images.h"
 #include <csetjmp>
 #include <cstdio>
@@ -117,5 +118,5 @@ juce::Image decodeImage (const juce::MemoryBlock& data)
 juce::Image decodeImage (const juce::File& file)
 {
     juce::MemoryBlock data;
-    return file.existsAsFile() && file.loadFileAsData (data) ? decodeImage (data) : juce::Image();
+    return loadFile (file, data) ? decodeImage (data) : juce::Image();
 }

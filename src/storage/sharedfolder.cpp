@@ -2,6 +2,7 @@
 
 #include "common/atomicfile.h"
 #include "common/machinesettings.h"
+#include "common/readfile.h"
 #include "common/safepaths.h"
 #include "storage/simplearchive.h"
 
@@ -22,7 +23,7 @@ juce::File readFolderBesideProgram()
         return {};
 
     // Editors end the line, too.
-    const auto path = file.loadFileAsString().trimCharactersAtEnd ("/\\\r\n");
+    const auto path = loadText (file).trimCharactersAtEnd ("/\\\r\n");
     const auto folder = here.getChildFile (path);
     return isDataFolderThere (folder) ? folder : juce::File();
 }
@@ -99,7 +100,7 @@ juce::String readOptionString (const juce::String& key, const juce::String& defa
 {
     const juce::ScopedLock lock (optionLock);
     const auto file = getOptionFile (key);
-    const auto text = file.existsAsFile() ? file.loadFileAsString() : juce::String();
+    const auto text = loadText (file);
     return text.isEmpty() ? defaultText : text;
 }
 

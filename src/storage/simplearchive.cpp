@@ -3,6 +3,7 @@
 #include "common/atomicfile.h"
 #include "common/foreigntext.h"
 #include "common/foreignxml.h"
+#include "common/readfile.h"
 #include "common/safepaths.h"
 #include "common/userdoor.h"
 #include "storage/archiveformat.h"
@@ -43,11 +44,8 @@ void jSimpleArchive::openFile (const juce::String& path)
         return;
 
     archivePath = path;
-    juce::FileInputStream stream (fileAt (path));
-    if (!stream.openedOk())
-        return;
-
-    if (!readIndex (stream))
+    const auto stream = openForReading (fileAt (path));
+    if (stream != nullptr && !readIndex (*stream))
     {
         entries.clear();
         if (path.endsWithIgnoreCase (".sa"))
@@ -152,10 +150,10 @@ std::unique_ptr<juce::InputStream> jSimpleArchive::createInputStream (const juce
 bool jSimpleArchive::readEntry (size_t index, juce::MemoryBlock& data) const
 {
     const auto& entry = entries[index];
-    juce::FileInputStream stream (fileAt (archivePath));
+    const auto stream = openForReading (fileAt (archivePath));
     data.setSize ((size_t) entry.size);
-    if (!stream.openedOk() || !stream.setPosition (entry.offset) ||
-        stream.read (data.getData(), entry.size) != entry.size)
+    if (stream == nullptr || !stream->setPosition (entry.offset) ||
+        stream->read (data.getData(), entry.size) != entry.size)
         return false;
 
     if (entry.enciphered && version > 2)
@@ -255,12 +253,12 @@ juce::Result jSimpleArchive::extractTo (const juce::File& target, const juce::St
 
 juce::MD5 jSimpleArchive::computeDigest (int offset) const
 {
-    juce::FileInputStream stream (fileAt (getPath()));
-    if (!stream.openedOk())
+    const auto stream = openForReading (fileAt (getPath()));
+    if (stream == nullptr)
         return juce::MD5 (nullptr, 0);
 
-    stream.setPosition (archiveformat::preambleSize + offset);
-    return juce::MD5 (stream);
+    stream->setPosition (archiveformat::preambleSize + offset);
+    return juce::MD5 (*stream);
 }
 
 std::unique_ptr<jSimpleArchive> openArchiveOrFolder (const juce::String& path, const jSimpleArchive* next)

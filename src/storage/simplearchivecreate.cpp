@@ -1,6 +1,7 @@
 #include "storage/simplearchivecreate.h"
 
 #include "common/atomicfile.h"
+#include "common/readfile.h"
 #include "storage/archiveformat.h"
 #include "storage/exacttime.h"
 #include "storage/stagedfolder.h"
@@ -44,7 +45,7 @@ juce::Result jSimpleArchiveCreate::addFile (const juce::File& file, const juce::
         name = prefix.replaceCharacter ('\\', '/').trimCharactersAtEnd ("/") + "/" + name;
 
     juce::MemoryBlock data;
-    if (!file.loadFileAsData (data))
+    if (!loadFile (file, data))
         return juce::Result::fail ("Could not read " + file.getFullPathName());
     addItem (name, std::move (data));
     return juce::Result::ok();
@@ -139,7 +140,7 @@ juce::Result bumpFolderBuildNumber (const juce::File& folder)
             folder.findChildFiles (juce::File::findFiles, true, "*", juce::File::FollowSymlinks::noCycles);
         if (std::none_of (files.begin(), files.end(), [&] (const auto& f) { return getExactWriteTime (f) > numbered; }))
             return juce::Result::ok();
-        number = file.loadFileAsString().getIntValue() + 1;
+        number = loadText (file).getIntValue() + 1;
     }
 
     if (writeFileAtomically (file, juce::String (number)).failed())

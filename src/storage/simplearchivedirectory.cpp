@@ -1,5 +1,6 @@
 #include "storage/simplearchivedirectory.h"
 
+#include "common/readfile.h"
 #include "common/safepaths.h"
 
 namespace
@@ -54,7 +55,7 @@ void jSimpleArchiveDirectory::findFiles (const juce::String& wildcard, juce::Str
 std::unique_ptr<juce::InputStream> jSimpleArchiveDirectory::createInputStream (const juce::String& name) const
 {
     if (const auto file = findFile (name); file != juce::File())
-        if (auto stream = file.createInputStream())
+        if (auto stream = openForReading (file))
             return stream;
     return jSimpleArchive::createInputStream (name);
 }

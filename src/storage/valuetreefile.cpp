@@ -2,6 +2,7 @@
 
 #include "common/foreignnames.h"
 #include "common/foreigntext.h"
+#include "common/readfile.h"
 
 #include <algorithm>
 
@@ -100,7 +101,7 @@ juce::ValueTree readValueTree (const juce::MemoryBlock& data) { return TreeReade
 juce::ValueTree readValueTree (const juce::File& file)
 {
     juce::MemoryBlock data;
-    return file.existsAsFile() && file.loadFileAsData (data) ? readValueTree (data) : juce::ValueTree();
+    return loadFile (file, data) ? readValueTree (data) : juce::ValueTree();
 }
 
 juce::MemoryBlock writeValueTree (const juce::ValueTree& tree)

@@ -1,4 +1,5 @@
 #include "common/atomicfile.h"
+#include "common/readfile.h"
 #include "common/safepaths.h"
 #include "common/startfolder.h"
 
@@ -78,4 +79,19 @@ TEST_F (Paths, AFailedWriteKeepsTheOldFile)
     const auto device = root.getChildFile ("device");
     ASSERT_EQ (mkfifo (device.getFullPathName().toRawUTF8(), 0600), 0);
     EXPECT_TRUE (writeFileAtomically (device, juce::String ("x")).failed());
+}
+
+TEST_F (Paths, OnlyOrdinaryFilesAreRead)
+{
+    const auto file = root.getChildFile ("file"), link = root.getChildFile ("link"), pipe = root.getChildFile ("pipe");
+    file.replaceWithText ("text");
+    file.createSymbolicLink (link, true);
+    EXPECT_EQ (loadText (link), "text");
+
+    // One never ends, the other never answers.
+    ASSERT_TRUE (juce::File ("/dev/zero").createSymbolicLink (link, true));
+    ASSERT_EQ (mkfifo (pipe.getFullPathName().toRawUTF8(), 0600), 0);
+    juce::MemoryBlock data;
+    for (const auto& strange : { link, pipe, root, root.getChildFile ("missing") })
+        EXPECT_FALSE (loadFile (strange, data)) << strange.getFileName();
 }

@@ -2,6 +2,7 @@
 
 #include "common/atomicfile.h"
 #include "common/foreignxml.h"
+#include "common/readfile.h"
 #include "common/screenwords.h"
 #include "common/userdoor.h"
 #include "engine/jcengine/jcengine.h"
@@ -102,7 +103,7 @@ void theApp::loadLastState()
 {
     juce::MemoryBlock state;
     const auto live = getLivePresetFile();
-    if (live.loadFileAsData (state) && !state.isEmpty() && processor->getEngine().setPresetToEngine (state))
+    if (loadFile (live, state) && !state.isEmpty() && processor->getEngine().setPresetToEngine (state))
         return processor->getEngine().setPresetModified (readOptionFlag (livePresetModifiedOption, false));
 
     // The next save would replace it.

@@ -1,4 +1,5 @@
 #include "common/atomicfile.h"
+#include "common/readfile.h"
 #include "common/safepaths.h"
 #include "engine/jcengine/jcengine.h"
 #include "storage/sharedfolder.h"
@@ -36,7 +37,7 @@ juce::Result jcEngine::saveModulePreset (jcModule* module, const juce::File& fil
     for (const auto& name : images)
     {
         PresetBlock image{ customImageRecord, { "CustomImage", { { "name", name } } }, {} };
-        if (getCustomImage (name).loadFileAsData (image.data))
+        if (loadFile (getCustomImage (name), image.data))
             blocks.push_back (std::move (image));
     }
 
@@ -54,7 +55,7 @@ bool jcEngine::loadModulePreset (jcModule* module, const juce::File& file)
     };
 
     juce::MemoryBlock data;
-    if (!file.loadFileAsData (data) || data.isEmpty())
+    if (!loadFile (file, data) || data.isEmpty())
         return refuse ("Could not read module preset file.");
 
     std::vector<PresetBlock> blocks;

@@ -1,6 +1,7 @@
 #include "engine/matching/frequencymatcher.h"
 
 #include "common/optionallock.h"
+#include "common/readfile.h"
 #include "common/safepaths.h"
 #include "common/userdoor.h"
 #include "engine/matching/actprofile.h"
@@ -230,10 +231,10 @@ frequencymatcher::Profile frequencymatcher::loadProfileByName (const juce::Strin
         return nullptr;
     }
 
-    juce::FileInputStream stream (file);
+    const auto stream = openForReading (file);
     double sampleRate = 0.0;
     alignedbuffer<double> spectrum;
-    if (!stream.openedOk() || !readActProfile (stream, sampleRate, spectrum, showMessages, profileName))
+    if (stream == nullptr || !readActProfile (*stream, sampleRate, spectrum, showMessages, profileName))
     {
         notifyUserLater ("Corvane", "The ACT profile " + profileName.quoted() + " could not be read.");
         return nullptr;

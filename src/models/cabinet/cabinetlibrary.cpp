@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "common/numbers.h"
+#include "common/readfile.h"
 #include "common/safepaths.h"
 #include "storage/archivefilestream.h"
 #include "storage/sharedfolder.h"
@@ -69,8 +70,7 @@ juce::File stepFrom (const juce::Array<juce::File>& files, int step, Matches&& i
 
 juce::String stepInSortFile (const juce::File& folder, const juce::String& current, int step)
 {
-    juce::StringArray lines;
-    folder.getChildFile ("sort.txt").readLines (lines);
+    auto lines = juce::StringArray::fromLines (loadText (folder.getChildFile ("sort.txt")));
 
     // The end of the last line is no item.
     if (lines.size() > 0 && lines[lines.size() - 1].isEmpty())

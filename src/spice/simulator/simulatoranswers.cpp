@@ -1,6 +1,7 @@
 #include "spice/simulator/simulatoranswers.h"
 
 #include "common/atomicfile.h"
+#include "common/readfile.h"
 #include "storage/sharedfolder.h"
 
 #include <juce_cryptography/juce_cryptography.h>
@@ -15,7 +16,7 @@ SimulatorAnswers::SimulatorAnswers (const juce::File& dataFolder)
     : file (dataFolder == juce::File() ? dataFolder : dataFolder.getChildFile ("modules/answers.dat"))
 {
     juce::MemoryBlock data;
-    file.loadFileAsData (data);
+    loadFile (file, data);
     juce::MemoryInputStream stream (data, false);
     while (!stream.isExhausted())
     {

@@ -1,6 +1,7 @@
 #include "gui/framework/controls/fields/jcontrolcombofolderwildcard.h"
 
 #include "common/atomicfile.h"
+#include "common/readfile.h"
 #include "common/safepaths.h"
 #include "gui/framework/controls/fields/comboboxes.h"
 #include "storage/sharedfolder.h"
@@ -42,7 +43,7 @@ void writeOrder (const juce::File& folder, const std::vector<ComboBoxWithPopups:
         names.add (item.text);
     const auto order = names.joinIntoString ("\r\n");
     const auto file = folder.getChildFile (orderFile);
-    if (order.isNotEmpty() && file.loadFileAsString() != order)
+    if (order.isNotEmpty() && loadText (file) != order)
         juce::ignoreUnused (writeFileAtomically (file, order)); // a folder that can't be changed keeps its order
 }
 } // namespace
