@@ -193,18 +193,24 @@ bool jAudioProcessorGigEnabled::setGigFromXml (const juce::XmlElement& gig)
     for (int slot = 0; slot < slotCount; ++slot)
         emptySlot (slot);
 
+    // Of each slot only the last entry counts: loading takes a while, and a file may name a slot thousands of times.
+    std::array<const juce::XmlElement*, slotCount> entries{};
+    for (const auto* entry : gig.getChildWithTagNameIterator ("slot"))
+        if (const int slot = entry->getIntAttribute ("slot_number"); isSlotNumber (slot))
+            entries[(size_t) slot] = entry;
+
     juce::StringArray missing;
-    for (const auto* child : gig.getChildWithTagNameIterator ("slot"))
+    for (int slot = 0; slot < slotCount; ++slot)
     {
-        const int slot = child->getIntAttribute ("slot_number");
-        const auto bankId = child->getStringAttribute ("bank_suid"),
-                   presetId = child->getStringAttribute ("preset_suid");
-        if (!isSlotNumber (slot))
+        const auto* const entry = entries[(size_t) slot];
+        if (entry == nullptr)
             continue;
+        const auto bankId = entry->getStringAttribute ("bank_suid"),
+                   presetId = entry->getStringAttribute ("preset_suid");
         if (jPresetManager::getInstance().findPreset (bankId, presetId))
             loadGigSlot (slot, bankId, presetId);
         else
-            missing.addIfNotAlreadyThere (juce::String (slot + 1));
+            missing.add (juce::String (slot + 1));
     }
     if (!missing.isEmpty())
         notifyUser ("Some presets of this gig are no longer in your banks. These slots stay empty: " +

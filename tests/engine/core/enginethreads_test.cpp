@@ -356,15 +356,21 @@ TEST_F (Gig, TravelsAsXml)
     const auto xml = gig.createGigXml();
     EXPECT_EQ (xml->getStringAttribute ("m_ls_freq"), "80.0");
 
-    auto* const second = xml->createNewChildElement ("slot");
-    second->setAttribute ("bank_suid", bank);
-    second->setAttribute ("preset_suid", presets[1]);
-    second->setAttribute ("slot_number", 2);
+    constexpr int repetitions = 2000; // each of which would take a moment to load
+    for (int i = 0; i <= repetitions; ++i)
+    {
+        auto* const next = xml->createNewChildElement ("slot");
+        next->setAttribute ("bank_suid", bank);
+        next->setAttribute ("preset_suid", presets[i == repetitions ? 1 : 0]);
+        next->setAttribute ("slot_number", 2);
+    }
     xml->createNewChildElement ("slot")->setAttribute ("slot_number", 9);
     xml->createNewChildElement ("slot")->setAttribute ("slot_number", 5); // with no preset
 
     gig.setGigValue ("m_ls_freq", 60.0);
+    const auto start = juce::Time::getMillisecondCounter();
     EXPECT_TRUE (gig.setGigFromXml (*xml));
+    EXPECT_LT (juce::Time::getMillisecondCounter() - start, 10000u);
     EXPECT_EQ ((double) gig.getGigValue ("M_LS_FREQ"), 80.0);
     EXPECT_EQ (gig.getSlot (2).getPresetIds().second, presets[1]);
     EXPECT_EQ (gig.getSlot (5).engine, nullptr);
