@@ -27,9 +27,8 @@ juce::Result replaceFile (const juce::File& file, const void* data, size_t size,
     if (const auto made = folder.createDirectory(); made.failed())
         return fail (made.getErrorMessage());
 
-    const auto temporary =
-        folder.getChildFile ("." + target.getFileName().substring (0, 60) + "." +
-                             juce::String::toHexString (juce::Random::getSystemRandom().nextInt64()) + ".tmp");
+    const auto temporary = folder.getChildFile ("." + target.getFileName().substring (0, 60) + "." +
+                                                juce::Uuid().toString() + ".tmp");
     auto result = juce::Result::ok();
     {
         juce::FileOutputStream stream (temporary);

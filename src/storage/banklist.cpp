@@ -1,6 +1,8 @@
 #include "storage/banklist.h"
 
 #include "common/atomicfile.h"
+#include "common/filelock.h"
+#include "common/readfile.h"
 #include "common/safepaths.h"
 #include "storage/simplearchive.h"
 #include "storage/stagedfolder.h"
@@ -87,6 +89,24 @@ void orderPresets (std::vector<presetinfo>& presets, const juce::StringArray& or
 /** New banks come last. */
 void orderBanks (std::vector<bankinfo>& banks, const juce::StringArray& order) { sortByOrder (banks, order); }
 
+/** Has something pass through a folder, which then has the time that the disk's clock shows. */
+void passThrough (const juce::File& folder)
+{
+    const auto file = folder.getChildFile ("." + juce::Uuid().toString() + ".tmp");
+    file.create();
+    file.deleteFile();
+}
+
+/** The time on the disk: in the network, clocks differ by hours. 0 when folders keep their time, whatever changes in
+    them. */
+juce::int64 readDiskClock (const juce::File& folder)
+{
+    const FileStamp before (folder);
+    passThrough (folder);
+    const FileStamp after (folder);
+    return after.time != before.time ? after.time : 0;
+}
+
 /** The sorted names of what is wanted in a folder; none where there is no such folder. Nothing when the disk doesn't
     tell them all. */
 template <typename Filter>
@@ -140,7 +160,7 @@ std::vector<presetinfo> readPackedPresets (const jSimpleArchive& archive, const 
 class BankReader
 {
 public:
-    explicit BankReader (const std::vector<bankinfo>& banks) : knownBanks (banks) {}
+    BankReader (const std::vector<bankinfo>& banks, juce::int64 now) : knownBanks (banks), diskTime (now) {}
 
     std::vector<juce::String> findBanks (const juce::File& folder, bool packed)
     {
@@ -160,35 +180,19 @@ public:
         return known;
     }
 
-    std::optional<bankinfo> readFolder (const juce::File& folder)
+    std::optional<bankinfo> readBank (const juce::File& path, bool packed)
     {
-        const auto* const known = findKnown (folder);
-        const auto meta = readFile (folder.getChildFile ("meta.vt"));
-        if (!meta.has_value())
-            return keep (known);
+        const auto found = std::find_if (knownBanks.begin(), knownBanks.end(),
+                                         [&path] (const bankinfo& bank) { return bank.path == path; });
+        const auto* const known = found != knownBanks.end() ? &*found : nullptr;
+        const FileStamp stamp (path);
+        if (known != nullptr && known->source == stamp && stamp != FileStamp())
+            return *known;
 
-        bankinfo bank{ folder, true, false, readValueTree (*meta), {} };
-        if (!bank.meta.hasType ("bank"))
-            return {};
-        bank.presets = readPresets (folder, known);
-        const auto order = readOrderOf (folder, known != nullptr ? getIds (known->presets) : juce::StringArray());
-        orderPresets (bank.presets, order);
-        if (const auto ids = getIds (bank.presets); ids != order)
-            outdatedOrders.emplace_back (findOrderFile (folder), ids);
-        return bank;
-    }
-
-    std::optional<bankinfo> readArchive (const juce::File& file)
-    {
-        const jSimpleArchive archive (file.getFullPathName());
-        bankinfo bank{ file, false, true, archive.loadValueTree ("meta.vt"), {} };
-        if (const auto* const known = findKnown (file); !bank.meta.hasType ("bank"))
-            return known != nullptr ? keep (known) : std::nullopt;
-
-        juce::StringArray orderFiles;
-        archive.findFiles ("*sort.txt", orderFiles);
-        bank.presets = readPackedPresets (archive, bank.getId());
-        orderPresets (bank.presets, cleanLines (archive.loadFileAsString (orderFiles[0])));
+        hasLinks = path.isSymbolicLink();
+        auto bank = packed ? readArchive (path, known) : readFolder (path, known);
+        if (bank.has_value())
+            bank->source = isWhole && !hasLinks ? keepOld (stamp) : FileStamp();
         return bank;
     }
 
@@ -204,11 +208,12 @@ public:
     std::vector<std::pair<juce::File, juce::StringArray>> outdatedOrders;
 
 private:
-    const bankinfo* findKnown (const juce::File& path) const
+    /** What has just been written may be written again within the same tick of the disk's clock, which may take two
+        seconds. */
+    FileStamp keepOld (const FileStamp& stamp) const
     {
-        const auto known = std::find_if (knownBanks.begin(), knownBanks.end(),
-                                         [&path] (const bankinfo& bank) { return bank.path == path; });
-        return known != knownBanks.end() ? &*known : nullptr;
+        constexpr juce::int64 someSeconds = 3000000000;
+        return std::max (stamp.time, stamp.changeTime) + someSeconds < diskTime ? stamp : FileStamp();
     }
 
     template <typename Item>
@@ -218,6 +223,37 @@ private:
         return known != nullptr ? std::optional (*known) : std::nullopt;
     }
 
+    std::optional<bankinfo> readFolder (const juce::File& folder, const bankinfo* known)
+    {
+        const auto meta = readFile (folder.getChildFile ("meta.vt"));
+        if (!meta.has_value())
+            return keep (known);
+
+        bankinfo bank{ folder, true, false, readValueTree (*meta), {} };
+        if (!bank.meta.hasType ("bank"))
+            return {};
+        bank.presets = readPresets (folder, known);
+        const auto order = readOrderOf (folder, known != nullptr ? getIds (known->presets) : juce::StringArray());
+        orderPresets (bank.presets, order);
+        if (const auto ids = getIds (bank.presets); ids != order)
+            outdatedOrders.emplace_back (findOrderFile (folder), ids);
+        return bank;
+    }
+
+    std::optional<bankinfo> readArchive (const juce::File& file, const bankinfo* known)
+    {
+        const jSimpleArchive archive (file.getFullPathName());
+        bankinfo bank{ file, false, true, archive.loadValueTree ("meta.vt"), {} };
+        if (!bank.meta.hasType ("bank"))
+            return known != nullptr ? keep (known) : std::nullopt;
+
+        juce::StringArray orderFiles;
+        archive.findFiles ("*sort.txt", orderFiles);
+        bank.presets = readPackedPresets (archive, bank.getId());
+        orderPresets (bank.presets, cleanLines (archive.loadFileAsString (orderFiles[0])));
+        return bank;
+    }
+
     std::vector<presetinfo> readPresets (const juce::File& folder, const bankinfo* knownBank)
     {
         std::unordered_map<juce::String, const presetinfo*> known;
@@ -225,7 +261,12 @@ private:
             for (const auto& preset : knownBank->presets)
                 known.emplace (preset.id, &preset);
 
-        const auto ids = findFolders (folder);
+        const auto ids = findNames (folder,
+                                    [this] (const auto& entry, std::error_code& error)
+                                    {
+                                        hasLinks |= entry.is_symlink (error);
+                                        return entry.is_directory (error);
+                                    });
         isWhole &= ids.has_value();
         if (!ids.has_value())
             return knownBank != nullptr ? knownBank->presets : std::vector<presetinfo>();
@@ -233,11 +274,13 @@ private:
         std::vector<presetinfo> presets;
         for (const auto& id : *ids)
         {
+            if (juce::Thread::currentThreadShouldExit())
+                break;
             const auto file = folder.getChildFile (id + "/meta.vt");
             const FileStamp stamp (file);
             const auto found = known.find (id);
             const auto* const before = found != known.end() ? found->second : nullptr;
-            if (before != nullptr && before->metaFile == stamp)
+            if (before != nullptr && before->metaFile == stamp && stamp != FileStamp())
                 presets.push_back (*before);
             else if (const auto data = readFile (file); !data.has_value())
             {
@@ -245,12 +288,14 @@ private:
                     presets.push_back (std::move (*kept));
             }
             else if (const auto meta = readValueTree (*data); meta.isValid() && isUsableId (id))
-                presets.push_back ({ id, folder.getFileName(), false, meta, stamp });
+                presets.push_back ({ id, folder.getFileName(), false, meta, keepOld (stamp) });
         }
         return presets;
     }
 
     const std::vector<bankinfo>& knownBanks;
+    const juce::int64 diskTime;
+    bool hasLinks = false; ///< in the bank that is read: what lies elsewhere changes there
 };
 } // namespace
 
@@ -282,7 +327,7 @@ bool isUsableId (const juce::String& id)
 
 juce::StringArray readLines (const juce::File& file)
 {
-    return file.existsAsFile() ? cleanLines (file.loadFileAsString()) : juce::StringArray();
+    return cleanLines (loadText (file));
 }
 
 juce::Result writeLines (const juce::File& file, const juce::StringArray& lines)
@@ -325,19 +370,21 @@ PresetIds followMoves (const juce::StringArray& moves, const PresetIds& from)
 Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,
                  const std::vector<bankinfo>& knownBanks)
 {
-    BankReader reader (knownBanks);
+    BankReader reader (knownBanks, readDiskClock (presetsFolder));
     std::vector<bankinfo> list;
     juce::StringArray ids;
     for (const bool packed : { false, true })
         for (const auto& folder : { presetsFolder, packedFolder })
             for (const auto& id : reader.findBanks (folder, packed))
             {
+                if (juce::Thread::currentThreadShouldExit())
+                    return {};
+
                 // Banks are found by their id: the player's own hides a factory bank of the same one.
                 if (!isUsableId (id) || ids.contains (id))
                     continue;
 
-                const auto path = folder.getChildFile (id);
-                if (auto bank = packed ? reader.readArchive (path) : reader.readFolder (path))
+                if (auto bank = reader.readBank (folder.getChildFile (id), packed))
                 {
                     ids.add (id);
                     list.push_back (std::move (*bank));
@@ -353,17 +400,15 @@ Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder
     return { std::move (list), std::move (reader.outdatedOrders) };
 }
 
+void leaveTrace (const juce::File& bankFolder) { passThrough (bankFolder); }
+
 void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolder)
 {
     for (const auto& folder : { presetsFolder, packedFolder })
     {
         tidyUp (folder);
         for (const auto& bank : folder.findChildFiles (juce::File::findDirectories, false))
-        {
             tidyUp (bank);
-            for (const auto& preset : bank.findChildFiles (juce::File::findDirectories, false))
-                tidyUp (preset);
-        }
     }
 
     // Settings and what plays are saved beside the banks, by programs that don't announce it, but never for an hour.
@@ -371,5 +416,21 @@ void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolde
     for (const auto& file : presetsFolder.getParentDirectory().findChildFiles (juce::File::findFiles, false, ".*.tmp"))
         if (isUnfinishedWrite (file.getFileName()) && file.getLastModificationTime() < anHourAgo)
             file.deleteFile();
+}
+
+void tidyUpPresets (const juce::File& presetsFolder, const juce::File& packedFolder, const juce::File& marker)
+{
+    for (const auto& folder : { presetsFolder, packedFolder })
+        for (const auto& bank : findFolders (folder).value_or (std::vector<juce::String>()))
+            for (const auto& id : findFolders (folder.getChildFile (bank)).value_or (std::vector<juce::String>()))
+            {
+                if (juce::Thread::currentThreadShouldExit())
+                    return;
+                const auto preset = folder.getChildFile (bank).getChildFile (id);
+                if (isTidy (preset))
+                    continue;
+                if (FileLock alone; alone.tryToOwn (marker))
+                    tidyUp (preset);
+            }
 }
 } // namespace banklist

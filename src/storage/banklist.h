@@ -49,12 +49,21 @@ struct Banks
     std::vector<std::pair<juce::File, juce::StringArray>> outdatedOrders;
 };
 
-/** Reads all banks: the player's in the first folder, the factory's in the second. Presets that are as they were when
-    the known banks were read aren't read again, and what can't be read stays as it is known. */
+/** Reads all banks: the player's in the first folder, the factory's in the second. What is as it was when the known
+    banks were read isn't read again, and what can't be read stays as it is known. A bank is as it was while its folder
+    keeps its time. Ends early when the thread is asked to end. */
 Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,
                  const std::vector<bankinfo>& knownBanks = {});
+
+/** Saving, moving and deleting presets gives the folder of their bank a new time. What changes inside a preset has to
+    do so by this, or nobody notices. */
+void leaveTrace (const juce::File& bankFolder);
 
 /** Finishes or undoes the saves and deletions in all of them that programs which ended meanwhile have begun, and
     removes what they left beside the folders. */
 void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolder);
+
+/** Removes what such programs left inside the presets. There may be tens of thousands, so others may save meanwhile:
+    they share the marker. */
+void tidyUpPresets (const juce::File& presetsFolder, const juce::File& packedFolder, const juce::File& marker);
 } // namespace banklist

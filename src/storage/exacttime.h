@@ -16,8 +16,8 @@ inline std::filesystem::file_time_type getExactWriteTime (const juce::File& file
     return error ? std::filesystem::file_time_type::min() : time;
 }
 
-/** Tells one content of a file from the next, also where both were written within a tick of the disk's clock: a file
-    that is replaced as a whole is another one. */
+/** Tells one content of a file or folder from the next, also where both were written within a tick of the disk's clock:
+    a file that is replaced as a whole is another one. */
 struct FileStamp
 {
     FileStamp() = default;
@@ -29,13 +29,19 @@ struct FileStamp
         struct stat status;
         if (stat (file.getFullPathName().toRawUTF8(), &status) == 0)
         {
-            time = status.st_mtim.tv_sec * 1000000000 + status.st_mtim.tv_nsec;
+            time = toNanoseconds (status.st_mtim);
+            changeTime = toNanoseconds (status.st_ctim);
             number = status.st_ino;
         }
 #endif
     }
     bool operator== (const FileStamp&) const = default;
 
-    juce::int64 time = 0;
+    juce::int64 time = 0, changeTime = 0; ///< the second is the disk's own: copies can't bring old ones along
     juce::uint64 number = 0;
+
+#if !JUCE_WINDOWS
+private:
+    static juce::int64 toNanoseconds (const timespec& t) { return t.tv_sec * 1000000000 + t.tv_nsec; }
+#endif
 };

@@ -2,6 +2,7 @@
 
 #include "common/atomicfile.h"
 #include "common/filelock.h"
+#include "common/readfile.h"
 #include "common/userdoor.h"
 #include "storage/banklist.h"
 #include "storage/exacttime.h"
@@ -70,6 +71,8 @@ void jPresetManager::rescanIfChanged()
     {
         banks.clear();
         scannedTime.reset(); // the disk may come back as it was
+        if (!isRead())
+            ++changeCount; // to nothing
         return;
     }
 
@@ -86,7 +89,12 @@ void jPresetManager::scan()
 {
     const auto folder = getPresetsFolder();
     const auto time = getExactWriteTime (ensureSyncFile());
+    if (!scannedTime.has_value())
+        for (auto& bank : banks)
+            bank.source = {}; // all of it
     auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"), banks);
+    if (juce::Thread::currentThreadShouldExit())
+        return scannedTime.reset();
     banks = std::move (found.list);
     moves = banklist::readMoves (folder).value_or (moves);
     ++changeCount;
@@ -159,10 +167,26 @@ void jPresetManager::refresh()
     rescanIfChanged();
 }
 
+void jPresetManager::Reader::run()
+{
+    {
+        const juce::ScopedLock hold (store.lock);
+        store.rescanIfChanged();
+    }
+    const auto folder = store.getPresetsFolder();
+    if (folder != juce::File())
+        banklist::tidyUpPresets (folder, folder.getSiblingFile ("presets_packed"), store.ensureSyncFile());
+}
+
 int jPresetManager::getChangeCount()
 {
     if (const juce::ScopedTryLock hold (lock); hold.isLocked())
-        rescanIfChanged();
+    {
+        if (scannedTime.has_value() || getPresetsFolder() == juce::File())
+            rescanIfChanged();
+        else
+            reader.startThread();
+    }
     return changeCount;
 }
 
@@ -279,8 +303,8 @@ juce::String jPresetManager::loadPresetData (const juce::String& bankId, const j
 
     if (bank->packed)
         jSimpleArchive (bank->path.getFullPathName()).loadFileAsData (id + "/preset.dat", data);
-    else if (const auto file = bank->path.getChildFile (id).getChildFile ("preset.dat"); file.existsAsFile())
-        file.loadFileAsData (data);
+    else
+        loadFile (bank->path.getChildFile (id).getChildFile ("preset.dat"), data);
     return id;
 }
 
@@ -455,6 +479,7 @@ bool jPresetManager::setPresetMetaProperty (presetinfo& preset, const juce::Iden
             const auto written = writeFileAtomically (file, writeValueTree (meta));
             if (written.wasOk())
                 preset.meta = meta;
+            banklist::leaveTrace (bank->path);
             return written;
         });
 }

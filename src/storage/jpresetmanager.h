@@ -32,6 +32,7 @@ struct bankinfo
     bool packed = false;
     juce::ValueTree meta;
     std::vector<presetinfo> presets;
+    FileStamp source{}; ///< from which the record was read; none when it can't tell whether that has changed
 
     juce::String getId() const { return path.getFileName(); }
     juce::String getName() const { return meta["name"].toString(); }
@@ -113,8 +114,13 @@ public:
         leave the picture as it is. */
     juce::Image loadCustomizationImage (const juce::String& name, int& width, int& height);
 
-    /** Grows whenever something has changed, also through other programs. Doesn't wait for what is going on. */
+    /** Grows whenever something has changed, also through other programs. Doesn't wait for what is going on: where all
+        has to be read, that begins beside the caller. */
     int getChangeCount();
+
+    /** False until the folders have been read for the first time, for which a slow disk takes minutes. Whoever asks for
+        banks or presets before waits that long. */
+    bool isRead() const { return changeCount > 0; }
 
     /** Reads the folders again: at once, or when the next question is asked. */
     void refresh();
@@ -126,6 +132,18 @@ private:
         merge,
         replace,
         keepBoth
+    };
+
+    /** Reads the folders beside everything else, and removes what killed programs have left in them. */
+    class Reader : public juce::Thread
+    {
+    public:
+        explicit Reader (jPresetManager& owner) : Thread ("Presets"), store (owner) {}
+        ~Reader() override { stopThread (-1); }
+
+    private:
+        void run() override;
+        jPresetManager& store;
     };
 
     static constexpr auto missingFolder =
@@ -167,6 +185,8 @@ private:
 
     /** The marker's time at the last look through the folders; nothing asks for another look. */
     std::optional<std::filesystem::file_time_type> scannedTime;
+
+    Reader reader{ *this }; ///< ends before all that it works with
 
     JUCE_DECLARE_NON_COPYABLE (jPresetManager)
 };

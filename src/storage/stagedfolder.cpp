@@ -150,14 +150,20 @@ bool isUnfinishedWork (const juce::String& name)
     return name.startsWith (savingMark) || name.startsWith (deletingMark) || isUnfinishedWrite (name);
 }
 
+static juce::Array<juce::File> findUnfinishedWork (const juce::File& folder)
+{
+    auto found =
+        folder.findChildFiles (juce::File::findFilesAndDirectories, false, ".*", juce::File::FollowSymlinks::no);
+    found.removeIf ([] (const auto& entry) { return !isUnfinishedWork (entry.getFileName()); });
+    return found;
+}
+
+bool isTidy (const juce::File& folder) { return findUnfinishedWork (folder).isEmpty(); }
+
 void tidyUp (const juce::File& folder)
 {
-    for (const auto& entry :
-         folder.findChildFiles (juce::File::findFilesAndDirectories, false, ".*", juce::File::FollowSymlinks::no))
+    for (const auto& entry : findUnfinishedWork (folder))
     {
-        if (!isUnfinishedWork (entry.getFileName()))
-            continue;
-
         // Its old content is out of the way and the new one was complete: the save had all but succeeded.
         if (entry.getFileName().startsWith (savingMark))
             for (const auto& old : entry.getChildFile ("old").findChildFiles (juce::File::findDirectories, false))

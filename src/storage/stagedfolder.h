@@ -38,6 +38,9 @@ juce::Result removeFolder (const juce::File& folder);
 /** Whether a file or folder of this name is work that isn't finished. */
 bool isUnfinishedWork (const juce::String& name);
 
+/** Whether nothing in a folder is unfinished. */
+bool isTidy (const juce::File& folder);
+
 /** Finishes or undoes what programs that ended in the middle left in a folder. For that moment nobody else may save or
     delete there. */
 void tidyUp (const juce::File& folder);

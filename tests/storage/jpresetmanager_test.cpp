@@ -40,6 +40,12 @@ enum
     files,
     folders
 } unreadable = nothing; ///< as on a stick that was pulled out
+
+/** A disk that keeps everybody waiting but this thread. */
+std::atomic<bool> isSlow{ false };
+const auto mainThread = std::this_thread::get_id();
+
+juce::String oldFolders; ///< in this folder, nothing has changed for an hour
 } // namespace
 
 extern "C"
@@ -68,10 +74,21 @@ extern "C"
     [[gnu::visibility ("default")]] dirent* readdir (DIR* folder)
     {
         static const auto readOn = (dirent * (*) (DIR*) ) dlsym (RTLD_NEXT, "readdir");
+        while (isSlow && std::this_thread::get_id() != mainThread && !juce::Thread::currentThreadShouldExit())
+            juce::Thread::sleep (1);
         if (unreadable != folders)
             return readOn (folder);
         errno = EIO;
         return nullptr;
+    }
+
+    [[gnu::visibility ("default")]] int stat (const char* path, struct stat* status)
+    {
+        const auto result = (int) syscall (SYS_newfstatat, AT_FDCWD, path, status, 0);
+        if (juce::File (path).getParentDirectory().getFullPathName() == oldFolders)
+            for (auto* const time : { &status->st_mtim, &status->st_ctim })
+                time->tv_sec -= 3600;
+        return result;
     }
 
     [[gnu::visibility ("default")]] int utimensat (int folder, const char* path, const timespec* times, int flags)
@@ -219,6 +236,57 @@ TEST_F (PresetManagerTest, OtherProgramsSeeEveryChangeAtOnce)
     hasExactTimes = true;
 }
 
+TEST_F (PresetManagerTest, TheWindowNeedntWaitUntilAllIsRead)
+{
+    makeBank ("one", "One", { "a" });
+    const auto leftover = makeBank ("two", "Two", { "b" }).getChildFile ("b/.meta.vt.77.tmp");
+    leftover.create();
+    isSlow = true;
+    {
+        jPresetManager closed (folder);
+        EXPECT_EQ (closed.getChangeCount(), 0);
+    }
+    EXPECT_FALSE (presets.getChildFile ("K5_sort.txt").exists()) << "half of it is nothing to write down";
+
+    EXPECT_EQ (store.getChangeCount(), 0);
+    EXPECT_FALSE (store.isRead());
+    isSlow = false;
+    EXPECT_EQ (listBanks(), "One, Two") << "whoever needs them waits";
+    EXPECT_TRUE (store.isRead());
+    EXPECT_GT (store.getChangeCount(), 0);
+    for (int i = 0; i < 500 && leftover.exists(); ++i)
+        juce::Thread::sleep (10);
+    EXPECT_FALSE (leftover.exists()) << "tidied up later";
+}
+
+TEST_F (PresetManagerTest, ASaveDoesntReadTheOtherBanksAgain)
+{
+    makeBank ("one", "One", { "a" });
+    makeBank ("two", "Two", { "b" });
+    store.getBanks(); // and their orders are written
+    oldFolders = presets.getFullPathName();
+    const auto listAll = [this] (jPresetManager& from) { return list (from, "one") + ", " + list (from, "two"); };
+    for (auto* const program : { &store, &otherProgram })
+    {
+        program->refresh();
+        EXPECT_EQ (listAll (*program), "a, b");
+    }
+
+    // What is written by hand leaves no trace in the bank's folder.
+    writeMeta (presets.getChildFile ("one/a"), "preset", "by hand");
+    ASSERT_TRUE (store.savePreset ("two", "c", "c", toData ("c"), {}));
+    EXPECT_EQ (listAll (store), "a, c b");
+    EXPECT_EQ (listAll (otherProgram), "a, c b");
+
+    auto preset = otherProgram.getPresets ("one").front();
+    ASSERT_TRUE (otherProgram.setPresetName (preset, "renamed"));
+    EXPECT_EQ (listAll (store), "renamed, c b");
+    writeMeta (presets.getChildFile ("one/a"), "preset", "by hand");
+    store.refresh();
+    EXPECT_EQ (listAll (store), "by hand, c b");
+    oldFolders.clear();
+}
+
 TEST_F (PresetManagerTest, AnOldRecordChangesOnlyWhatItIsAskedTo)
 {
     makeBank ("one", "One", { "a" });
@@ -309,7 +377,6 @@ TEST_F (PresetManagerTest, ProgramsThatEndInTheMiddleLeaveNoTrace)
     leave (".saving-1/new", "kept");
     leave (".saving-2/new", "never complete");
     leave (".deleting-3/old", "deleted");
-    bank.getChildFile ("kept/.meta.vt.77.tmp").create();
 
     // On disks that can't exchange folders, the old one goes first.
     bank.getChildFile ("between").deleteRecursively();

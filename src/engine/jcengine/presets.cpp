@@ -120,8 +120,10 @@ static juce::String getShownBankName (const presetinfo& preset)
 
 bool jcEngine::describePresetOrigin()
 {
-    describedStore = jPresetManager::getInstance().getChangeCount();
-    const auto preset = findCurrentPreset();
+    auto& store = jPresetManager::getInstance();
+    describedStore = store.getChangeCount();
+    const bool isStoreRead = store.isRead(); // else the window would wait until it is
+    const auto preset = isStoreRead ? findCurrentPreset() : std::nullopt;
     const auto [bankId, presetId] = settings.getPresetIds();
     const bool isNew = bankId.isEmpty() || presetId.isEmpty();
 
@@ -131,6 +133,8 @@ bool jcEngine::describePresetOrigin()
         text = preset->getShownName() + "^The preset originates from the bank:\n" + getShownBankName (*preset);
     else if (isNew)
         text = "New preset^Not yet saved to Preset Manager";
+    else if (!isStoreRead)
+        text = "Reading presets...^They are still being read from the disk.";
 
     presetKnown = preset.has_value();
     const juce::ScopedLock sl (textLock);
