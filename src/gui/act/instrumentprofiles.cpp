@@ -12,6 +12,7 @@ juce::StringArray findInstrumentProfiles()
         const auto name = file.getFileNameWithoutExtension();
         names.add (name.isNotEmpty() ? name : file.getFileName());
     }
+    names.sortNatural();
     return names;
 }
 
