@@ -27,6 +27,9 @@ const char* const ownPlugins[] = {
     "Corvane x64.vst3",
 };
 
+/** Whatever the system calls it, its file or a folder on the way there has one of our names. */
+bool isOwnPlugin (const juce::String& path) { return path.contains ("Corvane") || path.endsWith ("orlo_vst.vst3"); }
+
 void saveList (const juce::KnownPluginList& known, const juce::File& file)
 {
     // The standard output belongs to the program that waits for the scan.
@@ -125,7 +128,14 @@ void PluginScan::scanForPluginType (const juce::String& type, Options chosen)
         known.clear();
     if (chosen.clearBlacklist)
         known.clearBlacklistedFiles();
-    if (chosen.clearKnown || chosen.clearBlacklist)
+    bool isTidied = chosen.clearKnown || chosen.clearBlacklist;
+    for (const auto& plugin : known.getTypes())
+        if (isOwnPlugin (plugin.fileOrIdentifier)) // older scanners listed it
+        {
+            known.removeType (plugin);
+            isTidied = true;
+        }
+    if (isTidied)
         saveList (known, listFile); // else the first plug-in that crashes brings it all back
 
     const jLogScope passes ("scanForPluginType");
@@ -139,7 +149,8 @@ bool PluginScan::scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFi
                              const juce::File& crashFile, juce::KnownPluginList& known, const juce::File& listFile)
 {
     const auto key = scannerfiles::getFoldersProperty (format.getName());
-    const juce::FileSearchPath searchPath (folders.getValue (key));
+    const auto usualFolders = format.getDefaultLocationsToSearch().toString();
+    const juce::FileSearchPath searchPath (folders.getValue (key, usualFolders)); // nobody may have chosen any yet
 
     for (const auto* own : ownPlugins)
         known.addToBlacklist (own);
@@ -152,7 +163,7 @@ bool PluginScan::scanFormat (juce::AudioPluginFormat& format, juce::PropertiesFi
     {
         const jLogScope turn ("scanFormat");
         const auto name = scanner.getNextPluginFileThatWillBeScanned();
-        if (name.contains ("Corvane"))
+        if (isOwnPlugin (name))
         {
             jLogLine ("Skipping " + name);
             if (scanner.skipNextFile())

@@ -7,19 +7,31 @@ namespace
 class PluginScanTest : public testing::Test
 {
 protected:
-    PluginScanTest() { folder.createDirectory(); }
+    PluginScanTest()
+    {
+        folder.createDirectory();
+        setFolders ({}); // none, so that no plug-in of this machine is loaded
+    }
     ~PluginScanTest() override { folder.deleteRecursively(); }
 
-    void run (const juce::String& words)
+    /** Ends before a plug-in is loaded when nobody listens. */
+    void run (const juce::String& words, bool isHeard = true)
     {
         lines.clear();
         PluginScan (folder,
-                    [this] (const juce::String& line)
+                    [this, isHeard] (const juce::String& line)
                     {
                         lines.add (line);
-                        return true;
+                        return isHeard;
                     })
             .run (juce::StringArray::fromTokens (words, false));
+    }
+
+    void setFolders (const juce::String& folders) const
+    {
+        juce::PropertiesFile file (foldersFile, {});
+        file.setValue ("lastPluginScanPath_VST3", folders);
+        ASSERT_TRUE (file.save());
     }
 
     juce::StringArray getBlacklist() const
@@ -31,7 +43,7 @@ protected:
         return ids;
     }
 
-    juce::File folder = juce::File::createTempFile ("");
+    juce::File folder = juce::File::createTempFile (""), foldersFile = folder.getChildFile ("VST_folders_64bit.xml");
     juce::StringArray lines;
 };
 } // namespace
@@ -69,4 +81,34 @@ TEST_F (PluginScanTest, EndsOnRequestAndWithoutAFormat)
 
     run ("AU");
     EXPECT_EQ (lines.joinIntoString ("|"), "Scanning plugins of type AU|Done");
+}
+
+TEST_F (PluginScanTest, UntilFoldersAreChosenItLooksIntoTheUsualOnes)
+{
+    foldersFile.deleteFile();
+    const juce::String home (getenv ("HOME"));
+    setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
+    folder.getChildFile (".vst3/Other.vst3").createDirectory();
+    run ("VST", false);
+    setenv ("HOME", home.toRawUTF8(), 1);
+    EXPECT_TRUE (lines[1].endsWith (".vst3"));
+    EXPECT_TRUE (foldersFile.loadFileAsString().contains (".vst3"));
+}
+
+TEST_F (PluginScanTest, OurOwnPluginIsNeverListed)
+{
+    const auto own = folder.getChildFile ("plugins/orlo_vst.vst3");
+    own.createDirectory();
+    setFolders (own.getParentDirectory().getFullPathName());
+    juce::KnownPluginList known;
+    juce::PluginDescription listed; // by an older scanner
+    listed.pluginFormatName = "VST3";
+    listed.fileOrIdentifier = own.getFullPathName();
+    known.addType (listed);
+    const auto list = folder.getChildFile ("VST_plugins_64bit.xml");
+    known.createXml()->writeTo (list);
+
+    run ("VST");
+    EXPECT_EQ (lines.joinIntoString ("|"), "Scanning plugins of type VST|Done");
+    EXPECT_FALSE (list.loadFileAsString().contains ("orlo_vst"));
 }
