@@ -89,20 +89,12 @@ void orderPresets (std::vector<presetinfo>& presets, const juce::StringArray& or
 /** New banks come last. */
 void orderBanks (std::vector<bankinfo>& banks, const juce::StringArray& order) { sortByOrder (banks, order); }
 
-/** Has something pass through a folder, which then has the time that the disk's clock shows. */
-void passThrough (const juce::File& folder)
-{
-    const auto file = folder.getChildFile ("." + juce::Uuid().toString() + ".tmp");
-    file.create();
-    file.deleteFile();
-}
-
 /** The time on the disk: in the network, clocks differ by hours. 0 when folders keep their time, whatever changes in
     them. */
 juce::int64 readDiskClock (const juce::File& folder)
 {
     const FileStamp before (folder);
-    passThrough (folder);
+    leaveTrace (folder);
     const FileStamp after (folder);
     return after.time != before.time ? after.time : 0;
 }
@@ -400,7 +392,12 @@ Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder
     return { std::move (list), std::move (reader.outdatedOrders) };
 }
 
-void leaveTrace (const juce::File& bankFolder) { passThrough (bankFolder); }
+void leaveTrace (const juce::File& folder)
+{
+    const auto file = folder.getChildFile ("." + juce::Uuid().toString() + ".tmp");
+    if (juce::FileOutputStream (file).openedOk())
+        file.deleteFile();
+}
 
 void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolder)
 {

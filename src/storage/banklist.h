@@ -55,9 +55,9 @@ struct Banks
 Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,
                  const std::vector<bankinfo>& knownBanks = {});
 
-/** Saving, moving and deleting presets gives the folder of their bank a new time. What changes inside a preset has to
-    do so by this, or nobody notices. */
-void leaveTrace (const juce::File& bankFolder);
+/** Gives a folder the time that the disk's clock shows now. Saving, moving and deleting a preset does so to its bank;
+    after a change inside a preset this has to, or nobody notices. */
+void leaveTrace (const juce::File& folder);
 
 /** Finishes or undoes the saves and deletions in all of them that programs which ended meanwhile have begun, and
     removes what they left beside the folders. */

@@ -97,26 +97,38 @@ juce::Image decodeJpeg (const juce::MemoryBlock& data)
                 ->setARGB (255, row[3 * x], row[3 * x + 1], row[3 * x + 2]);
     return image;
 }
+bool startsWith (const juce::MemoryBlock& data, std::initializer_list<juce::uint8> signature)
+{
+    constexpr size_t smallestPicture = 16;
+    return data.getSize() >= smallestPicture &&
+           std::equal (signature.begin(), signature.end(), static_cast<const juce::uint8*> (data.getData()));
+}
+
+bool isPng (const juce::MemoryBlock& data) { return startsWith (data, { 0x89, 'P', 'N', 'G' }); }
+bool isJpeg (const juce::MemoryBlock& data) { return startsWith (data, { 0xff, 0xd8, 0xff }); }
 } // namespace
 
 juce::Image decodeImage (const juce::MemoryBlock& data)
 {
-    constexpr size_t smallestPicture = 16;
-    if (data.getSize() < smallestPicture)
-        return {};
-
-    const auto starts = [&data] (std::initializer_list<juce::uint8> signature)
-    { return std::equal (signature.begin(), signature.end(), static_cast<const juce::uint8*> (data.getData())); };
-
-    if (starts ({ 0x89, 'P', 'N', 'G' }))
-        return decodePng (data);
-    if (starts ({ 0xff, 0xd8, 0xff }))
-        return decodeJpeg (data);
-    return {};
+    return isPng (data) ? decodePng (data) : isJpeg (data) ? decodeJpeg (data) : juce::Image();
 }
 
 juce::Image decodeImage (const juce::File& file)
 {
     juce::MemoryBlock data;
     return loadFile (file, data) ? decodeImage (data) : juce::Image();
+}
+
+juce::Rectangle<int> readImageArea (const juce::MemoryBlock& data)
+{
+    if (JpegReader jpeg; isJpeg (data) && jpeg.readHeader (data))
+        return { (int) jpeg.info.image_width, (int) jpeg.info.image_height };
+
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    if (!isPng (data) || png_image_begin_read_from_memory (&png, data.getData(), data.getSize()) == 0)
+        return {};
+    const juce::Rectangle<int> area ((int) png.width, (int) png.height);
+    png_image_free (&png);
+    return area;
 }

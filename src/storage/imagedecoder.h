@@ -7,3 +7,6 @@
     damaged GIF does everywhere. Pictures come as ARGB. */
 juce::Image decodeImage (const juce::MemoryBlock& data);
 juce::Image decodeImage (const juce::File& file);
+
+/** How large the picture will be, at once; empty when it is none. */
+juce::Rectangle<int> readImageArea (const juce::MemoryBlock& data);

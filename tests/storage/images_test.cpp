@@ -194,6 +194,7 @@ TEST (ImageDecoder, ReadsWhatJuceWrites)
     image.clear (image.getBounds(), juce::Colour (0x80ff8000));
     const auto png = decodeImage (encode (image, juce::PNGImageFormat()));
     ASSERT_EQ (png.getBounds(), image.getBounds());
+    EXPECT_EQ (readImageArea (encode (image, juce::PNGImageFormat())), image.getBounds());
     EXPECT_EQ (png.getPixelAt (3, 3).getAlpha(), 0x80);
     EXPECT_NEAR (png.getPixelAt (3, 3).getRed(), 0xff, 4);
     EXPECT_EQ (png.getPixelAt (3, 3).getBlue(), 0);
@@ -201,6 +202,7 @@ TEST (ImageDecoder, ReadsWhatJuceWrites)
     image.clear (image.getBounds(), juce::Colours::blue);
     const auto jpeg = decodeImage (encode (image, juce::JPEGImageFormat()));
     ASSERT_EQ (jpeg.getBounds(), image.getBounds());
+    EXPECT_EQ (readImageArea (encode (image, juce::JPEGImageFormat())), image.getBounds());
     EXPECT_GT (jpeg.getPixelAt (3, 3).getBlue(), 250);
     EXPECT_LT (jpeg.getPixelAt (3, 3).getRed(), 5);
 }

@@ -3,6 +3,7 @@
 #include "common/atomicfile.h"
 #include "common/foreignxml.h"
 #include "common/jlog/jlog.h"
+#include "common/readfile.h"
 #include "common/scannerfiles.h"
 #include <iostream>
 
@@ -41,8 +42,7 @@ void saveList (const juce::KnownPluginList& known, const juce::File& file)
 void blacklistCrashed (std::unique_ptr<juce::XmlElement>& list, const juce::File& crashFile, const juce::File& listFile)
 {
     const jLogScope scope ("scanForPluginType");
-    juce::StringArray crashed;
-    crashFile.readLines (crashed);
+    auto crashed = juce::StringArray::fromLines (loadText (crashFile));
     crashed.removeEmptyStrings (true);
     jLogLine ("Dead mans crash file contained: " + crashed.joinIntoString (", "));
     if (crashed.isEmpty())

@@ -1,11 +1,10 @@
 #pragma once
 
+#include "engine/modules/modulecatalogue.h"
 #include "gui/framework/control/touchresponse.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
-
-class jSimpleArchive;
-struct moduleCatalogueEntry;
+#include <optional>
 
 /** Hears which module the player took. */
 class moduleunitcallback
@@ -19,24 +18,29 @@ public:
 class moduleunit : public juce::Component, public touchResponse
 {
 public:
-    /** Gets its size from the width and the picture. The archive is that of the editor. */
+    /** Gets its size from the width and the picture. The module is one of the catalogue, the archive that of the editor.
+     */
     moduleunit (moduleunitcallback& callback, const moduleCatalogueEntry& module, int viewKind,
                 const jSimpleArchive& archive, int width);
 
-    const juce::String& getModuleName() const { return name; }
-    const juce::String& getKind() const { return kind; }
-    const juce::StringArray& getCategories() const { return categories; }
+    const juce::String& getModuleName() const { return module.name; }
+    const juce::String& getKind() const { return module.kind; }
+    const juce::StringArray& getCategories() const { return module.categories; }
 
     void paint (juce::Graphics&) override;
     void touchDown (const juce::MouseEvent&) override;
 
 private:
+    juce::Image loadPicture() const;
+
     moduleunitcallback& callback;
-    const juce::String name, kind, description;
-    const juce::StringArray categories;
+    const moduleCatalogueEntry& module;
+    const jSimpleArchive& archive;
     const float scale;
-    juce::Image picture;
-    int pictureRoom; ///< left of the text
+    const bool isPedal;
+    bool hasOwnPicture = false;
+    std::optional<juce::Image> picture; ///< once the row has been seen: the others would keep the player waiting
+    int pictureRoom;                    ///< left of the text
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (moduleunit)
 };
