@@ -33,6 +33,13 @@ juce::Result writeScreenshot (const juce::File& file, const juce::Image& image)
     juce::JPEGImageFormat().writeImageToStream (image, jpeg);
     return writeFileAtomically (file, jpeg.getMemoryBlock());
 }
+
+/** Whoever announces a change in whole milliseconds has left its trace in the folder of the bank. Older versions, whose
+    plug-in a host may still have, don't. */
+std::filesystem::file_time_type toWholeMilliseconds (std::filesystem::file_time_type time)
+{
+    return std::chrono::floor<std::chrono::milliseconds> (time);
+}
 } // namespace
 
 juce::String bankinfo::getShownName() const
@@ -79,6 +86,8 @@ void jPresetManager::rescanIfChanged()
     const auto time = getExactWriteTime (ensureSyncFile());
     if (scannedTime == time)
         return;
+    if (time != toWholeMilliseconds (time))
+        scannedTime.reset(); // so all has to be read
     if (!scannedTime.has_value())
         if (FileLock alone; alone.tryToOwn (ensureSyncFile()))
             banklist::tidyUpBanks (folder, folder.getSiblingFile ("presets_packed"));
@@ -116,14 +125,14 @@ void jPresetManager::announceChange()
 
     // The clock of files ticks coarsely: two changes within a tick would look like one. USB sticks may know only every
     // other second.
-    using std::chrono::microseconds;
+    using std::chrono::milliseconds;
     const auto now = std::filesystem::file_time_type::clock::now();
-    for (const auto step : { microseconds (1), microseconds (2000000) })
+    for (const auto step : { milliseconds (1), milliseconds (2000) })
         if (getExactWriteTime (marker) == before)
         {
             std::error_code ignored;
-            std::filesystem::last_write_time (marker.getFullPathName().toStdString(), std::max (now, before + step),
-                                              ignored);
+            std::filesystem::last_write_time (marker.getFullPathName().toStdString(),
+                                              toWholeMilliseconds (std::max (now, before + step)), ignored);
         }
 
     // If somebody else was quicker, their change still has to be looked at.

@@ -284,6 +284,11 @@ TEST_F (PresetManagerTest, ASaveDoesntReadTheOtherBanksAgain)
     writeMeta (presets.getChildFile ("one/a"), "preset", "by hand");
     store.refresh();
     EXPECT_EQ (listAll (store), "by hand, c b");
+
+    // An older version only announces that it has changed something.
+    const auto marker = presets.getChildFile ("sync.txt").getFullPathName().toStdString();
+    std::filesystem::last_write_time (marker, std::filesystem::last_write_time (marker) + std::chrono::microseconds (7));
+    EXPECT_EQ (listAll (otherProgram), "by hand, c b");
     oldFolders.clear();
 }
 
