@@ -222,7 +222,12 @@ TEST (Wah, StepsOnTheTrueBypassAtTheToe)
             wah.set ("POT_POSITION", position);
         return wah.module.bypassToggles;
     };
-    EXPECT_EQ (togglesAfter ({ 0.5, 0.99, 0.995, 0.97, 0.99 }), 2);
+    EXPECT_EQ (togglesAfter ({ 0.5, 0.99, 0.995, 0.97, 0.99 }), 1);
+    EXPECT_EQ (togglesAfter ({ 0.5, 121.0 / 127 }), 1) << "some pedals reach no more";
+    for (const int end : { 118, 119, 120, 121, 125, 127 })
+        EXPECT_LE (togglesAfter ({ 0.5, end / 127.0, (end - 1) / 127.0, end / 127.0, (end - 1) / 127.0, end / 127.0 }),
+                   1)
+            << "it trembles at " << end;
     wah.module.prepareAll (48000);
     EXPECT_EQ (togglesAfter ({ 0.97, 0.99 }), 0) << "prepared at the toe, it first has to leave it";
     EXPECT_EQ (togglesAfter ({ 0.9, 0.99 }), 1);

@@ -22,6 +22,9 @@ constexpr Breakpoint bassDb[]{ { 0, -3.759 }, { 0.25, -3.721 }, { 0.5, -3.721 },
 constexpr Breakpoint subHz[]{ { 0, 21.873 }, { 0.25, 21.873 }, { 0.5, 21.873 }, { 0.75, 25.345 }, { 1, 31.863 } };
 constexpr Breakpoint subDb[]{ { 0, -7.186 }, { 0.25, -6.516 }, { 0.5, -6.516 }, { 0.75, -6.814 }, { 1, -6.59 } };
 
+/** Not every pedal reaches the end of its way, and some tremble there: only one that has left it may arrive again. */
+constexpr double toe = 0.94, beforeToe = 0.92;
+
 /** The pot turns slowly at both ends of the travel and quickly in between. */
 double turnedPot (double position, double curve)
 {
@@ -44,8 +47,7 @@ void wah_circuit<T>::initFromParameters()
     const auto lock = this->lockAudio();
     reset();
     design (0.0);
-    lastPosition = numericSetting (*this, "POT_POSITION");
-    isArmed = lastPosition < 0.95;
+    isArmed = numericSetting (*this, "POT_POSITION") < beforeToe;
 }
 
 template <typename T>
@@ -76,10 +78,8 @@ bool wah_circuit<T>::parameterChanged (const juce::String& name, const juce::var
 template <typename T>
 bool wah_circuit<T>::stepsOnSwitch (double position)
 {
-    constexpr double toe = 0.98;
-    const bool arrives = position > toe && lastPosition <= toe && isArmed;
-    isArmed = isArmed || position < 0.95;
-    lastPosition = position;
+    const bool arrives = position > toe && isArmed;
+    isArmed = position < beforeToe || (isArmed && !arrives);
     return arrives;
 }
 

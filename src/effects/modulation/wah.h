@@ -27,7 +27,6 @@ private:
     bool stepsOnSwitch (double position);
 
     genfilter<double> topShelf, resonance, bassShelf, subShelf;
-    double lastPosition = 0;
     bool isArmed = false; ///< the pedal has left the toe
 };
 
