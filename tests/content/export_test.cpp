@@ -11,27 +11,33 @@ namespace
 class Export
 {
 public:
-    /** The controls that notes press, from middle C on. */
+    /** The controls that notes press, from middle C on, and controllers from 20 on. */
     explicit Export (const juce::String& name, const juce::StringArray& pressed = {})
     {
         setSharedFolder (dataFolder);
         registerEveryCircuitType();
         scanModuleCatalogue();
-        const auto uuid = moduleCatalogue::getInstance().getUuidByName (name);
-        auto& engine = processor.getEngine();
-        auto state = engine.insertModule (uuid, 0, 0)->getStateTree ({});
-        juce::ValueTree notes ("midimap");
+        uuid = moduleCatalogue::getInstance().getUuidByName (name);
+        auto state = processor.getEngine().insertModule (uuid, 0, 0)->getStateTree ({});
+        juce::ValueTree switches ("midimap");
         for (int i = 0; i < pressed.size(); ++i)
-            notes.appendChild ({ "one",
-                                 { { "bIsNote", true },
-                                   { "iWhichNoteOrCC", 60 + i },
-                                   { "param_map", pressed[i] },
-                                   { "iTargetType", 2 } } },
-                               nullptr);
-        state.appendChild (notes, nullptr);
-        module = engine.insertModule (uuid, 0, 0, 0, true, state);
+            for (const auto& [kind, first] : { std::pair ("bIsNote", 60), { "bIsCC", 20 } })
+                switches.appendChild ({ "one",
+                                        { { kind, true },
+                                          { "iWhichNoteOrCC", first + i },
+                                          { "param_map", pressed[i] },
+                                          { "iTargetType", 2 } } },
+                                      nullptr);
+        state.appendChild (switches, nullptr);
+        insert (state);
         processor.setNonRealtime (true);
         processor.prepareToPlay (rate, 96);
+    }
+
+    /** Plays the same module, as it is described. */
+    jcModule* insert (const juce::ValueTree& state)
+    {
+        return module = processor.getEngine().insertModule (uuid, 0, 0, 0, true, state);
     }
 
     std::vector<float> play (std::vector<float> samples)
@@ -53,6 +59,7 @@ public:
 
 private:
     jAudioProcessor processor;
+    juce::String uuid;
 };
 } // namespace
 
@@ -75,12 +82,54 @@ TEST (Exports, AWahFollowsThePedalWithoutSteps)
 
 TEST (Exports, TapsCountTheTimeOfTheSong)
 {
-    Export song ("Saltmarsh", { "TAP" });
-    song.play (std::vector<float> (96));
-    for (int beat = 0; beat < 4; ++beat)
+    using Message = juce::MidiMessage;
+    const auto say = [] (int value) { return Message::controllerEvent (1, 20, value); };
+    const struct
     {
-        song.midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 0);
-        song.play (std::vector<float> (19200));
+        const char* board;
+        std::vector<Message> down, up; ///< of one beat after the other
+    } boards[] = {
+        { "notes", { Message::noteOn (1, 60, 1.0f) }, { Message::noteOff (1, 60) } },
+        { "says when it is let go", { say (127) }, { say (0) } },
+        { "latches", { say (127), say (0) }, {} },
+        { "only knows how to press", { say (127) }, {} },
+    };
+    for (const auto& [board, down, up] : boards)
+    {
+        Export song ("Saltmarsh", { "TAP" });
+        song.play (std::vector<float> (96));
+        for (size_t beat = 0; beat < 4; ++beat)
+        {
+            song.midi.addEvent (down[beat % down.size()], 0);
+            song.play (std::vector<float> (4800));
+            if (!up.empty())
+                song.midi.addEvent (up.front(), 0);
+            song.play (std::vector<float> (14400));
+        }
+        EXPECT_NEAR ((double) song.module->getParameter ("DELAY"), 0.4 / 0.99, 0.001)
+            << board << ": of the line of a second";
     }
-    EXPECT_NEAR ((double) song.module->getParameter ("DELAY"), 0.4 / 0.99, 0.001) << "of the line of a second";
+}
+
+TEST (Exports, APedalAtTheToeStepsOnNoSwitchWhileAPresetLoads)
+{
+    Export song ("Magpie Wah");
+    auto state = song.module->getStateTree ({});
+    state.appendChild (
+        { "midimap",
+          {},
+          { { "one", { { "bIsCC", true }, { "iWhichNoteOrCC", 11 }, { "param_map", "PEDAL" }, { "fMax", 1.0 } } } } },
+        nullptr);
+    auto& wah = *song.insert (state);
+    const auto tread = [&] (int value)
+    {
+        wah.handleMidi (juce::MidiMessage::controllerEvent (1, 11, value));
+        return (int) wah.getParameter ("WAH_ON");
+    };
+    wah.followPedals ({ juce::MidiMessage::controllerEvent (1, 11, 127) });
+    EXPECT_EQ ((double) wah.getParameter ("PEDAL"), 1.0);
+    EXPECT_EQ (tread (126), 1);
+    EXPECT_EQ (tread (127), 1);
+    EXPECT_EQ (tread (60), 1);
+    EXPECT_EQ (tread (121), 0) << "the foot has gone there now";
 }

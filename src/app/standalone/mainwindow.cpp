@@ -118,6 +118,11 @@ void theWindow::say (const juce::String& name, const juce::var&, const juce::var
         showAudioSettings();
 }
 
+juce::var theWindow::ask (const juce::String& name, const juce::var&, const juce::var&, const juce::var&)
+{
+    return name == "hasMidiInput" ? juce::var (devices.hasMidiInput()) : juce::var();
+}
+
 void theWindow::handleCommandMessage (int commandId)
 {
     if (commandId == jAudioProcessorGigEnabled::requestedSlotChanged && gig != nullptr)

@@ -19,6 +19,7 @@ public:
 
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
               const juce::var& value3) override;
+    juce::var ask (const juce::String& name, const juce::var&, const juce::var&, const juce::var&) override;
     void handleCommandMessage (int commandId) override;
     void closeButtonPressed() override;
     /** The desktop has changed, as when a laptop is docked. */

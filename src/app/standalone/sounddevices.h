@@ -26,6 +26,7 @@ public:
     /** False, with everything as it was, when there is no device of that type. */
     bool chooseType (const juce::String& name);
     void chooseMidiInput (const juce::MidiDeviceInfo& input, bool isWanted);
+    bool hasMidiInput() const { return !midiInputs.isEmpty(); }
     /** While what was chosen is waited for. */
     juce::String getAwaitedName (bool isInput) const;
 

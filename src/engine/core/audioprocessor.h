@@ -2,6 +2,7 @@
 
 #include "circuit/genericlistener.h"
 #include "engine/core/gigslotengine.h"
+#include "engine/core/midiboard.h"
 #include "engine/modules/stagefade.h"
 #include <atomic>
 #include <optional>
@@ -83,16 +84,11 @@ public:
     /** Asks the standalone program to save what plays. */
     void requestAutosave();
 
-    /** To be told of each controller message, in order. True for one that presses a switch which was pressed already:
-        some boards never let go. A pedal on its way says something else each time. */
-    bool isPressedAgain (int controller, int value)
-    {
-        return controllerValues[(size_t) (controller & 127)].exchange (value) == value && value >= 64;
-    }
-
     /** The standalone program's command interface: "autosave", "audioMidiSettings", "toggle_gigmode". Null in a
         plug-in. */
     genericlistener* hostCommandListener = nullptr;
+
+    MidiBoard board;
 
 protected:
     void playEngine (jcEngine& engine, stereobuffer& block, int count, const juce::MidiBuffer& midi = {});
@@ -123,7 +119,6 @@ private:
     bool isStateLeft = false; ///< to the message thread
     juce::CriticalSection waitingStateLock;
     std::atomic<bool> isDataMissing{ false };
-    std::array<std::atomic<int>, 128> controllerValues{}; ///< in all gig slots
 
     std::atomic<bool> isWhole{ false };    ///< built, and not being taken down
     std::atomic<bool> isStateNew{ false }; ///< and the host doesn't know

@@ -36,6 +36,7 @@ jAudioProcessorGigEnabled::jAudioProcessorGigEnabled()
     equaliser[1].setPeak (44100.0, 750.0, 0.0, 0.7);
     equaliser[2].setHighShelf (44100.0, 2500.0, 0.0, 0.7);
     leftBlock.allocate (SignalPath::longestBlock);
+    board.forgetSwitches();
 }
 
 jAudioProcessorGigEnabled::~jAudioProcessorGigEnabled() { stopTimer(); }
@@ -80,13 +81,13 @@ void jAudioProcessorGigEnabled::processBlock (juce::AudioBuffer<float>& buffer, 
                 selectGigSlot (message.data[1]);
 
     clock.tick();
-    changeOver();
-    auto& holder = *currentHolder.load();
+    auto& underFoot = changeOver();
     for (const auto message : midi)
         if (!isProgramChange (message))
-            holder.engine->postMidi (message);
+            underFoot.engine->postMidi (message);
         else if (!selectsSlots)
             getEngine().postMidi (message);
+    underFoot.pedalMoves = board.getMoveCount();
 
     const int channels = buffer.getNumChannels(), count = buffer.getNumSamples();
     if (channels > 1 && getTotalNumInputChannels() < getTotalNumOutputChannels())
@@ -99,12 +100,16 @@ void jAudioProcessorGigEnabled::processBlock (juce::AudioBuffer<float>& buffer, 
 }
 
 /** A slot that is being prepared keeps the player waiting, not the audience: until then the old one plays. */
-void jAudioProcessorGigEnabled::changeOver()
+GigSlotEngine& jAudioProcessorGigEnabled::changeOver()
 {
     auto* const wanted = requestedHolder.load();
     auto* const current = currentHolder.load();
-    if (wanted == current || leftHolder != nullptr || !wanted->engine->isReadyToPlay())
-        return;
+    if (wanted == current || leftHolder != nullptr)
+        return *current;
+    if (wanted->pedalMoves != board.getMoveCount())
+        wanted->engine->followPedals();
+    if (!wanted->engine->isReadyToPlay())
+        return *wanted;
 
     if (current == &mainHolder)
         for (auto& filter : equaliser)
@@ -113,6 +118,7 @@ void jAudioProcessorGigEnabled::changeOver()
     currentHolder = wanted;
     fade.jumpTo (false);
     fade.set (true);
+    return *wanted;
 }
 
 void jAudioProcessorGigEnabled::playPart (float* left, float* right, int count)

@@ -66,7 +66,8 @@ private:
     void exchange (int slot, GigSlotEngine& other);
 
     // The audio thread
-    void changeOver();
+    /** Returns the one that the player's feet move. */
+    GigSlotEngine& changeOver();
     void playPart (float* left, float* right, int count);
     void processGigOutput (stereobuffer& block, int count);
 

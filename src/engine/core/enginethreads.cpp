@@ -88,18 +88,16 @@ void jParamThread::forgetModule (const jcModule* module)
     std::erase_if (queue, [module] (const Message& m) { return m.module == module; });
 }
 
-void jParamThread::postMidi (const juce::uint8* data, int size)
+void jParamThread::postMidi (const juce::MidiMessageMetadata& message, Press press)
 {
-    if (size < 1 || size > 3)
+    if (message.numBytes < 1 || message.numBytes > 3) // longer ones need memory
         return;
 
     {
         const auto place = midiFifo.write (1);
         if (place.blockSize1 == 0)
             return;
-        auto& message = midi[(size_t) place.startIndex1];
-        message = {};
-        std::copy_n (data, size, message.begin());
+        midi[(size_t) place.startIndex1] = { message.getMessage(), press };
     }
     ++midiPosted;
     wakeUp();
@@ -181,48 +179,43 @@ bool jParamThread::pause()
 
 /** Takes the next message that is still meant for the modules that play. Under the analysis lock: whoever loads a
    preset drops what was played to the old one. */
-bool jParamThread::takeMidi (juce::MidiMessage& message, bool leavesProgramChanges)
+std::optional<jParamThread::PlayedMidi> jParamThread::takeMidi (bool leavesProgramChanges)
 {
     for (;;)
     {
         int start, count, unused;
         midiFifo.prepareToRead (1, start, count, unused, unused);
         if (count == 0)
-            return false;
-        const auto& bytes = midi[(size_t) start];
-        message = juce::MidiMessage (bytes.data(), juce::MidiMessage::getMessageLengthFromFirstByte (bytes[0]));
+            return {};
+        const auto played = midi[(size_t) start];
         const bool isDropped = static_cast<int> (midiTaken - midiDropped) < 0;
-        if (!isDropped && leavesProgramChanges && message.isProgramChange())
-            return false;
+        if (!isDropped && leavesProgramChanges && played.message.isProgramChange())
+            return {};
         midiFifo.finishedRead (1);
         ++midiTaken;
         if (!isDropped)
-            return true;
+            return played;
     }
 }
 
 void jParamThread::deliverMidiNow()
 {
-    juce::MidiMessage message;
-    while (takeMidi (message, true))
-        work.deliverMidi (message);
+    while (const auto played = takeMidi (true))
+        work.deliverMidi (played->message, played->press);
 }
 
 void jParamThread::deliverMidi()
 {
-    juce::MidiMessage message;
     while (!threadShouldExit())
     {
         const juce::ScopedLock analysis (locks.analysis);
-        if (!takeMidi (message, false))
+        const auto played = takeMidi (false);
+        if (!played)
             return;
-        if (message.isProgramChange()) // it loads a preset, and waits for the message thread to close the views
-        {
-            const juce::ScopedUnlock noLock (locks.analysis);
-            work.deliverMidi (message);
-        }
-        else
-            work.deliverMidi (message);
+        std::optional<juce::ScopedUnlock> noLock;
+        if (played->message.isProgramChange()) // it loads a preset, and waits for the message thread to close the views
+            noLock.emplace (locks.analysis);
+        work.deliverMidi (played->message, played->press);
     }
 }
 

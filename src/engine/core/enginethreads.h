@@ -2,6 +2,7 @@
 
 #include "common/soundpause.h"
 #include "engine/modules/enginelocks.h"
+#include "engine/modules/footswitch.h"
 #include "engine/modules/stereobuffer.h"
 #include <condition_variable>
 #include <deque>
@@ -40,7 +41,7 @@ class ParameterWork
 public:
     virtual ~ParameterWork() = default;
     virtual void deliverPendingChanges() = 0;
-    virtual void deliverMidi (const juce::MidiMessage& message) = 0;
+    virtual void deliverMidi (const juce::MidiMessage& message, Press press) = 0;
     virtual void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value,
                                  bool refreshView) = 0;
     virtual void restartWhenWanted() = 0;
@@ -86,7 +87,7 @@ public:
     void forgetModule (const jcModule* module);
 
     /** The audio thread's way in: no lock and no memory. What doesn't fit is lost. */
-    void postMidi (const juce::uint8* data, int size);
+    void postMidi (const juce::MidiMessageMetadata& message, Press press);
     /** Drops the MIDI that waits. Under the analysis lock. */
     void dropMidi() { midiDropped = midiPosted.load(); }
     /** Hands the modules the MIDI that waits, up to the first program change. On any thread but the audio thread, under
@@ -108,9 +109,15 @@ private:
 
     static constexpr int longestPauseMs = 1000;
 
+    struct PlayedMidi
+    {
+        juce::MidiMessage message;
+        Press press = Press::none;
+    };
+
     bool pause() override;
     double getTime() const override { return inStep ? work.getPlayedTime() : juce::Time::getMillisecondCounterHiRes(); }
-    bool takeMidi (juce::MidiMessage& message, bool leavesProgramChanges);
+    std::optional<PlayedMidi> takeMidi (bool leavesProgramChanges);
     void deliverMidi();
     void deliverMessages();
 
@@ -121,12 +128,11 @@ private:
     std::deque<Message> queue;
     Message delivering;
 
-    using ShortMessage = std::array<juce::uint8, 3>;
     juce::AbstractFifo midiFifo{ 1024 };
     std::atomic<juce::uint32> midiPosted{ 0 }, midiDropped{ 0 }; ///< messages since the start
     juce::uint32 midiTaken = 0;
     int pauseMs = longestPauseMs;
-    std::array<ShortMessage, 1024> midi;
+    std::array<PlayedMidi, 1024> midi;
 
     std::atomic<juce::uint32> asked{ 0 }; ///< calls of wakeUp()
     std::atomic<bool> inStep{ false };

@@ -29,6 +29,7 @@ void GigSlotEngine::swapWith (GigSlotEngine& other)
 {
     std::swap (engine, other.engine);
     std::swap (editorRef, other.editorRef);
+    std::swap (pedalMoves, other.pedalMoves);
 }
 
 std::pair<juce::String, juce::String> GigSlotEngine::getPresetIds() const

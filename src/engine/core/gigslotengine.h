@@ -34,4 +34,5 @@ public:
 
     std::unique_ptr<jcEngine, EngineDeleter> engine;
     juce::Component::SafePointer<juce::Component> editorRef;
+    juce::uint32 pedalMoves = 0; ///< of the player's board that the engine knows. The audio thread's.
 };

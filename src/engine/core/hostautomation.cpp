@@ -85,7 +85,7 @@ void HostAutomation::deliverSlot (int slot, bool isBeforeSound)
     const auto written = s.written.load();
     s.lastStep = s.wanted.load();
     s.lastStepTime = juce::Time::getMillisecondCounter();
-    for (auto* module : chains.getPlayingModules())
+    for (auto* module : chains.getModules()) // also those that are switched off: they may play again any moment
         module->setAutomationValue (slot, s.lastStep, isBeforeSound);
     s.delivered = written;
     if (!s.isWaiting())

@@ -203,6 +203,14 @@ bool ModuleChains::isChainUsed (int chain) const
     return false;
 }
 
+std::vector<jcModule*> ModuleChains::getModules() const
+{
+    std::vector<jcModule*> modules;
+    const juce::ScopedLock chainsLock (locks.chains);
+    forEachModule ([&] (jcModule& module) { modules.push_back (&module); });
+    return modules;
+}
+
 std::vector<jcModule*> ModuleChains::getPlayingModules() const
 {
     std::vector<jcModule*> modules;

@@ -65,6 +65,12 @@ bool jcModule3rdParty::setParameterOnAllCircuits (const juce::String& name, cons
     return handleParameter (name, value, refreshView);
 }
 
+void jcModule3rdParty::placeParameter (const juce::String& name, const juce::var& value)
+{
+    if (isGain (name) && setGain (name, value, 0.0f))
+        keepStateProperty (name.toUpperCase(), value);
+}
+
 void jcModule3rdParty::writeParameter (juce::ValueTree& copy, const juce::String& name, const juce::var& value) const
 {
     if (isGain (name) && !becomesNonFinite (value))

@@ -42,6 +42,7 @@ public:
     }
 
 protected:
+    void placeParameter (const juce::String& name, const juce::var& value) override;
     void writeParameter (juce::ValueTree& copy, const juce::String& name, const juce::var& value) const override;
 
 private:

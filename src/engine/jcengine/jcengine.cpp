@@ -221,48 +221,66 @@ void jcEngine::setPresetModified (bool isModified)
 
 void jcEngine::postMidi (const juce::MidiMessageMetadata& message)
 {
+    const bool isExport = owner != nullptr && owner->isNonRealtime();
+    const double now = isExport ? playedTime.load() : juce::Time::getMillisecondCounterHiRes();
+    const auto press = owner != nullptr ? owner->board.hear (message, now) : Press::none;
+    if (midiLearner.isOn())
+        return midiLearner.hear (message, press);
+
     const int kind = message.numBytes > 0 ? message.data[0] & 0xf0 : 0;
-    const bool isProgramChange = kind == 0xc0, isNoteOff = kind == 0x80 || (kind == 0x90 && message.data[2] == 0);
-    const bool isController = kind == 0xb0, isLearnable = isController || kind == 0xe0 || (kind == 0x90 && !isNoteOff);
-
-    if (midiLearn == MidiLearn::off)
-    {
-        if (isProgramChange || isLearnable || isNoteOff)
-            paramThread.postMidi (message.data, message.numBytes);
-        return;
-    }
-
-    if (isController && owner != nullptr)
-        owner->isPressedAgain (message.data[1], message.data[2]);
-    if (midiLearn == MidiLearn::waiting && isLearnable)
-    {
-        std::copy_n (message.data, 3, learnedMidi.begin());
-        midiLearn = MidiLearn::captured;
-    }
+    if (kind == 0x80 || kind == 0x90 || kind == 0xb0 || kind == 0xc0 || kind == 0xe0)
+        paramThread.postMidi (message, press);
 }
 
-void jcEngine::setMidiLearn (bool shouldLearn) { midiLearn = shouldLearn ? MidiLearn::waiting : MidiLearn::off; }
-
-std::optional<juce::MidiMessage> jcEngine::getLearnedMidi() const
+void jcEngine::setMidiLearn (bool shouldLearn)
 {
-    if (midiLearn != MidiLearn::captured)
-        return {};
-    return juce::MidiMessage (learnedMidi[0], learnedMidi[1], learnedMidi[2]);
+    if (shouldLearn)
+        midiLearner.start (owner != nullptr ? &owner->board : nullptr);
+    else
+        midiLearner.stop();
 }
 
-void jcEngine::deliverMidi (const juce::MidiMessage& message)
+bool jcEngine::hasMidiInput() const
+{
+    auto* const program = owner != nullptr ? owner->hostCommandListener : nullptr;
+    return program == nullptr || (bool) program->ask ("hasMidiInput");
+}
+
+void jcEngine::deliverMidi (const juce::MidiMessage& message, Press press)
 {
     if (message.isProgramChange())
         return loadPresetFromCurrentBank (message.getProgramChangeNumber());
 
-    const bool isPressedAgain = message.isController() && owner != nullptr &&
-                                owner->isPressedAgain (message.getControllerNumber(), message.getControllerValue());
+    takePedals(); // they stood there before
     const juce::ScopedLock analysis (locks.analysis);
     bool isUsed = false;
-    for (auto* module : chains.getPlayingModules())
-        isUsed |= module->handleMidi (message, isPressedAgain);
+    for (auto* module : chains.getModules()) // also those that are switched off: they may play again any moment
+        isUsed |= module->handleMidi (message, press);
     if (isUsed && owner != nullptr)
         owner->stateChanged();
+}
+
+void jcEngine::followPedals()
+{
+    ++pedalsAsked;
+    paramThread.wakeUp();
+}
+
+void jcEngine::takePedals()
+{
+    const auto asked = pedalsAsked.load();
+    if (asked == pedalsTaken)
+        return;
+    const juce::ScopedLock analysis (locks.analysis);
+    for (const auto pedals = getPedals(); auto* module : chains.getModules())
+        module->followPedals (pedals);
+    pedalsTaken = asked;
+}
+
+/** None in an export, which sounds the same wherever they stand. */
+std::vector<juce::MidiMessage> jcEngine::getPedals() const
+{
+    return owner != nullptr && !owner->isNonRealtime() ? owner->board.getPedals() : std::vector<juce::MidiMessage>();
 }
 
 // Host automation
@@ -291,6 +309,7 @@ void jcEngine::requestSwitchNews()
 
 void jcEngine::deliverPendingChanges()
 {
+    takePedals();
     if (hasSwitchNews.exchange (false))
     {
         const juce::ScopedLock analysis (locks.analysis);

@@ -4,6 +4,7 @@
 #include "engine/core/cpuloadlist.h"
 #include "engine/core/enginethreads.h"
 #include "engine/core/hostautomation.h"
+#include "engine/core/midilearner.h"
 #include "engine/core/modulechains.h"
 #include "engine/core/signalpath.h"
 #include "engine/modules/automationlistener.h"
@@ -41,7 +42,10 @@ public:
     /** The parameter thread takes the last sound out of the engine. Until then it isn't ready to play, and silent.
         Callable on the audio thread. */
     void requestRestart();
-    bool isReadyToPlay() const { return !isRestartWanted && !locks.silenced; }
+    bool isReadyToPlay() const { return !isRestartWanted && pedalsAsked == pedalsTaken && !locks.silenced; }
+    /** The parameter thread puts the knobs where the player's pedals stand, for an engine that is about to play instead
+        of another one. Until then it isn't ready. Callable on the audio thread. */
+    void followPedals();
     /** Plays a block with the MIDI that belongs to it. Each array has two pointers, null for a channel that the host
         doesn't have; input and output may be the same. The audio thread's entry. */
     void processBlock (const float* const* inputs, float* const* outputs, int count, const juce::MidiBuffer& midi = {});
@@ -197,9 +201,11 @@ public:
     /** The tuner and the recording of the player's instrument go on while another engine plays. The audio thread. */
     void listen (const float* const* inputs, int count);
 
-    // MIDI learn: keeps the next controller, note or pitch wheel message, and every other message from the modules.
+    // MIDI learn: keeps the controller, note or pitch wheel that the player moves, and all MIDI from the modules.
     void setMidiLearn (bool shouldLearn);
-    std::optional<juce::MidiMessage> getLearnedMidi() const;
+    std::optional<juce::MidiMessage> getLearnedMidi() const { return midiLearner.getLearned(); }
+    /** False when no board can be heard, since the player hasn't chosen any MIDI input. */
+    bool hasMidiInput() const;
 
 private:
     struct messagetable; ///< the names that setValue() knows
@@ -207,12 +213,14 @@ private:
 
     // The parameter thread
     void deliverPendingChanges() override;
-    void deliverMidi (const juce::MidiMessage& message) override;
+    void deliverMidi (const juce::MidiMessage& message, Press press) override;
     void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView) override;
     void restartWhenWanted() override;
     bool isHeard() const override { return hasPlayed && !isRestartWanted && isAudioStreaming(); }
     double getPlayedTime() const override { return playedTime; }
 
+    void takePedals();
+    std::vector<juce::MidiMessage> getPedals() const;
     void finishChanges();
     void playPiece (const float* const* inputs, float* const* outputs, int count, bool waitsForOthers);
     void setTempo (double beatsPerMinute);
@@ -262,9 +270,15 @@ private:
     std::optional<presetinfo> findCurrentPreset();
     void writePresetModuleLists (const juce::String& bankId, const juce::String& presetId);
     bool loadPreset (const juce::String& bankId, const juce::String& presetId, int load);
+    /** Where the knobs that follow pedals stand in a preset that begins to play. */
+    enum class Knobs
+    {
+        asSaved,
+        underFoot
+    };
     bool setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId, const juce::String& presetId,
-                            int load);
-    bool composePreset (const std::vector<PresetBlock>& blocks, int load);
+                            int load, Knobs knobs);
+    bool composePreset (const std::vector<PresetBlock>& blocks, int load, Knobs knobs);
 
     EngineLocks locks;
     jAudioProcessor* const owner;
@@ -283,6 +297,7 @@ private:
     HostAutomation automation{ owner, chains, locks };
     std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false }, isTempoNew{ false }, isRestartWanted{ false };
     std::atomic<bool> isMoreMissing{ false };
+    std::atomic<juce::uint32> pedalsAsked{ 0 }, pedalsTaken{ 0 }; ///< calls of followPedals()
 
     // Preset
     std::atomic<int> changeCount{ 0 };
@@ -299,14 +314,7 @@ private:
     BlockClock clock;
     juce::uint32 lastRecoveryMs = 0;
 
-    enum class MidiLearn
-    {
-        off,
-        waiting,
-        captured
-    };
-    std::atomic<MidiLearn> midiLearn{ MidiLearn::off };
-    std::array<juce::uint8, 3> learnedMidi{};
+    MidiLearner midiLearner;
 
     jSimpleArchive skinArchive;
     juce::Component::SafePointer<juce::AudioProcessorEditor> editor;

@@ -23,7 +23,7 @@ bool jcEngine::loadPreset (const juce::String& bankId, const juce::String& prese
         showNotification ("Error loading preset. File probably not found.");
         return false;
     }
-    return setPresetToEngine (data, usedBank, usedId, load);
+    return setPresetToEngine (data, usedBank, usedId, load, Knobs::underFoot);
 }
 
 void jcEngine::loadPresetFromCurrentBank (int index)

@@ -49,11 +49,11 @@ void jcEngine::getPresetFromEngine (juce::MemoryBlock& destination)
 bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId,
                                   const juce::String& presetId)
 {
-    return setPresetToEngine (preset, bankId, presetId, ++lastLoad);
+    return setPresetToEngine (preset, bankId, presetId, ++lastLoad, Knobs::asSaved);
 }
 
 bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId,
-                                  const juce::String& presetId, int load)
+                                  const juce::String& presetId, int load, Knobs knobs)
 {
     std::vector<PresetBlock> blocks;
     switch (readPresetBlocks (preset, blocks))
@@ -75,7 +75,7 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
                 block.tree.setProperty ("bank_uuid", bankId, nullptr);
                 block.tree.setProperty ("preset_uuid", presetId, nullptr);
             }
-    if (!composePreset (blocks, load))
+    if (!composePreset (blocks, load, knobs))
         return true; // what was asked for later plays already
 
     chainsChanged (false);
@@ -101,7 +101,7 @@ static void forgetMeasurements (SignalPath& path)
 }
 
 /** Puts the preset in the place of what plays, unless another one took it that was asked for later. */
-bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load)
+bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load, Knobs knobs)
 {
     const bool isWorker = juce::Thread::getCurrentThread() == &paramThread;
     const juce::ScopedLock analysis (locks.analysis);
@@ -133,6 +133,10 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load)
         else if (block.id != engineRecord && !closing)
             modules.emplace_back (
                 &block, createModule (block.id.toString(), -1, -1, block.tree, block.data, nullptr, itsTempo));
+    if (knobs == Knobs::underFoot)
+        for (const auto pedals = getPedals(); const auto& [record, created] : modules)
+            if (created.module != nullptr)
+                created.module->followPedals (pedals);
 
     std::vector<std::unique_ptr<jcModule>> old; // freed when the sound and the views go on
     std::optional<MessageThreadHold> views;

@@ -131,9 +131,11 @@ public:
     void setMidiMapping (const juce::String& name, const juce::MidiMessage& learned);
     void removeMidiMapping (const juce::String& name);
     juce::String getMidiMappingText (const juce::String& name) const;
-    /** False when it changes nothing here. A controller that is pressed again without having been let go toggles the
-        module. */
-    bool handleMidi (const juce::MidiMessage& message, bool isPressedAgain = false);
+    /** False when it changes nothing here. */
+    bool handleMidi (const juce::MidiMessage& message, Press press = Press::none);
+    /** Puts the knobs that follow pedals where these stand. To be called before a block plays the module: nothing
+        glides there, and no pedal steps on a switch of its own on the way. */
+    void followPedals (const std::vector<juce::MidiMessage>& pedals);
 
     // State
     /** A copy for a preset. A friendly name that isn't empty becomes the module's. */
@@ -203,6 +205,8 @@ protected:
     juce::var getStateProperty (const juce::String& name, const juce::var& valueWhenAbsent = {}) const;
     /** Keeps a value as it is; void removes it. */
     void keepStateProperty (const juce::String& name, const juce::var& value);
+    /** Sets a parameter while no block plays the module. The next restart() brings it to rest there. */
+    virtual void placeParameter (const juce::String& name, const juce::var& value);
     /** Writes into a copy of the state what a change will store there. */
     virtual void writeParameter (juce::ValueTree& copy, const juce::String& name, const juce::var& value) const;
     /** What the player prefers, as far as the engine's rate allows it. */
@@ -258,6 +262,7 @@ private:
     // Parameters
     bool setModuleValue (const juce::String& name, const juce::var& value);
     std::optional<MappingTarget> findMappingTarget (const juce::String& name) const;
+    std::vector<midiMapEntry> findMidiEntries (const juce::MidiMessage& message) const;
     std::optional<automationMapEntry> readAutomationSlot (int slot);
     void storeAutomationValue (int slot, float value, bool isPlayers);
     void tellHost (const juce::String& name = {});

@@ -333,27 +333,62 @@ juce::String jcModule::getMidiMappingText (const juce::String& name) const
     return {};
 }
 
-bool jcModule::handleMidi (const juce::MidiMessage& message, bool isPressedAgain)
+/** Copies, since changes are applied without the lock: circuits take the engine's audio lock for them, and whoever
+    saves a preset holds that one first. */
+std::vector<midiMapEntry> jcModule::findMidiEntries (const juce::MidiMessage& message) const
 {
-    // The first entry that matches takes the message. Its change is applied without the lock: circuits take the
-    // engine's audio lock for it, and whoever saves a preset holds that one first.
-    midiMapEntry entry;
+    std::vector<midiMapEntry> entries;
+    const juce::ScopedLock lock (moduleLock);
+    std::copy_if (midiMap.begin(), midiMap.end(), std::back_inserter (entries),
+                  [&] (const auto& entry) { return entry.matches (message); });
+    return entries;
+}
+
+bool jcModule::handleMidi (const juce::MidiMessage& message, Press press)
+{
+    bool isUsed = false;
+    for (auto& entry : findMidiEntries (message))
     {
-        const juce::ScopedLock lock (moduleLock);
-        const auto match = std::find_if (midiMap.begin(), midiMap.end(), [&] (auto& e) { return e.matches (message); });
-        if (match == midiMap.end())
-            return false;
-        entry = *match;
+        const bool isOwnSwitch = entry.param_map == "MODULE_ENABLE";
+        if (isOwnSwitch)
+            entry.target.iTargetType = ControlType::toggle; // whatever its button on the panel is
+        const auto getCurrentValue = [&] { return static_cast<int> (getParameter (entry.param_map)); };
+        const auto value = entry.getParameterValue (message, press, getCurrentValue);
+        if (!value.isVoid() && !(isOwnSwitch && (int) value == getCurrentValue())) // it toggles whatever it is told
+            isUsed |= handleParameter (entry.param_map, value, true);
     }
+    return isUsed;
+}
 
-    const auto value =
-        entry.getParameterValue (message, [&] { return static_cast<int> (getParameter (entry.param_map)); });
-    if (value.isVoid())
-        return false;
+void jcModule::followPedals (const std::vector<juce::MidiMessage>& pedals)
+{
+    bool isMoved = false;
+    for (const auto& pedal : pedals)
+        for (const auto& entry : findMidiEntries (pedal))
+        {
+            if (entry.target.iTargetType != ControlType::continuous)
+                continue;
+            const auto value = entry.getParameterValue (pedal, Press::none, {});
+            if (getParameter (entry.param_map) == value)
+                continue;
+            placeParameter (entry.param_map, value);
+            isMoved = true;
+        }
+    if (!isMoved)
+        return;
+    if (isAudioStreaming()) // else it is prepared later
+        restart();
+    refresher.isDue = true;
+    tellHost();
+}
 
-    // The module's own switch toggles, but a controller says which way it wants it.
-    if (entry.param_map == "MODULE_ENABLE" && message.isController())
-        if (const bool isWanted = message.getControllerValue() >= 64; isWanted == isEnabled() && !isPressedAgain)
-            return false;
-    return handleParameter (entry.param_map, value, true);
+void jcModule::placeParameter (const juce::String& name, const juce::var& value)
+{
+    for (auto& circuit : circuits)
+        if (circuit->needsAsyncRefresh())
+            circuit->setMappedParameter (name, value); // which analyses it anew
+        else
+            for (const auto& [parameter, external] : circuit->getParameterMap())
+                if (external == name)
+                    circuit->declareParameter (parameter, value, true);
 }

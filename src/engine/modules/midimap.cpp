@@ -46,24 +46,23 @@ bool midiMapEntry::matches (const juce::MidiMessage& message) const
     return bIsPitchWheel && message.isPitchWheel();
 }
 
-juce::var midiMapEntry::getParameterValue (const juce::MidiMessage& message,
+juce::var midiMapEntry::getParameterValue (const juce::MidiMessage& message, Press press,
                                            const std::function<int()>& getCurrentValue) const
 {
     const auto type = target.iTargetType;
+    const bool isNote = message.isNoteOn(), steps = isNote || press == Press::again;
 
-    if (message.isNoteOn())
+    if (type == ControlType::momentary)
+        return isNote || press != Press::none ? juce::var (1) : juce::var();
+    if (type == ControlType::toggle && steps)
+        return getCurrentValue() == 0 ? 1 : 0;
+    if (type == ControlType::positions && steps)
     {
-        if (type == ControlType::momentary)
-            return 1;
-        if (type == ControlType::toggle)
-            return getCurrentValue() == 0 ? 1 : 0;
-        if (type == ControlType::positions)
-        {
-            const int current = getCurrentValue();
-            return current < target.iMax ? current + 1 : target.iMin;
-        }
-        return {};
+        const int current = getCurrentValue();
+        return current < target.iMax ? current + 1 : target.iMin;
     }
+    if (isNote)
+        return {};
 
     const float x = message.isController() ? (float) message.getControllerValue() / 127.0f
                                            : (float) message.getPitchWheelValue() / 16383.0f;
@@ -71,8 +70,6 @@ juce::var midiMapEntry::getParameterValue (const juce::MidiMessage& message,
         return (double) target.valueAt (logTaper (x, target.fLog));
     if (type == ControlType::positions)
         return target.positionAt (x);
-    if (message.isController() && type == ControlType::momentary)
-        return 1;
     if (message.isController() && type == ControlType::toggle)
         return x >= 0.5f ? 1 : 0;
     return {};

@@ -368,7 +368,7 @@ TEST_F (Engine, FollowsMidiAndTheHost)
 
     engine().setMidiLearn (true);
     midi.addEvent (juce::MidiMessage::noteOff (1, 60), 0);
-    midi.addEvent (juce::MidiMessage::controllerEvent (1, 7, 100), 1);
+    midi.addEvent (juce::MidiMessage::controllerEvent (1, 7, 127), 1);
     midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 2);
     play (0, 0);
     ASSERT_TRUE (engine().getLearnedMidi());

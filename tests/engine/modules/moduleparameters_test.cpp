@@ -187,12 +187,13 @@ TEST_F (ModuleParameters, AControllerSaysWhetherTheModuleShallPlay)
         const struct
         {
             int value;
-            bool isPressedAgain, isOn;
-        } messages[] = { { 127, false, true }, { 0, false, false },  { 63, false, false },
-                         { 64, false, true },  { 127, true, false }, { 127, true, true } };
-        for (const auto& [value, isPressedAgain, isOn] : messages)
+            Press foot;
+            bool isOn;
+        } messages[] = { { 127, Press::fresh, true }, { 0, Press::none, false },    { 63, Press::none, false },
+                         { 64, Press::fresh, true },  { 127, Press::again, false }, { 127, Press::again, true } };
+        for (const auto& [value, foot, isOn] : messages)
         {
-            module->handleMidi (juce::MidiMessage::controllerEvent (1, 20, value), isPressedAgain);
+            module->handleMidi (juce::MidiMessage::controllerEvent (1, 20, value), foot);
             EXPECT_EQ (module->isEnabled(), isOn) << value;
         }
         module->setMidiMapping ("MODULE_ENABLE", juce::MidiMessage::noteOn (1, 60, 1.0f));
@@ -202,15 +203,41 @@ TEST_F (ModuleParameters, AControllerSaysWhetherTheModuleShallPlay)
     }
 }
 
-TEST_F (ModuleParameters, TheFirstMidiMatchTakesTheMessage)
+TEST_F (ModuleParameters, BoardsThatOnlyKnowHowToPressMoveEverySwitch)
+{
+    const ControlRange selector{ .type = ControlType::positions, .iMin = 0, .iMax = 2 };
+    const struct
+    {
+        ControlRange control;
+        std::vector<int> expected;
+    } cases[] = { { { .type = ControlType::toggle }, { 0, 1, 0, 1 } }, { selector, { 2, 0, 1, 2 } } };
+    const auto press = juce::MidiMessage::controllerEvent (1, 20, 127);
+    for (const auto& [control, expected] : cases)
+    {
+        use (control);
+        module->setParameter ("GAIN2", 1);
+        module->setMidiMapping ("GAIN2", press);
+        for (const int value : expected)
+        {
+            module->handleMidi (press, Press::again);
+            EXPECT_EQ ((int) gain(), value);
+        }
+    }
+}
+
+TEST_F (ModuleParameters, EverythingThatAPedalWasMappedToFollows)
 {
     host.controls["GAIN1"] = host.controls["GAIN2"];
-    const auto wheel = juce::MidiMessage::controllerEvent (1, 1, 127);
-    module->setMidiMapping ("GAIN1", wheel);
-    module->setMidiMapping ("GAIN2", wheel);
-    module->handleMidi (wheel);
-    EXPECT_EQ (module->getParameter ("GAIN1"), juce::var (10.0));
-    EXPECT_EQ (gain(), juce::var (1.0));
+    const auto pedal = juce::MidiMessage::controllerEvent (1, 1, 127);
+    for (const char* const control : { "GAIN1", "GAIN2", "MODULE_ENABLE" })
+        module->setMidiMapping (control, pedal);
+    for (const int value : { 0, 127 })
+    {
+        module->handleMidi (juce::MidiMessage::controllerEvent (1, 1, value));
+        EXPECT_EQ ((double) module->getParameter ("GAIN1"), value == 0 ? 0.0 : 10.0);
+        EXPECT_EQ ((double) gain(), value == 0 ? 0.0 : 10.0);
+        EXPECT_EQ (module->isEnabled(), value != 0);
+    }
 }
 
 TEST_F (ModuleParameters, MidiPlaysOnWhilePresetsAreSavedAndTheHostLooks)

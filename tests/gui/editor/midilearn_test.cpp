@@ -70,7 +70,9 @@ TEST_F (MidiLearnTest, ATreadleFollowsTheFoot)
     editor->setShownView (0, jEngineGUI::stomps);
 
     using Message = juce::MidiMessage;
-    EXPECT_EQ (learn ("PEDAL", ControlType::continuous, { { Message::controllerEvent (1, 11, 40), "CC 11" } }),
+    EXPECT_EQ (learn ("PEDAL", ControlType::continuous,
+                      { { Message::controllerEvent (1, 11, 40), "Awaiting MIDI input..." },
+                        { Message::controllerEvent (1, 11, 44), "CC 11" } }),
                "CC (11)");
     auto& treadle = getControl (*pedal, "PEDAL");
     for (const int foot : { 127, 0, 64 })

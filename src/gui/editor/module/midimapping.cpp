@@ -41,7 +41,8 @@ midimapping::midimapping (jcModule& m, jcEngine& e, juce::Component* parent, gen
       engine (e), parameterName (name), controlKind ((ControlType) kind)
 {
     addLabel (status, "Awaiting MIDI input...", 30, 20.0f);
-    addLabel (prompt, "Please activate the MIDI controller you wish to map to this Corvane GUI controller.", 44, 15.0f);
+    addLabel (prompt, {}, 44, 15.0f);
+    showPrompt();
     addLabel (kindText, describeKind (shownName, controlKind), 64, 13.0f);
     addLabel (error, {}, 26, 15.0f);
     applyGuiScaleToChildren();
@@ -65,8 +66,18 @@ void midimapping::addLabel (juce::Label& label, const juce::String& text, int he
     addAndMakeVisible (label);
 }
 
+/** Without an input there is nothing to wait for. The player may choose one meanwhile. */
+void midimapping::showPrompt()
+{
+    prompt.setText (engine.hasMidiInput()
+                        ? "Please activate the MIDI controller you wish to map to this Corvane GUI controller."
+                        : "No MIDI input is ticked. Choose yours under File, \"Audio and Midi Devices...\".",
+                    juce::dontSendNotification);
+}
+
 void midimapping::timerCallback()
 {
+    showPrompt();
     if (errorTicks > 0 && --errorTicks == 0)
         showError ({});
     if (const auto message = engine.getLearnedMidi())

@@ -23,6 +23,7 @@ public:
 
 private:
     void timerCallback() override;
+    void showPrompt();
     void takeMessage (const juce::MidiMessage& message);
     void showError (const juce::String& text);
     void addLabel (juce::Label& label, const juce::String& text, int height, float fontHeight);
