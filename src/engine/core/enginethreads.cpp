@@ -108,7 +108,7 @@ void jParamThread::run()
     useForThisThread();
     while (!threadShouldExit())
     {
-        wait (std::exchange (pauseMs, longestPauseMs));
+        calling.wait (std::exchange (pauseMs, longestPauseMs));
         if (threadShouldExit())
             return;
         const auto calls = asked.load();
@@ -128,7 +128,7 @@ void jParamThread::run()
 void jParamThread::wakeUp()
 {
     ++asked;
-    notify();
+    calling.wake();
 }
 
 void jParamThread::finish()

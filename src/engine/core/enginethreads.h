@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/soundpause.h"
+#include "common/wakesignal.h"
 #include "engine/modules/enginelocks.h"
 #include "engine/modules/footswitch.h"
 #include "engine/modules/stereobuffer.h"
@@ -134,6 +135,7 @@ private:
     int pauseMs = longestPauseMs;
     std::array<PlayedMidi, 1024> midi;
 
+    WakeSignal calling;
     std::atomic<juce::uint32> asked{ 0 }; ///< calls of wakeUp()
     std::atomic<bool> inStep{ false };
     std::mutex stepLock; ///< guards what stands below it

@@ -187,7 +187,13 @@ void jcEngine::reprepareAside (jcModule& module)
         return module.reprepare();
 
     auto& placed = *chains.findPlace (&module);
-    const auto waitForFade = [&] { return clock.waitUntil ([&] { return placed.isExchanged(); }); };
+    // A restart lets no block play, and itself waits for the lock that is held here.
+    const auto waitForFade = [&]
+    {
+        const bool isOver = clock.waitUntil ([&] { return placed.isExchanged() || isRestartWanted; });
+        const juce::ScopedLock lastBlock (locks.busy);
+        return isOver;
+    };
     {
         const juce::ScopedLock audio (locks.audio);
         placed.setStandIn (std::move (other.module));

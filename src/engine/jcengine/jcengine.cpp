@@ -28,6 +28,7 @@ jcEngine::~jcEngine()
     // take the lock of the circuit simulator with it, which all engines share.
     closing = true;
     paramThread.signalThreadShouldExit();
+    paramThread.wakeUp();
     samplePump.signalThreadShouldExit();
     paramThread.stopThread (-1);
     samplePump.stopThread (-1);

@@ -128,6 +128,22 @@ TEST_F (EngineThreads, ASwitchChangesOverWithoutHelpAndItsNewsTravelAside)
     EXPECT_NEAR (play (0.25f, 0.25f, 500).first, 0.25f, 1e-6);
 }
 
+TEST_F (EngineThreads, ResamplingThatIsChosenWhileTheHostStartsAnewSilencesNothing)
+{
+    auto* const module = add (gainModule);
+    start (processor);
+    juce::Thread::sleep (20);
+    for (int i = 0; i < 20; ++i)
+    {
+        std::thread host ([this] { processor.reset(); });
+        const auto begin = std::chrono::steady_clock::now();
+        module->setPreferedResampling (i % 2);
+        const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - begin;
+        host.join();
+        EXPECT_LT (taken.count(), 1.0) << "nobody waits for blocks that don't come";
+    }
+}
+
 TEST_F (EngineThreads, TheTempoTravelsAsideToo)
 {
     struct Accelerando : juce::AudioPlayHead
