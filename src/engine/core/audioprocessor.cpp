@@ -59,8 +59,10 @@ void jAudioProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
     sampleRate = newSampleRate;
     prepared = true;
     bypass.prepare (newSampleRate);
+    detour.prepare (newSampleRate);
     getEngine().setSampleRate ((float) newSampleRate);
     getEngine().prepare();
+    followDelay (getEngine().alignChains());
 }
 
 void jAudioProcessor::releaseResources()
@@ -108,7 +110,8 @@ void jAudioProcessor::playSwitched (juce::AudioBuffer<float>& buffer, const juce
                         isPlayed = true;
                         sound.setChannels (channels, count);
                         playEngine (engine, sound, count, midi);
-                    });
+                    },
+                    [&] (stereobuffer& sound) { detour.process (sound, count); });
     if (!isPlayed) // its knobs move on
         for (const auto message : midi)
             engine.postMidi (message);
@@ -173,6 +176,7 @@ void jAudioProcessor::setStateInformation (const void* data, int size)
         return triggerAsyncUpdate();
 
     takeWaitingState();
+    followDelay (getEngine().alignChains());
     getEngine().dropAutomationNews(); // the host asks by itself
     isStateNew = false;
     hostNews.stopTimer();
@@ -196,6 +200,19 @@ bool jAudioProcessor::takeWaitingState()
     return true;
 }
 
+/** The message thread tells it, as some hosts start anew then. One that asks sooner gets the answer from there, too. */
+void jAudioProcessor::followDelay (int samples)
+{
+    delay = samples;
+    detour.hold (samples);
+    if (samples == getLatencySamples())
+        return;
+    if (juce::MessageManager::existsAndIsCurrentThread())
+        setLatencySamples (samples);
+    else
+        triggerAsyncUpdate();
+}
+
 double jAudioProcessor::getTailLengthSeconds() const { return getEngine().getTailSeconds(); }
 
 void jAudioProcessor::stateChanged()
@@ -208,6 +225,7 @@ void jAudioProcessor::stateChanged()
 
 void jAudioProcessor::handleAsyncUpdate()
 {
+    setLatencySamples (delay);
     bool isHostsOwn, isLeft;
     {
         const juce::ScopedLock sl (waitingStateLock);

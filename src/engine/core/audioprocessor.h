@@ -1,6 +1,7 @@
 #pragma once
 
 #include "circuit/genericlistener.h"
+#include "engine/core/alignmentdelay.h"
 #include "engine/core/gigslotengine.h"
 #include "engine/core/midiboard.h"
 #include "engine/modules/stagefade.h"
@@ -62,6 +63,9 @@ public:
         it when the hand has let go: some hosts load the state anew then, which would end a drag. */
     void stateChanged();
 
+    /** Any thread: lets the host know by how many samples the sound comes late. */
+    void followDelay (int samples);
+
     /** The engine that the player hears. */
     virtual jcEngine& getHeardEngine() const { return getEngine(); }
     /** Lets the player hear the engine of the editor. */
@@ -122,10 +126,12 @@ private:
 
     std::atomic<bool> isWhole{ false };    ///< built, and not being taken down
     std::atomic<bool> isStateNew{ false }; ///< and the host doesn't know
+    std::atomic<int> delay{ 0 };
     HostNews hostNews{ *this };
     bool autosaveBusy = false;
 
     StageSwitch bypass;
+    AlignmentDelay detour; ///< what passes the rig by comes as late as what it plays
     stereobuffer bypassed; ///< room for a block
     bool isAsleep = false; ///< after the bypass, when everything has rung out
 };

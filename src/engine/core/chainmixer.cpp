@@ -17,6 +17,7 @@ void ChainMixer::prepare (double sampleRate)
     fadeLength = std::max ((int) (fadeSeconds * sampleRate), 1);
     for (auto& s : sides)
     {
+        s.alignment.prepare (sampleRate);
         s.delay.prepare (sampleRate, 50.0);
         s.entry.prepare (sampleRate);
     }
@@ -28,6 +29,7 @@ void ChainMixer::settle()
         weight->jumpTo (weight->getTarget());
     for (auto& s : sides)
     {
+        s.alignment.restart();
         s.delay.restart();
         for (size_t channel = 0; channel < 2; ++channel)
             s.gains[channel].jumpTo (getGain (s, channel));
@@ -55,6 +57,7 @@ void ChainMixer::setUsed (bool isAUsed, bool isBUsed)
     if (wantsBoth && both.get() == 0.0f) // what the delays hold is long gone
         for (auto& s : sides)
         {
+            s.alignment.restart();
             s.delay.restart();
             s.entry.fadeIn();
         }
@@ -92,6 +95,8 @@ void ChainMixer::mix (stereobuffer& a, stereobuffer& b, int count)
 {
     sides[0].entry.followSound (a.getChannels().data(), count);
     sides[1].entry.followSound (b.getChannels().data(), count);
+    sides[0].alignment.process (a, count);
+    sides[1].alignment.process (b, count);
     for (size_t channel = 0; channel < (size_t) a.channelsInUse; ++channel)
     {
         float* const x = a.getChannels()[channel];

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/glide.h"
+#include "engine/core/alignmentdelay.h"
 #include "engine/core/chaindelayline.h"
 #include "engine/core/gapsmoother.h"
 #include "engine/modules/stereobuffer.h"
@@ -22,6 +23,9 @@ public:
     void setDelayMs (int chain, double ms) { sides[(size_t) chain].delay.setDelayMs (ms); }
     void setInverted (bool shouldInvertB) { invertB = shouldInvertB; }
 
+    /** Any thread. The chain waits for the other one, in which plug-ins take their time. */
+    void hold (int chain, int samples) { sides[(size_t) chain].alignment.hold (samples); }
+
     /** Which of the chains has something to play. Once before each block. */
     void setUsed (bool isAUsed, bool isBUsed);
     /** False when chain B isn't heard, so that it need not play. */
@@ -34,6 +38,7 @@ private:
     {
         float level = 0.5f, pan = 0.5f;
         std::array<glide<float>, 2> gains{ glide<float> (0.5f), glide<float> (0.5f) };
+        AlignmentDelay alignment;
         ChainDelayLine delay;
         GapSmoother entry; ///< into the delay
 

@@ -61,6 +61,7 @@ void ChainPlayer::playSubChain (const ModuleChains::SubChain& modules, Way& w, s
                 openSplit (*w.current, count);
             for (auto& branch : branches)
                 branch.setChannels (channels, count);
+            placed->alignBranches (branches, count);
             playModule (*placed, plays, branches[0], { &branches[1], &branches[2], &branches[3], &branches[4] }, count,
                         channels);
             block.copyFrom (branches[0], count);

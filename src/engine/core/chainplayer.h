@@ -46,6 +46,6 @@ private:
     std::array<std::array<StageFade, ModuleChains::subChainCount>, ModuleChains::chainCount> fades;
     bool isCut = false;
     stereobuffer dry, splitSource;
-    std::array<stereobuffer, 5> branches;
+    std::array<stereobuffer, PlacedModule::branchCount> branches;
     PlacedModule::Workroom room;
 };

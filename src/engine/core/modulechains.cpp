@@ -261,6 +261,43 @@ void ModuleChains::prepare()
     forEachPlace ([] (PlacedModule& placed) { placed.prepare(); });
 }
 
+int ModuleChains::alignBranches (int chain) const
+{
+    int delay = 0, atSplit = 0;
+    std::array<int, PlacedModule::branchCount> branches{};
+    int branch = -1;
+
+    const juce::ScopedLock chainsLock (locks.chains);
+    for (int sub = 0; sub < subChainCount; ++sub)
+    {
+        if (!isSwitchedOn (chain, sub))
+            continue;
+        for (const auto& placed : getSubChain (chain, sub))
+        {
+            const auto& module = placed->get();
+            const int role = module.getSplitRole();
+            if (branch >= 0)
+                branches[(size_t) branch] = delay;
+            if (module.mergesBranches() && branch >= 0)
+            {
+                delay = *std::max_element (branches.begin(), branches.end());
+                for (size_t i = 0; i < branches.size(); ++i)
+                    placed->holdBranch (i, delay - branches[i]);
+                branch = -1;
+            }
+            else if (role != 0 && !module.mergesBranches())
+            {
+                if (role == 2 || branch < 0)
+                    branches.fill (atSplit = delay);
+                branch = role - 2;
+                delay = atSplit;
+            }
+            delay += module.getDelaySamples();
+        }
+    }
+    return delay;
+}
+
 void ModuleChains::renewStoppedModules()
 {
     const juce::ScopedLock analysis (locks.analysis);

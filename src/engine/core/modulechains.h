@@ -76,6 +76,9 @@ public:
     // Playing
     /** After the sample rate has changed. */
     void prepare();
+    /** By how many samples plug-ins of other makers hold the sound of a chain back. The faster branches of its splits
+        then wait for the slower ones. */
+    int alignBranches (int chain) const;
     /** Wakes up modules that never fell silent after they were switched off. */
     void renewStoppedModules();
 

@@ -12,6 +12,15 @@ void PlacedModule::prepare()
     seam.prepare (sampleRate);
     ringing = lastChannels = 0;
     isStopped = false;
+    if (module->mergesBranches())
+        for (auto& branch : branches)
+            branch.prepare (sampleRate);
+}
+
+void PlacedModule::alignBranches (std::array<stereobuffer, branchCount>& sound, int count)
+{
+    for (size_t i = 0; i < branchCount; ++i)
+        branches[i].process (sound[i], count);
 }
 
 bool PlacedModule::play (bool isOn, stereobuffer& block, const SideBuffers& sides, int count, int channels,

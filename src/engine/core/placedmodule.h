@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/alignmentdelay.h"
 #include "engine/core/gapsmoother.h"
 #include "engine/modules/jcmodule.h"
 #include "engine/modules/stagefade.h"
@@ -9,6 +10,8 @@
 class PlacedModule
 {
 public:
+    static constexpr size_t branchCount = 5; ///< of a split
+
     explicit PlacedModule (std::unique_ptr<jcModule> moduleToPlay);
 
     jcModule& get() const { return *module; }
@@ -16,7 +19,11 @@ public:
     /** For the module's sample rate. Nothing fades any more. */
     void prepare();
 
+    /** Any thread. For a module that merges branches: one of them waits for the others. */
+    void holdBranch (size_t branch, int samples) { branches[branch].hold (samples); }
+
     // The audio thread
+    void alignBranches (std::array<stereobuffer, branchCount>& sound, int count);
     /** The other inputs of a module that merges branches or listens to the chain's input. */
     using SideBuffers = std::array<stereobuffer*, 4>;
     /** Room for a block, for whoever fades. */
@@ -59,6 +66,7 @@ private:
     int lastChannels = 0; ///< 0 before the first block
     int ringing = 0;      ///< samples since it was switched off
     std::atomic<bool> isStopped{ false };
+    std::array<AlignmentDelay, branchCount> branches;
 
     StageFade exchange; ///< on: the stand-in
     std::atomic<bool> standInPlays{ false }, exchanged{ false };

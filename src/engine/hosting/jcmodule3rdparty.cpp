@@ -15,8 +15,9 @@ jcModule3rdParty::jcModule3rdParty (ModuleHost& host, std::unique_ptr<jSimpleArc
                                     int cataloguePreference, int subChainIndex, bool stepsAsideForOutputAct)
     : jcModule (host, std::move (archive), std::move (state), {}, id, cataloguePreference, subChainIndex,
                 stepsAsideForOutputAct, false),
-      pluginHolder (
-          PluginHolder::create ({ [this] { refreshGUI(); }, [this] { getEngine().setPresetModified (true); } }))
+      pluginHolder (PluginHolder::create ({ .replaced = [this] { refreshGUI(); },
+                                            .changed = [this] { getEngine().setPresetModified (true); },
+                                            .delayed = [this] { getEngine().requestAlignment(); } }))
 {
     for (const char* gain : { "INPUTDB", "OUTPUTDB" })
         setGain (gain, getStateProperty (gain, 0.0), 0.0f);
@@ -31,16 +32,16 @@ jcModule3rdParty::~jcModule3rdParty() { pluginHolder->forgetListener(); }
 void jcModule3rdParty::processBlock (stereobuffer& block, stereobuffer*, stereobuffer*, stereobuffer*, stereobuffer*,
                                      int sampleCount, int channelCount, bool)
 {
-    pluginHolder->process (block, sampleCount, channelCount);
+    pluginHolder->process (block, sampleCount, channelCount, getEngine().getSong(), getEngine().isExport());
 }
 
 void jcModule3rdParty::prepare (bool rebuildAtRate, bool initialise)
 {
     if (rebuildAtRate)
-        pluginHolder->prepare (getSampleRate(), chooseResampleMode (false), initialise);
+        pluginHolder->prepare (getSampleRate(), chooseResampleMode (false), getEngine().isExport(), initialise);
 }
 
-void jcModule3rdParty::release() { pluginHolder->prepare (0.0f, ResampleMode::none, true); }
+void jcModule3rdParty::release() { pluginHolder->prepare (0.0f, ResampleMode::none, false, true); }
 
 juce::var jcModule3rdParty::getParameter (const juce::String& name)
 {
@@ -52,7 +53,10 @@ juce::var jcModule3rdParty::getParameter (const juce::String& name)
 bool jcModule3rdParty::handleParameter (const juce::String& name, const juce::var& value, bool refreshView)
 {
     if (name.equalsIgnoreCase ("MODULE_ENABLE"))
+    {
         setEnabled (!isEnabled());
+        getEngine().requestAlignment();
+    }
     else
         paramToCoreInternal (name, value);
     if (refreshView)

@@ -24,6 +24,7 @@ public:
     void release() override;
     bool isSilent() const override { return pluginHolder->isSilent(); }
     double getTailSeconds() const override { return isEnabled() ? pluginHolder->getTailSeconds() : 0.0; }
+    int getDelaySamples() const override { return isEnabled() ? pluginHolder->getDelaySamples() : 0; }
 
     juce::var getParameter (const juce::String& name) override;
     /** "LOAD" takes a plug-in's identifier, or an empty text for none; "INPUTDB" and "OUTPUTDB" are the gains. */

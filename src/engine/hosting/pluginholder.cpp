@@ -70,13 +70,13 @@ void PluginHolder::askFor (const juce::String& identifier, bool isPlayersWish)
     isCurrent = false;
 }
 
-void PluginHolder::prepare (float engineRate, ResampleMode mode, bool fromSilence)
+void PluginHolder::prepare (float engineRate, ResampleMode mode, bool isExport, bool fromSilence)
 {
     if (fromSilence)
         stopPlaying();
     {
         const juce::ScopedLock lock (wordLock);
-        wanted.shape = { engineRate, mode };
+        wanted.shape = { engineRate, mode, isExport };
         wanted.isDue = true;
     }
     follow();
@@ -150,8 +150,22 @@ void PluginHolder::catchUp()
         else if (todo.isDue)
             prepare (todo);
         else
-            return;
+            return followDelay();
     }
+}
+
+/** A look-ahead takes its time, in samples of the plug-in. */
+void PluginHolder::followDelay()
+{
+    const double rate = prepared.getPluginRate();
+    const int now = plugin != nullptr && rate > 0.0
+                        ? (int) std::ceil (plugin->getLatencySamples() * prepared.rate / rate)
+                        : 0;
+    if (delay.exchange (now) == now)
+        return;
+    const juce::ScopedLock lock (wordLock);
+    if (news.delayed)
+        news.delayed();
 }
 
 void PluginHolder::load (const Word& todo)
@@ -210,6 +224,7 @@ void PluginHolder::replace (std::unique_ptr<juce::AudioPluginInstance> next, std
     }
     prepared = shape;
     bringIn();
+    followDelay();
 
     {
         const juce::ScopedLock lock (wordLock);
@@ -258,6 +273,7 @@ void PluginHolder::prepare (const Word& todo)
 
 void PluginHolder::prepare (juce::AudioPluginInstance& instance, const Preparation& shape)
 {
+    instance.setNonRealtime (shape.isExport);
     if (shape.rate > 0.0f)
         instance.prepareToPlay (shape.getPluginRate(), PluginPlayer::longestSlice);
     else
@@ -343,6 +359,8 @@ void PluginHolder::tellChange()
 /** Such as another preset or impulse. While nobody sees it, no player has chosen it. */
 void PluginHolder::audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details)
 {
+    if (details.latencyChanged)
+        follow();
     if (details.nonParameterStateChanged && isMessageThread() && editor != nullptr)
         tellChange();
 }
@@ -380,7 +398,7 @@ juce::MemoryBlock PluginHolder::getSettings()
 
 // The audio thread
 
-void PluginHolder::process (stereobuffer& block, int count, int channelCount)
+void PluginHolder::process (stereobuffer& block, int count, int channelCount, const SongClock& song, bool isExport)
 {
     clock.tick();
     const juce::ScopedLock lock (playLock);
@@ -407,7 +425,8 @@ void PluginHolder::process (stereobuffer& block, int count, int channelCount)
         dry.right.grow (count);
         fade.begin (block, dry, count);
     }
-    player.process (*playing, samples, count);
+    playing->setNonRealtime (isExport); // not every host prepares its plug-ins anew for it
+    player.process (*playing, samples, count, song);
 
     const bool isQuiet = areAll ([] (float x) { return std::abs (x) < 1e-5f; });
     quietSamples = isQuiet ? std::min (quietSamples + count, ringLength) : 0;

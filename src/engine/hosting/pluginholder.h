@@ -22,6 +22,7 @@ public:
     {
         std::function<void()> replaced; ///< there is another plug-in, or none
         std::function<void()> changed;  ///< the player has changed something in the plug-in's own window
+        std::function<void()> delayed;  ///< it holds the sound back more or less than before
     };
 
     /** Whoever lets go of it last, it is freed on the message thread. */
@@ -39,11 +40,12 @@ public:
     void load (const juce::String& identifier, const juce::MemoryBlock& savedSettings);
     /** Gets the plug-in ready for the engine's rate, or with a rate of 0 lets it drop what it holds for playing. From
         silence means that no block plays it at the moment. */
-    void prepare (float engineRate, ResampleMode mode, bool fromSilence);
+    void prepare (float engineRate, ResampleMode mode, bool isExport, bool fromSilence);
     /** Starts from silence as it is prepared. */
     void restart();
     juce::String getName() const; ///< empty without a plug-in
     double getTailSeconds() const;
+    int getDelaySamples() const { return delay; } ///< of the engine
     /** As the plug-in tells them now, when the message thread asks; else as it told them last. */
     juce::MemoryBlock getSettings();
     PluginPlayer& getPlayer() { return player; }
@@ -55,7 +57,7 @@ public:
     juce::Component* createEditor();
 
     // The audio thread
-    void process (stereobuffer& block, int count, int channelCount);
+    void process (stereobuffer& block, int count, int channelCount, const SongClock& song, bool isExport);
     /** True when nothing rings in the plug-in any more. */
     bool isSilent() const;
 
@@ -68,6 +70,7 @@ private:
 
         float rate = 0.0f;
         ResampleMode mode = ResampleMode::none;
+        bool isExport = false;
     };
 
     struct Word
@@ -94,6 +97,7 @@ private:
     void takeOut();
     void bringIn();
     void stopPlaying();
+    void followDelay();
 
     void beginTrial();
     void timerCallback() override;
@@ -120,6 +124,7 @@ private:
 
     /** Held for a block, and by others for a moment. The last lock of all. */
     mutable juce::CriticalSection playLock;
+    std::atomic<int> delay{ 0 };
     juce::AudioPluginInstance* playing = nullptr; ///< null while the sound passes as it is
     StageFade fade;
     stereobuffer dry;

@@ -16,7 +16,8 @@ void PluginPlayer::Level::follow()
         gain.glideTo (target, length);
 }
 
-void PluginPlayer::process (juce::AudioPluginInstance& plugin, const ModuleResampler::Channels& block, int count)
+void PluginPlayer::process (juce::AudioPluginInstance& plugin, const ModuleResampler::Channels& block, int count,
+                            const SongClock& song)
 {
     inputGain.follow();
     outputGain.follow();
@@ -24,9 +25,15 @@ void PluginPlayer::process (juce::AudioPluginInstance& plugin, const ModuleResam
     const int channelCount = block[1] == nullptr ? 1 : 2;
     auto internal = block;
     const int internalCount = resampler.resampleBlockIn (internal, count, channelCount);
+    auto clock = song.resampled (resampler.getFactor());
+    plugin.setPlayHead (&clock);
     for (int start = 0; start < internalCount; start += longestSlice)
-        processSlice (plugin, { internal[0] + start, internal[1] == nullptr ? nullptr : internal[1] + start },
-                      std::min (longestSlice, internalCount - start));
+    {
+        const int length = std::min (longestSlice, internalCount - start);
+        processSlice (plugin, { internal[0] + start, internal[1] == nullptr ? nullptr : internal[1] + start }, length);
+        clock.advance (length);
+    }
+    plugin.setPlayHead (nullptr);
     resampler.resampleBlockOut (internal, block, internalCount, count, channelCount);
 }
 

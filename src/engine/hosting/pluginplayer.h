@@ -2,6 +2,7 @@
 
 #include "common/glide.h"
 #include "engine/modules/moduleresampler.h"
+#include "engine/modules/songclock.h"
 #include <atomic>
 #include <juce_audio_processors/juce_audio_processors.h>
 
@@ -22,7 +23,8 @@ public:
     // The audio thread, and whoever keeps it from playing
     void setMode (ResampleMode mode) { resampler.setMode (mode); }
     /** In place; the second channel is null in mono. The plug-in is prepared for the rate of the mode. */
-    void process (juce::AudioPluginInstance& plugin, const ModuleResampler::Channels& block, int count);
+    void process (juce::AudioPluginInstance& plugin, const ModuleResampler::Channels& block, int count,
+                  const SongClock& song);
 
 private:
     /** A gain that another thread may change at any moment. */

@@ -112,8 +112,9 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
 {
     cpuLoad.blockBegins (count / sampleRate);
     clock.tick();
-    const bool isExport = owner != nullptr && owner->isNonRealtime();
-    paramThread.setInStep (isExport);
+    const bool waitsForOthers = isExport();
+    paramThread.setInStep (waitsForOthers);
+    song.beginBlock (owner != nullptr ? owner->getPlayHead() : nullptr, tempo, sampleRate);
 
     // Pieces of the same length whatever the host's blocks are, since some of what plays looks at a piece as a whole.
     auto message = midi.begin();
@@ -123,16 +124,17 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
             pieceStart = 0;
         const int length = std::min (count - offset, pieceLength - pieceStart);
         const auto isDue = [&] (const juce::MidiMessageMetadata& m)
-        { return !isExport || offset + length == count || m.samplePosition < offset + length; };
+        { return !waitsForOthers || offset + length == count || m.samplePosition < offset + length; };
         for (; message != midi.end() && isDue (*message); ++message)
             postMidi (*message);
-        if (isExport)
+        if (waitsForOthers)
             finishChanges();
 
         const auto at = [offset] (auto* channel) { return channel != nullptr ? channel + offset : nullptr; };
         const float* const input[] = { at (inputs[0]), at (inputs[1]) };
         float* const output[] = { at (outputs[0]), at (outputs[1]) };
-        playPiece (input, output, length, isExport);
+        playPiece (input, output, length, waitsForOthers);
+        song.advance (length);
         playedTime = playedTime + 1000.0 * length / sampleRate;
         pieceStart = (pieceStart + length) % pieceLength;
         offset += length;
@@ -174,6 +176,18 @@ void jcEngine::playPiece (const float* const* inputs, float* const* outputs, int
     }
 }
 
+int jcEngine::alignChains()
+{
+    const juce::ScopedLock chainsLock (locks.chains);
+    const int delays[] = { chains.alignBranches (0), chains.alignBranches (1) };
+    if (!chains.areBothChainsUsed())
+        return delays[chains.isChainUsed (1) ? 1 : 0];
+    const int longest = std::max (delays[0], delays[1]);
+    for (const int chain : { 0, 1 })
+        path.mixer.hold (chain, longest - delays[chain]);
+    return longest;
+}
+
 double jcEngine::getTailSeconds() const
 {
     double seconds = 0;
@@ -183,6 +197,8 @@ double jcEngine::getTailSeconds() const
 }
 
 bool jcEngine::isAudioStreaming() const { return owner != nullptr && owner->isPrepared(); }
+
+bool jcEngine::isExport() const { return owner != nullptr && owner->isNonRealtime(); }
 
 void jcEngine::setHostTempo (std::optional<double> beatsPerMinute)
 {
@@ -325,6 +341,8 @@ void jcEngine::deliverPendingChanges()
 
     if (path.takeStoppedModules())
         chains.renewStoppedModules();
+    if (isPluginInstance())
+        owner->followDelay (alignChains());
     path.audition.removeFinished();
     recoverSound();
     for (auto* trim : { &path.inputTrim, &path.outputTrim })

@@ -53,6 +53,9 @@ public:
     /** Beats per minute, as the host says them in each block. They hold before those of the preset. Callable on the
        audio thread. */
     void setHostTempo (std::optional<double> beatsPerMinute);
+    /** Lets whatever plays beside slow plug-ins wait for them, and returns by how many samples the rig comes late. Any
+        thread but the audio thread. */
+    int alignChains();
     /** For how long the rig may sound on after the last note. */
     double getTailSeconds() const;
     /** Beats per minute: those of the host, else of the preset. */
@@ -111,6 +114,8 @@ public:
     // What modules ask for
     EngineLocks& getLocks() override { return locks; }
     bool isAudioStreaming() const override;
+    bool isExport() const override;
+    const SongClock& getSong() const override { return song; }
     bool getQualityModeIgnoreSR() const override;
     void wakeAllModules() override { chains.wakeAll(); }
     void startFreeRunning (jcModule* module) override;
@@ -122,6 +127,7 @@ public:
     juce::var findQueuedValue (const jcModule& module, const juce::String& name) const override;
     juce::var getDeliveringValue (const jcModule& module, const juce::String& name) const override;
     std::vector<std::pair<juce::String, juce::var>> getQueuedValues (const jcModule& module) const override;
+    void requestAlignment() override { paramThread.wakeUp(); }
     void requestSwitchNews() override;
     void reprepareAside (jcModule& module) override;
 
@@ -291,6 +297,7 @@ private:
     static constexpr int pieceLength = 64;
     int pieceStart = 0;                  ///< samples of the present piece that have been played
     std::atomic<double> playedTime{ 0 }; ///< milliseconds
+    SongClock song;
 
     ModuleChains chains{ locks };
     SignalPath path{ chains, locks.audio };

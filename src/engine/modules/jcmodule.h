@@ -54,6 +54,8 @@ public:
     virtual bool isSilent() const;
     /** For how long it may sound on after the last note. */
     virtual double getTailSeconds() const;
+    /** By how many samples of the engine it holds the sound back at the moment. */
+    virtual int getDelaySamples() const { return 0; }
     /** Lets go of what is held only for playing. */
     virtual void release() {}
     virtual float getSampleRate() const { return engine.getSampleRate(); }
@@ -74,6 +76,7 @@ public:
     int getSplitRole() const { return splitRole >= 2 ? splitRole : 0; }
     /** True when the second input takes what enters the chain. */
     bool takesChainInput() const { return splitRole == 1; }
+    bool mergesBranches() const { return splitRole == 7; }
     /** How many buffers the module reads: the branches that a merge mixes. */
     int getInputCount() const { return (int) order.getInputs().size(); }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "circuit/genericlistener.h"
+#include "engine/modules/songclock.h"
 #include <juce_data_structures/juce_data_structures.h>
 
 class EngineEditor;
@@ -18,6 +19,10 @@ public:
 
     virtual float getSampleRate() const = 0;
     virtual bool isAudioStreaming() const = 0;
+    /** True while nobody listens: what plays may take its time. */
+    virtual bool isExport() const = 0;
+    /** The audio thread's. */
+    virtual const SongClock& getSong() const = 0;
 
     /** The player's option to upsample modules at every sample rate. */
     virtual bool getQualityModeIgnoreSR() const = 0;
@@ -50,6 +55,9 @@ public:
     virtual juce::var getDeliveringValue (const jcModule& module, const juce::String& name) const = 0;
     /** The names and values that wait for a module, the first one first. */
     virtual std::vector<std::pair<juce::String, juce::var>> getQueuedValues (const jcModule& module) const = 0;
+
+    /** Has the parameter thread ask the modules anew by how much they hold the sound back. Any thread may ask. */
+    virtual void requestAlignment() = 0;
 
     /** Has the parameter thread call jcModule::deliverSwitchNews() of every module. Any thread may ask. */
     virtual void requestSwitchNews() = 0;

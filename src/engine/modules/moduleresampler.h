@@ -23,6 +23,8 @@ public:
 
     void setMode (ResampleMode newMode);
     double getInternalRate (double engineRate) const { return getInternalRate (engineRate, mode); }
+    /** Samples inside for each one outside. */
+    double getFactor() const { return getInternalRate (1.0, mode); }
     static double getInternalRate (double engineRate, ResampleMode mode)
     {
         return mode == ResampleMode::twice  ? engineRate * 2.0

@@ -12,6 +12,8 @@ public:
     EngineLocks& getLocks() override { return locks; }
     float getSampleRate() const override { return sampleRate; }
     bool isAudioStreaming() const override { return streaming; }
+    bool isExport() const override { return true; }
+    const SongClock& getSong() const override { return song; }
     bool getQualityModeIgnoreSR() const override { return false; }
     bool findModule (const jcModule*, int& chain, int& subChain, int& index) const override
     {
@@ -30,6 +32,7 @@ public:
     juce::var findQueuedValue (const jcModule&, const juce::String&) const override { return {}; }
     juce::var getDeliveringValue (const jcModule&, const juce::String&) const override { return {}; }
     std::vector<std::pair<juce::String, juce::var>> getQueuedValues (const jcModule&) const override { return {}; }
+    void requestAlignment() override {}
     void requestSwitchNews() override {} // whoever plays the module looks for them
     void reprepareAside (jcModule& module) override { module.reprepare(); }
     void requestAutomationRefresh() override {}
@@ -45,6 +48,7 @@ public:
     }
 
     EngineLocks locks;
+    SongClock song;
     float sampleRate = 44100.0f;
     bool streaming = true; ///< off: circuits only take note of a change
 

@@ -77,26 +77,41 @@ public:
     /** For a stage that isn't heard at the moment, whether it is switched on or not. */
     void hide() { fade.jumpTo (false); }
 
-    /** `dry` is room for a block. */
-    template <typename Stage>
-    void process (bool isOn, stereobuffer& block, stereobuffer& dry, int count, Stage&& stage)
+    struct Straight
+    {
+        void operator() (stereobuffer&) const {}
+    };
+
+    /** `dry` is room for a block. What passes the stage by may take a detour, which hears every block. */
+    template <typename Stage, typename Detour = Straight>
+    void process (bool isOn, stereobuffer& block, stereobuffer& dry, int count, Stage&& stage, Detour&& detour = {})
     {
         fade.set (isOn);
         if (std::exchange (isNew, false))
             fade.jumpTo (isOn);
         if (fade.isOff())
         {
-            if (ringLeft <= 0)
-                return;
-            ringLeft -= count;
-            dry.silence (count);
-            return stage (dry);
+            if (ringLeft > 0)
+            {
+                ringLeft -= count;
+                dry.silence (count);
+                stage (dry);
+            }
+            return detour (block);
         }
 
         ringLeft = ringLength;
         if (!fade.isFading())
+        {
+            if constexpr (!std::is_same_v<Detour, Straight>)
+            {
+                dry.copyFrom (block, count);
+                detour (dry);
+            }
             return stage (block);
+        }
         fade.begin (block, dry, count);
+        detour (dry);
         stage (block);
         fade.end (block, dry, count);
     }

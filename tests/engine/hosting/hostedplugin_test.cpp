@@ -336,3 +336,98 @@ TEST_F (HostedPluginInARig, FollowsAHostWithThreadsOfItsOwn)
     EXPECT_TRUE (runUntil ([&] { return getHost()->getPluginName().isNotEmpty(); }));
     EXPECT_NEAR (listen(), 0.125f, 1e-4f);
 }
+
+TEST_F (HostedPluginInARig, HearsTheSongAndWhetherItIsExported)
+{
+    engine().insertModule (jcModule3rdParty::uuid, 0, 2)->setParameter ("LOAD", identifier());
+    auto& plugin = *TestPlugin::newest;
+    engine().setValue ("tempoChanged", 90.0, true, true);
+    play (0, 0, 48000);
+    EXPECT_EQ (plugin.song.getBpm(), 90.0) << "without a host the title bar decides";
+    EXPECT_TRUE (plugin.song.getIsPlaying());
+    EXPECT_NEAR (*plugin.song.getPpqPosition(), 1.5, 0.01) << "it counts on within a block";
+    EXPECT_FALSE (plugin.isNonRealtime());
+
+    struct : juce::AudioPlayHead
+    {
+        juce::Optional<PositionInfo> getPosition() const override { return position; }
+        PositionInfo position;
+    } host;
+    host.position.setBpm (120.0);
+    host.position.setPpqPosition (17.0);
+    host.position.setPpqPositionOfLastBarStart (16.0);
+    host.position.setTimeInSamples (1000);
+    processor.setPlayHead (&host);
+    processor.setNonRealtime (true);
+    play (0, 0, 128);
+    EXPECT_EQ (plugin.song.getPpqPosition(), 17.0) << "a host that stands still";
+    host.position.setIsPlaying (true);
+    getHost()->setPreferedResampling (1);
+    play (0, 0, 80000 + 64);
+    EXPECT_TRUE (plugin.isNonRealtime());
+    EXPECT_EQ (plugin.song.getBpm(), 120.0);
+    EXPECT_NEAR (*plugin.song.getPpqPosition(), 17.0 + 80000.0 / 24000.0, 1e-9);
+    EXPECT_EQ (plugin.song.getPpqPositionOfLastBarStart(), 20.0);
+    EXPECT_EQ (plugin.song.getTimeInSamples(), 2 * (1000 + 80000)) << "in the plug-in's own samples";
+    processor.setPlayHead (nullptr);
+}
+
+TEST_F (HostedPluginInARig, EverythingWaitsForALookAhead)
+{
+    const auto load = [&] (int chain, int subChain)
+    {
+        auto* const module = engine().insertModule (jcModule3rdParty::uuid, chain, subChain);
+        module->setParameter ("LOAD", identifier());
+        TestPlugin::newest->effect = [line = std::array<std::array<float, 100>, 2>(), place = std::array<size_t, 2>()] (
+                                         int channel, float sample) mutable
+        {
+            auto& oldest = line[(size_t) channel][place[(size_t) channel]++ % 100];
+            return std::exchange (oldest, sample);
+        };
+        TestPlugin::newest->setLatencySamples (100);
+        return module;
+    };
+    /** When and how loud an impulse is heard first. */
+    const auto findImpulse = [&] (bool isBypassed = false)
+    {
+        const auto playOn = [&] (juce::AudioBuffer<float>& block)
+        { isBypassed ? processor.processBlockBypassed (block, midi) : processor.processBlock (block, midi); };
+        juce::AudioBuffer<float> silence (2, 4800), block (2, 640);
+        silence.clear();
+        block.clear();
+        playOn (silence);
+        block.setSample (0, 0, 0.5f);
+        block.setSample (1, 0, 0.5f);
+        playOn (block);
+        for (int i = 0; i < 640; ++i)
+            if (const float heard = block.getSample (0, i); std::abs (heard) > 1e-3f)
+                return std::pair (i, heard);
+        return std::pair (-1, 0.0f);
+    };
+    const auto isTold = [&] (int samples) { return runUntil ([&] { return processor.getLatencySamples() == samples; }); };
+
+    add (gainModule, 1, 0);
+    add (openerA, 0, 1);
+    add (openerB, 0, 1);
+    add (merger, 0, 1);
+    add (gainModule, 0, 2);
+    const auto [undelayed, level] = findImpulse();
+    EXPECT_EQ (processor.getLatencySamples(), 0);
+
+    auto* const inBranch = load (0, 1);
+    engine().moveModuleWithinSubChain (0, 1, 3, 1);
+    EXPECT_TRUE (isTold (100));
+    EXPECT_EQ (findImpulse(), std::pair (undelayed + 100, level)) << "the other branch and chain B come with it";
+    load (0, 2);
+    EXPECT_TRUE (isTold (200));
+    EXPECT_EQ (findImpulse(), std::pair (undelayed + 200, level));
+    EXPECT_EQ (findImpulse (true), std::pair (200, 0.5f)) << "as the host expects it";
+    inBranch->setParameter ("MODULE_ENABLE", 0);
+    EXPECT_TRUE (isTold (100));
+    EXPECT_EQ (findImpulse(), std::pair (undelayed + 100, level));
+
+    juce::MemoryBlock state;
+    processor.getStateInformation (state);
+    engine().clearChains();
+    EXPECT_TRUE (isTold (0));
+}

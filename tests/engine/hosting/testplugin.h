@@ -17,6 +17,8 @@ public:
     void processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) override
     {
         longestBlock = std::max (longestBlock, buffer.getNumSamples());
+        if (const auto* const host = getPlayHead())
+            song = host->getPosition().orFallback (song);
         for (int c = 2; c < getTotalNumInputChannels(); ++c)
             loudestSideChain = std::max (loudestSideChain, buffer.getMagnitude (c, 0, buffer.getNumSamples()));
         for (int c = 0; c < buffer.getNumChannels(); ++c)
@@ -75,6 +77,7 @@ public:
     std::atomic<float> gain{ 1.0f };
     int longestBlock = 0, preparedLength = 0;
     float loudestSideChain = 0.0f;
+    juce::AudioPlayHead::PositionInfo song; ///< at the beginning of the last block
     std::atomic<double> preparedRate{ 0.0 };
     int resets = 0;
 

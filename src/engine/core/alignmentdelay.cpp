@@ -1,0 +1,43 @@
+#include "engine/core/alignmentdelay.h"
+
+void AlignmentDelay::prepare (double sampleRate)
+{
+    length = (int) (longestSeconds * sampleRate);
+    fadeLength = (int) (fadeSeconds * sampleRate);
+    place = 0;
+    for (auto& line : lines)
+        line.calloc ((size_t) length);
+    restart();
+}
+
+void AlignmentDelay::restart()
+{
+    held = 0;
+    delay = wanted;
+    share.jumpTo (1.0f);
+}
+
+void AlignmentDelay::process (stereobuffer& block, int count)
+{
+    if (const int next = wanted; next != delay && !share.isMoving())
+    {
+        lastDelay = std::exchange (delay, next);
+        share.jumpTo (0.0f);
+        share.glideTo (1.0f, fadeLength);
+    }
+
+    const auto samples = block.getChannels();
+    const bool passes = delay == 0 && !share.isMoving();
+    const auto recall = [this] (const juce::HeapBlock<float>& line, int age)
+    { return age > held || age >= length ? 0.0f : line[(place - age + length) % length]; };
+    for (int i = 0; i < count; ++i)
+    {
+        const float portion = share.next();
+        lines[0][place] = samples[0][i];
+        lines[1][place] = samples[samples[1] != nullptr ? 1 : 0][i];
+        for (size_t c = 0; !passes && c < (size_t) block.channelsInUse; ++c)
+            samples[c][i] = portion * recall (lines[c], delay) + (1.0f - portion) * recall (lines[c], lastDelay);
+        place = (place + 1) % length;
+        held = std::min (held + 1, length);
+    }
+}
