@@ -55,9 +55,10 @@ public:
                                             isFound && !plugins.empty(), text, {}, nullptr, &colour);
     }
 
-    void mouseDown (const juce::MouseEvent&) override
+    /** Pressed, the menu would be gone before the button is let go, and JUCE would go on believing that it is held. */
+    void mouseUp (const juce::MouseEvent& event) override
     {
-        if (isFound && plugins.empty())
+        if (isFound && plugins.empty() && contains (event.getPosition()))
             triggerMenuItem();
     }
 
