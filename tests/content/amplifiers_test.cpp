@@ -312,7 +312,10 @@ static void expectNoFalseTones (const juce::File& archive)
              { std::pair{ 1014.0, 0.1 }, { 2502.0, 0.05 }, { 5002.0, 0.025 } }) // as in a guitar
         {
             const auto out = player.play (playSine (hz, 1, rate, peak));
-            const std::span heard (out.data() + out.size() / 2, out.size() / 2);
+            std::vector<float> heard (out.begin() + (long) out.size() / 2, out.end());
+            const double slide = juce::MathConstants<double>::twoPi / (double) heard.size();
+            for (size_t i = 0; i < heard.size(); ++i) // a supply that still gives way would smear the tone
+                heard[i] *= (float) (1 - std::cos (slide * (double) i));
             double tone = 0, wrong = 0;
             for (int i = 1; i <= 200; ++i)
                 if (const double heardAt = std::abs (std::remainder (i * hz, rate)); heardAt < 20000)
