@@ -58,7 +58,7 @@ SoundOnlyStream::SoundOnlyStream (juce::InputStream& file) : source (file)
         }
         file.setPosition (start + size + (size & 1));
     }
-    if (format.isEmpty() || sound.isEmpty())
+    if (format.isEmpty() || sound.getLength() <= emptySound)
         return;
 
     format.ensureSize (std::max (shortestFormat, (format.getSize() + 1) & ~(size_t) 1), true);

@@ -294,6 +294,20 @@ TEST_F (AudioFile, ReadsWhatAnInterruptedProgramHasRecorded)
     empty.writeInt (1000);
     empty.writeRepeatedByte (1, 1000);
     EXPECT_EQ (load ("empty.wav", empty.getMemoryBlock()), 0) << "a title is no sound";
+
+    juce::MemoryOutputStream emptyAiff;
+    emptyAiff << "FORM";
+    emptyAiff.writeIntBigEndian (1000);
+    emptyAiff << "AIFFCOMM";
+    emptyAiff.writeIntBigEndian (18);
+    emptyAiff.write ("\0\1\0\0\0\0\0\x10\x40\x0e\xac\x44\0\0\0\0\0\0", 18);
+    emptyAiff << "SSND";
+    emptyAiff.writeIntBigEndian (8);
+    emptyAiff.writeRepeatedByte (0, 8);
+    emptyAiff << "NAME";
+    emptyAiff.writeIntBigEndian (900);
+    emptyAiff.writeRepeatedByte (1, 900);
+    EXPECT_EQ (load ("empty.aiff", emptyAiff.getMemoryBlock()), 0);
 }
 
 TEST_F (AudioFile, AFlacFileMayAnnounceMoreChannelsThanItHas)

@@ -287,7 +287,8 @@ TEST_F (PresetManagerTest, ASaveDoesntReadTheOtherBanksAgain)
 
     // An older version only announces that it has changed something.
     const auto marker = presets.getChildFile ("sync.txt").getFullPathName().toStdString();
-    std::filesystem::last_write_time (marker, std::filesystem::last_write_time (marker) + std::chrono::microseconds (7));
+    const auto before = std::filesystem::last_write_time (marker);
+    std::filesystem::last_write_time (marker, before + std::chrono::microseconds (7));
     EXPECT_EQ (listAll (otherProgram), "by hand, c b");
     oldFolders.clear();
 }

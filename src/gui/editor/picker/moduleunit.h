@@ -18,8 +18,7 @@ public:
 class moduleunit : public juce::Component, public touchResponse
 {
 public:
-    /** Gets its size from the width and the picture. The module is one of the catalogue, the archive that of the editor.
-     */
+    /** Gets its size from the width and the picture. The module is one of the catalogue's, the archive the editor's. */
     moduleunit (moduleunitcallback& callback, const moduleCatalogueEntry& module, int viewKind,
                 const jSimpleArchive& archive, int width);
 
