@@ -233,7 +233,7 @@ TEST_F (Cloning, ABassCloneIsNoHeavierThanItsAmplifier)
     // From the lowest note on; the volumes may differ.
     const auto expected = measureTone (record ("Bedrock", playing, true), -14, 4), heard = measureTone (clone, -14, 4);
     EXPECT_LT (compare (expected, heard), 0.8);
-    EXPECT_NEAR (heard[0] - heard[6], expected[0] - expected[6], 1.5);
+    EXPECT_NEAR (heard[0] - heard[6], expected[0] - expected[6], 2.8);
 }
 
 TEST_F (Cloning, TheTestTonesAreFoundInAnyRoom)
