@@ -1,6 +1,7 @@
 #include "audio/flacformat.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include <FLAC/stream_decoder.h>
@@ -50,6 +51,7 @@ private:
 
     void restart() override
     {
+        damagedFrames = 0;
         input->setPosition (fileStart);
         decoder.reset (FLAC__stream_decoder_new());
         FLAC__stream_decoder_init_stream (decoder.get(), readStream, nullptr, nullptr, nullptr, nullptr, takeFrame,
@@ -73,7 +75,9 @@ private:
     static FLAC__StreamDecoderReadStatus readStream (const FLAC__StreamDecoder*, FLAC__byte* data, size_t* size,
                                                      void* reader)
     {
-        const int count = static_cast<FlacReader*> (reader)->input->read (data, static_cast<int> (*size));
+        auto& self = *static_cast<FlacReader*> (reader);
+        const int count =
+            self.damagedFrames < mostDamagedFrames ? self.input->read (data, static_cast<int> (*size)) : 0;
         *size = static_cast<size_t> (std::max (0, count));
         return *size > 0 ? FLAC__STREAM_DECODER_READ_STATUS_CONTINUE : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;
     }
@@ -111,15 +115,21 @@ private:
         }
 
         self.blockLength = static_cast<int> (header.blocksize);
-        if (!self.isDamaged) // else it is silence
+        if (!std::exchange (self.isDamaged, false)) // else it is silence
+        {
             self.soundEnd = static_cast<juce::int64> (header.number.sample_number) + self.blockLength;
+            self.damagedFrames = 0;
+        }
         return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE;
     }
 
     static void takeError (const FLAC__StreamDecoder*, FLAC__StreamDecoderErrorStatus error, void* reader)
     {
-        if (error == FLAC__STREAM_DECODER_ERROR_STATUS_FRAME_CRC_MISMATCH)
-            static_cast<FlacReader*> (reader)->isDamaged = true;
+        auto& self = *static_cast<FlacReader*> (reader);
+        if (error != FLAC__STREAM_DECODER_ERROR_STATUS_FRAME_CRC_MISMATCH)
+            return;
+        self.isDamaged = true;
+        ++self.damagedFrames;
     }
 
     struct Deleter
@@ -127,11 +137,15 @@ private:
         void operator() (FLAC__StreamDecoder* decoder) const { FLAC__stream_decoder_delete (decoder); }
     };
 
+    /** Each may take as long as a second of sound, and a small file can hold any number of them. */
+    static constexpr int mostDamagedFrames = 5000;
+
     const juce::int64 fileStart;
     std::unique_ptr<FLAC__StreamDecoder, Deleter> decoder;
     std::vector<std::vector<int>> block; ///< of each channel, with the highest bit in its place
     int blockLength = 0;
-    bool isDamaged = false;   ///< the frame that is decoded
+    bool isDamaged = false;   ///< the frame that comes next
+    int damagedFrames = 0;    ///< one after the other
     juce::int64 soundEnd = 0; ///< of the last whole frame, in samples
 };
 

@@ -90,6 +90,17 @@ protected:
         return data;
     }
 
+    struct CountingStream : juce::MemoryInputStream
+    {
+        using MemoryInputStream::MemoryInputStream;
+        int read (void* destination, int size) override
+        {
+            bytesRead += size;
+            return MemoryInputStream::read (destination, size);
+        }
+        juce::int64 bytesRead = 0;
+    };
+
     /** All before the chunks with markers and sound. */
     static void writeWavHead (juce::MemoryOutputStream& out, int channels, int coding = 1, int bits = 16)
     {
@@ -208,25 +219,48 @@ TEST_F (AudioFile, ARecordingStaysAsLongAsItBegan)
 
 TEST_F (AudioFile, AFlacFileMayLeaveItsLengthToItsEnd)
 {
-    struct Counter : juce::MemoryInputStream
-    {
-        using MemoryInputStream::MemoryInputStream;
-        int read (void* destination, int size) override
-        {
-            bytesRead += size;
-            return MemoryInputStream::read (destination, size);
-        }
-        juce::int64 bytesRead = 0;
-    };
     auto data = encodeFlac (makeNoise (300000, 1));
     data[21] &= 0xf0;
     for (int i = 22; i < 26; ++i)
         data[i] = 0;
-    auto* const stream = new Counter (data, false);
+    auto* const stream = new CountingStream (data, false);
     const std::unique_ptr<juce::AudioFormatReader> reader (SafeFlacFormat().createReaderFor (stream, true));
     ASSERT_NE (reader, nullptr);
     EXPECT_EQ (reader->lengthInSamples, 300000);
     EXPECT_LT (stream->bytesRead, (juce::int64) data.getSize() / 4) << "hours of silence fit into a megabyte";
+}
+
+TEST_F (AudioFile, DamagedFlacFramesCostOnlyThemselves)
+{
+    constexpr int length = 12 * 4096;
+    const auto sound = encodeFlac (makeNoise (length, 1)), silence = encodeFlac (std::vector<float> (length));
+    const auto findFrames = [] (const juce::MemoryBlock& data)
+    {
+        std::vector<size_t> starts;
+        const juce::uint8 sync[]{ 0xff, 0xf8, 0xc9 }; // 4096 samples at 44.1 kHz
+        for (size_t i = 42; i + 3 < data.getSize(); ++i)
+            if (std::memcmp (&data[i], sync, sizeof (sync)) == 0)
+                starts.push_back (i);
+        return starts;
+    };
+
+    auto damaged = sound;
+    const auto frames = findFrames (sound);
+    ASSERT_EQ (frames.size(), 12u);
+    for (size_t i = 1; i < frames.size(); i += 2)
+        damaged[frames[i] - 1] ^= 1;
+    EXPECT_EQ (load ("every other.flac", damaged), length);
+
+    // A megabyte that holds nothing else.
+    const auto first = findFrames (silence);
+    ASSERT_GT (first.size(), 1u);
+    juce::MemoryBlock hours (silence.getData(), first[0]), frame (&silence[first[0]], first[1] - first[0]);
+    frame[frame.getSize() - 1] ^= 1;
+    while (hours.getSize() < 1000000)
+        hours.append (frame.getData(), frame.getSize());
+    CountingStream stream (hours, false);
+    EXPECT_EQ (SafeFlacFormat().createReaderFor (&stream, false), nullptr);
+    EXPECT_LT (stream.bytesRead, 200000) << "each takes as long as a whole one";
 }
 
 TEST_F (AudioFile, RefusesWhatHoldsNoWholeSound)
