@@ -177,6 +177,7 @@ public:
         const auto found = std::find_if (knownBanks.begin(), knownBanks.end(),
                                          [&path] (const bankinfo& bank) { return bank.path == path; });
         const auto* const known = found != knownBanks.end() ? &*found : nullptr;
+        const juce::FileInputStream opened (path); // else a network disk may tell the time of a minute ago
         const FileStamp stamp (path);
         if (known != nullptr && known->source == stamp && stamp != FileStamp())
             return *known;
@@ -201,11 +202,11 @@ public:
 
 private:
     /** What has just been written may be written again within the same tick of the disk's clock, which may take two
-        seconds. */
+        seconds. Of what another computer writes, a network disk may show the old for a minute. */
     FileStamp keepOld (const FileStamp& stamp) const
     {
-        constexpr juce::int64 someSeconds = 3000000000;
-        return std::max (stamp.time, stamp.changeTime) + someSeconds < diskTime ? stamp : FileStamp();
+        constexpr juce::int64 twoMinutes = 120000000000;
+        return std::max (stamp.time, stamp.changeTime) + twoMinutes < diskTime ? stamp : FileStamp();
     }
 
     template <typename Item>
@@ -405,7 +406,11 @@ void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolde
     {
         tidyUp (folder);
         for (const auto& bank : folder.findChildFiles (juce::File::findDirectories, false))
+        {
+            if (juce::Thread::currentThreadShouldExit())
+                return;
             tidyUp (bank);
+        }
     }
 
     // Settings and what plays are saved beside the banks, by programs that don't announce it, but never for an hour.

@@ -36,9 +36,9 @@ juce::Result writeScreenshot (const juce::File& file, const juce::Image& image)
 
 /** Whoever announces a change in whole milliseconds has left its trace in the folder of the bank. Older versions, whose
     plug-in a host may still have, don't. */
-std::filesystem::file_time_type toWholeMilliseconds (std::filesystem::file_time_type time)
+bool hasLeftTrace (std::filesystem::file_time_type announced)
 {
-    return std::chrono::floor<std::chrono::milliseconds> (time);
+    return announced.time_since_epoch() % std::chrono::milliseconds (1) == std::chrono::milliseconds (0);
 }
 } // namespace
 
@@ -83,11 +83,8 @@ void jPresetManager::rescanIfChanged()
         return;
     }
 
-    const auto time = getExactWriteTime (ensureSyncFile());
-    if (scannedTime == time)
+    if (scannedTime == getExactWriteTime (ensureSyncFile()))
         return;
-    if (time != toWholeMilliseconds (time))
-        scannedTime.reset(); // so all has to be read
     if (!scannedTime.has_value())
         if (FileLock alone; alone.tryToOwn (ensureSyncFile()))
             banklist::tidyUpBanks (folder, folder.getSiblingFile ("presets_packed"));
@@ -98,9 +95,9 @@ void jPresetManager::scan()
 {
     const auto folder = getPresetsFolder();
     const auto time = getExactWriteTime (ensureSyncFile());
-    if (!scannedTime.has_value())
+    if (!scannedTime.has_value() || !hasLeftTrace (time))
         for (auto& bank : banks)
-            bank.source = {}; // all of it
+            bank.source = {}; // all of it is read
     auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"), banks);
     if (juce::Thread::currentThreadShouldExit())
         return scannedTime.reset();
@@ -132,12 +129,12 @@ void jPresetManager::announceChange()
         {
             std::error_code ignored;
             std::filesystem::last_write_time (marker.getFullPathName().toStdString(),
-                                              toWholeMilliseconds (std::max (now, before + step)), ignored);
+                                              std::chrono::floor<milliseconds> (std::max (now, before + step)),
+                                              ignored);
         }
 
-    // If somebody else was quicker, their change still has to be looked at.
-    if (scannedTime == before)
-        scannedTime = getExactWriteTime (marker);
+    // If somebody else was quicker, their change still has to be looked at, and may have left no trace but that time.
+    scannedTime = scannedTime == before ? std::optional (getExactWriteTime (marker)) : std::nullopt;
 }
 
 bool jPresetManager::change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle,

@@ -10,9 +10,11 @@
 
 #include <cerrno>
 #include <csignal>
+#include <cstdarg>
 #include <dirent.h>
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <map>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -46,6 +48,10 @@ std::atomic<bool> isSlow{ false };
 const auto mainThread = std::this_thread::get_id();
 
 juce::String oldFolders; ///< in this folder, nothing has changed for an hour
+
+/** What a computer knows of folders in the network until it opens them. */
+std::map<std::string, struct stat> remembered;
+bool isRemote = false;
 } // namespace
 
 extern "C"
@@ -85,10 +91,24 @@ extern "C"
     [[gnu::visibility ("default")]] int stat (const char* path, struct stat* status)
     {
         const auto result = (int) syscall (SYS_newfstatat, AT_FDCWD, path, status, 0);
-        if (juce::File (path).getParentDirectory().getFullPathName() == oldFolders)
-            for (auto* const time : { &status->st_mtim, &status->st_ctim })
-                time->tv_sec -= 3600;
+        if (juce::File (path).getParentDirectory().getFullPathName() != oldFolders)
+            return result;
+        for (auto* const time : { &status->st_mtim, &status->st_ctim })
+            time->tv_sec -= 3600;
+        if (isRemote && S_ISDIR (status->st_mode))
+            *status = remembered.try_emplace (path, *status).first->second;
         return result;
+    }
+
+    [[gnu::visibility ("default")]] int open (const char* path, int flags, ...)
+    {
+        va_list more;
+        va_start (more, flags);
+        const auto mode = (flags & O_CREAT) != 0 ? va_arg (more, mode_t) : 0;
+        va_end (more);
+        if (isRemote)
+            remembered.erase (path);
+        return (int) syscall (SYS_openat, AT_FDCWD, path, flags, mode);
     }
 
     [[gnu::visibility ("default")]] int utimensat (int folder, const char* path, const timespec* times, int flags)
@@ -286,10 +306,36 @@ TEST_F (PresetManagerTest, ASaveDoesntReadTheOtherBanksAgain)
     EXPECT_EQ (listAll (store), "by hand, c b");
 
     // An older version only announces that it has changed something.
-    const auto marker = presets.getChildFile ("sync.txt").getFullPathName().toStdString();
-    const auto before = std::filesystem::last_write_time (marker);
-    std::filesystem::last_write_time (marker, before + std::chrono::microseconds (7));
-    EXPECT_EQ (listAll (otherProgram), "by hand, c b");
+    const auto renameAsBefore = [this] (const juce::String& name)
+    {
+        writeMeta (presets.getChildFile ("one/a"), "preset", name);
+        const auto marker = presets.getChildFile ("sync.txt").getFullPathName().toStdString();
+        const auto before = std::filesystem::last_write_time (marker);
+        std::filesystem::last_write_time (marker, before + std::chrono::microseconds (7));
+    };
+    renameAsBefore ("older");
+    EXPECT_EQ (listAll (otherProgram), "older, c b");
+    onFlush = [&] (const juce::File&) { renameAsBefore ("meanwhile"); };
+    ASSERT_TRUE (otherProgram.deletePreset ("two", "c") && otherProgram.savePreset ("two", "d", "d", toData ("d"), {}));
+    onFlush = {};
+    EXPECT_EQ (listAll (otherProgram), "meanwhile, d b");
+    oldFolders.clear();
+}
+
+TEST_F (PresetManagerTest, SeesWhatAnotherComputerSaves)
+{
+    const auto bank = makeBank ("one", "One", { "a" });
+    store.getBanks();
+    oldFolders = presets.getFullPathName();
+    isRemote = true;
+    store.refresh();
+
+    writeMeta (bank.getChildFile ("b"), "preset", "b");
+    std::filesystem::last_write_time (presets.getChildFile ("sync.txt").getFullPathName().toStdString(),
+                                      std::filesystem::file_time_type (std::chrono::seconds (1)));
+    EXPECT_EQ (list (store, "one"), "b a");
+    isRemote = false;
+    remembered.clear();
     oldFolders.clear();
 }
 
