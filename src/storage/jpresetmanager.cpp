@@ -40,6 +40,15 @@ bool hasLeftTrace (std::filesystem::file_time_type announced)
 {
     return announced.time_since_epoch() % std::chrono::milliseconds (1) == std::chrono::milliseconds (0);
 }
+
+/** Backups, and programs that keep the folders of two computers alike, bring the time of the original along. What they
+    write inside a preset leaves no trace either. */
+bool isCopied (const juce::File& marker)
+{
+    constexpr juce::int64 fiveSeconds = 5000000000; // so much the clocks of two computers may differ
+    const FileStamp stamp (marker);
+    return std::abs (stamp.changeTime - stamp.time) > fiveSeconds;
+}
 } // namespace
 
 juce::String bankinfo::getShownName() const
@@ -94,8 +103,9 @@ void jPresetManager::rescanIfChanged()
 void jPresetManager::scan()
 {
     const auto folder = getPresetsFolder();
-    const auto time = getExactWriteTime (ensureSyncFile());
-    if (!scannedTime.has_value() || !hasLeftTrace (time))
+    const auto marker = ensureSyncFile();
+    const auto time = getExactWriteTime (marker);
+    if (!scannedTime.has_value() || !hasLeftTrace (time) || isCopied (marker))
         for (auto& bank : banks)
             bank.source = {}; // all of it is read
     auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"), banks);

@@ -319,6 +319,12 @@ TEST_F (PresetManagerTest, ASaveDoesntReadTheOtherBanksAgain)
     ASSERT_TRUE (otherProgram.deletePreset ("two", "c") && otherProgram.savePreset ("two", "d", "d", toData ("d"), {}));
     onFlush = {};
     EXPECT_EQ (listAll (otherProgram), "meanwhile, d b");
+
+    // So does a backup that is copied back, with all its times.
+    writeMeta (presets.getChildFile ("one/a"), "preset", "restored");
+    std::filesystem::last_write_time (presets.getChildFile ("sync.txt").getFullPathName().toStdString(),
+                                      std::filesystem::file_time_type (std::chrono::seconds (-5000000000)));
+    EXPECT_EQ (listAll (otherProgram), "restored, d b");
     oldFolders.clear();
 }
 
@@ -331,8 +337,8 @@ TEST_F (PresetManagerTest, SeesWhatAnotherComputerSaves)
     store.refresh();
 
     writeMeta (bank.getChildFile ("b"), "preset", "b");
-    std::filesystem::last_write_time (presets.getChildFile ("sync.txt").getFullPathName().toStdString(),
-                                      std::filesystem::file_time_type (std::chrono::seconds (1)));
+    const auto marker = presets.getChildFile ("sync.txt").getFullPathName().toStdString();
+    std::filesystem::last_write_time (marker, std::filesystem::last_write_time (marker) + std::chrono::milliseconds (7));
     EXPECT_EQ (list (store, "one"), "b a");
     isRemote = false;
     remembered.clear();
