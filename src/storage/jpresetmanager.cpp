@@ -206,6 +206,14 @@ int jPresetManager::getChangeCount()
     return changeCount;
 }
 
+bool jPresetManager::waitUntilRead()
+{
+    getChangeCount();
+    while (!isRead() && reader.isThreadRunning() && !juce::Thread::currentThreadShouldExit())
+        juce::Thread::sleep (10);
+    return !juce::Thread::currentThreadShouldExit();
+}
+
 void jPresetManager::markDirty()
 {
     const juce::ScopedLock hold (lock);

@@ -121,6 +121,8 @@ public:
     /** False until the folders have been read for the first time, for which a slow disk takes minutes. Whoever asks for
         banks or presets before waits that long. */
     bool isRead() const { return changeCount > 0; }
+    /** Waits for that, unless the thread is asked to end: then false. */
+    bool waitUntilRead();
 
     /** Reads the folders again: at once, or when the next question is asked. */
     void refresh();

@@ -270,6 +270,18 @@ TEST_F (PresetManagerTest, TheWindowNeedntWaitUntilAllIsRead)
 
     EXPECT_EQ (store.getChangeCount(), 0);
     EXPECT_FALSE (store.isRead());
+    struct Engine : juce::Thread
+    {
+        explicit Engine (jPresetManager& s) : Thread ("Engine"), store (s) {}
+        void run() override { isAnswered = store.waitUntilRead(); }
+        jPresetManager& store;
+        bool isAnswered = true;
+    } engine (store);
+    engine.startThread();
+    juce::Thread::sleep (20);
+    EXPECT_TRUE (engine.isThreadRunning());
+    EXPECT_TRUE (engine.stopThread (5000)) << "when it is closed meanwhile";
+    EXPECT_FALSE (engine.isAnswered);
     isSlow = false;
     EXPECT_EQ (listBanks(), "One, Two") << "whoever needs them waits";
     EXPECT_TRUE (store.isRead());

@@ -30,6 +30,8 @@ void jcEngine::loadPresetFromCurrentBank (int index)
 {
     const int load = ++lastLoad;
     auto& store = jPresetManager::getInstance();
+    if (!store.waitUntilRead()) // whoever closes us doesn't wait for a slow disk
+        return;
     auto bank = getCurrentPresetIds().first;
     if (!store.findBank (bank)) // a new rig, or one whose bank was deleted, starts with the first that holds something
         for (const auto& known : store.getBanks())
