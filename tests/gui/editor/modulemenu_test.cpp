@@ -40,6 +40,27 @@ TEST_F (ModuleMenu, DoesWhatItsLinesSay)
     EXPECT_EQ (list (jEngineGUI::effects), "");
 }
 
+TEST_F (ModuleMenu, ASlowClickChoosesNothing)
+{
+    auto& amp = add ("Jackdaw 15", jEngineGUI::amps);
+    open();
+    editor->setScaleFactor ((float) (2.5 / getGuiScaling (editor.get()))); // a menu higher than half of the screen
+    editor->setShownView (0, jEngineGUI::amps);
+    wait (100);
+    giveKeyboard (*editor);
+    for (const int y : { 320, 360, 480 })
+    {
+        mouse.moveTo (getPanel (amp), { getPanel (amp).getWidth() / 3, y });
+        mouse.press (juce::ModifierKeys::rightButtonModifier);
+        mouse.release();
+        ASSERT_NE (findMenuLine ("Delete this module"), nullptr);
+        const auto* const menu = findMenuLine ("Delete this module")->getParentComponent();
+        EXPECT_FALSE (menu->getScreenBounds().contains (juce::Desktop::getMousePosition())) << y;
+        juce::PopupMenu::dismissAllActiveMenus();
+        wait (50);
+    }
+}
+
 TEST_F (ModuleMenu, OpensOverLabelsToo)
 {
     auto& pedal = add ("Verdell", jEngineGUI::stomps);

@@ -10,6 +10,7 @@
 #include "gui/editor/module/jmodulegui.h"
 #include "gui/editor/picker/moduleselectoverlay.h"
 #include "gui/editor/window/jenginegui.h"
+#include "gui/framework/control/besidemouse.h"
 
 namespace
 {
@@ -24,7 +25,7 @@ void jModuleGUI::openMenu (juce::PopupMenu menu, const juce::PopupMenu::Options&
         return;
     auto token = std::make_shared<int>();
     ownMenu = menuOnScreen = token;
-    menu.showMenuAsync (options.withTargetComponent (getTopLevelComponent()).withMousePosition(),
+    menu.showMenuAsync (besideMouse (options.withTargetComponent (getTopLevelComponent())),
                         [panel = SafePointer (this), token, whenChosen = std::move (whenChosen)] (int id) mutable
                         {
                             token.reset(); // what is chosen may open the next menu

@@ -1,6 +1,7 @@
 // The menu of a control: to type its value, and to let a host or a MIDI controller move it.
 
 #include "engine/modules/automationtypes.h"
+#include "gui/framework/control/besidemouse.h"
 #include "gui/framework/control/jcontrol.h"
 #include "gui/framework/control/valueentry.h"
 
@@ -34,7 +35,7 @@ void jControl::showContextMenu()
     auto token = std::make_shared<int>();
     openMenu = token;
     // With the window as its target, the click that dismisses the menu turns nothing beneath it.
-    menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (getTopLevelComponent()).withMousePosition(),
+    menu.showMenuAsync (besideMouse (juce::PopupMenu::Options().withTargetComponent (getTopLevelComponent())),
                         [control = SafePointer<jControl> (this), typedValue, token] (int result) mutable
                         {
                             token.reset();
