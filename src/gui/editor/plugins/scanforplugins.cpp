@@ -119,11 +119,14 @@ public:
           host (&component), scale (getGuiScaling (&component)), list (format)
     {
         component.addComponentListener (this);
+        // JUCE makes the window no wider than 7/10 of the screen, and leaves it 8/10 of that, with the less air the higher
+        // it is.
+        const auto listScale = std::min (scale, 0.7 * 0.8 * getParentWidth() / 500);
         list.setSize (500, 300);
-        list.setTransform (juce::AffineTransform::scale ((float) scale));
+        list.setTransform (juce::AffineTransform::scale ((float) listScale));
         list.setFolders (folders);
         frame.addAndMakeVisible (list);
-        frame.setSize ((int) (500 * scale), (int) (320 * scale)); // JUCE leaves the less air for it the higher it is
+        frame.setSize ((int) (500 * listScale), (int) (320 * listScale));
         addCustomComponent (&frame);
         addButton ("Rescan all...", rescanAll);
         addButton ("Scan new...", scanNew, juce::KeyPress (juce::KeyPress::returnKey));
