@@ -82,13 +82,18 @@ void gigSlot::renderControl()
     g.fillRoundedRectangle (getBody(), corner);
     g.setColour (isPlaying ? accent : findColour (juce::Label::textColourId));
     g.setFont (juce::Font (18 * scale, juce::Font::bold));
-    g.drawFittedText (presetName, getBody().reduced (margin).toNearestInt(), juce::Justification::centred, 2, 1.0f);
+
+    // In the middle, or as far below it as two lines need to keep clear of the cross in a low slot.
+    const auto cross = 15 * scale, twoLines = 40 * scale;
+    auto room = getBody().reduced (margin, 0).withTrimmedTop (cross);
+    room.removeFromBottom (juce::jlimit (0.0f, cross, room.getHeight() - twoLines));
+    g.drawFittedText (presetName, room.toNearestInt(), juce::Justification::centred, 2, 1.0f);
 }
 
 juce::Rectangle<int> gigSlot::getRemoveArea() const
 {
     const int side = std::max (1, (int) (20 * scale));
-    return { (int) ((float) (getWidth() - side) - margin), (int) margin, side, side }; // above names of two lines
+    return { (int) ((float) (getWidth() - side) - margin), (int) margin, side, side };
 }
 
 void gigSlot::paintOverlay (juce::Graphics& g)
