@@ -190,9 +190,8 @@ void jcEngine::reprepareAside (jcModule& module)
     // A restart lets no block play, and itself waits for the lock that is held here.
     const auto waitForFade = [&]
     {
-        const bool isOver = clock.waitUntil ([&] { return placed.isExchanged() || isRestartWanted; });
-        const juce::ScopedLock lastBlock (locks.busy);
-        return isOver;
+        clock.waitUntil ([&] { return placed.isExchanged() || isRestartWanted; });
+        return placed.isExchanged();
     };
     {
         const juce::ScopedLock audio (locks.audio);
