@@ -25,7 +25,7 @@ void SongClock::advance (int samples)
     const auto signature = position.getTimeSignature().orFallback (TimeSignature{});
     const double bar = 4.0 * signature.numerator / std::max (signature.denominator, 1);
     if (const double start = position.getPpqPositionOfLastBarStart().orFallback (0.0); bar > 0.0 && now >= start + bar)
-        position.setPpqPositionOfLastBarStart (start + bar);
+        position.setPpqPositionOfLastBarStart (start + bar * std::floor ((now - start) / bar));
 }
 
 SongClock SongClock::resampled (double factor) const
