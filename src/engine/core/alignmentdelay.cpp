@@ -13,13 +13,21 @@ void AlignmentDelay::prepare (double sampleRate)
 void AlignmentDelay::restart()
 {
     held = 0;
-    delay = wanted;
+    delay = getWanted();
     share.jumpTo (1.0f);
 }
 
+int AlignmentDelay::getWanted() const { return std::clamp (wanted.load(), 0, std::max (length - 1, 0)); }
+
 void AlignmentDelay::process (stereobuffer& block, int count)
 {
-    if (const int next = wanted; next != delay && !share.isMoving())
+    const int next = getWanted();
+    if (next == 0 && delay == 0 && !share.isMoving())
+    {
+        held = 0;
+        return;
+    }
+    if (next != delay && next <= held && !share.isMoving()) // what it fades to is there
     {
         lastDelay = std::exchange (delay, next);
         share.jumpTo (0.0f);
@@ -27,15 +35,14 @@ void AlignmentDelay::process (stereobuffer& block, int count)
     }
 
     const auto samples = block.getChannels();
-    const bool passes = delay == 0 && !share.isMoving();
     const auto recall = [this] (const juce::HeapBlock<float>& line, int age)
-    { return age > held || age >= length ? 0.0f : line[(place - age + length) % length]; };
+    { return age > held ? 0.0f : line[(place - age + length) % length]; };
     for (int i = 0; i < count; ++i)
     {
         const float portion = share.next();
         lines[0][place] = samples[0][i];
         lines[1][place] = samples[samples[1] != nullptr ? 1 : 0][i];
-        for (size_t c = 0; !passes && c < (size_t) block.channelsInUse; ++c)
+        for (size_t c = 0; c < (size_t) block.channelsInUse; ++c)
             samples[c][i] = portion * recall (lines[c], delay) + (1.0f - portion) * recall (lines[c], lastDelay);
         place = (place + 1) % length;
         held = std::min (held + 1, length);

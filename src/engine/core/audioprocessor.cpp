@@ -62,7 +62,7 @@ void jAudioProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
     detour.prepare (newSampleRate);
     getEngine().setSampleRate ((float) newSampleRate);
     getEngine().prepare();
-    followDelay (getEngine().alignChains());
+    tellDelay();
 }
 
 void jAudioProcessor::releaseResources()
@@ -176,7 +176,7 @@ void jAudioProcessor::setStateInformation (const void* data, int size)
         return triggerAsyncUpdate();
 
     takeWaitingState();
-    followDelay (getEngine().alignChains());
+    tellDelay();
     getEngine().dropAutomationNews(); // the host asks by itself
     isStateNew = false;
     hostNews.stopTimer();
@@ -200,17 +200,19 @@ bool jAudioProcessor::takeWaitingState()
     return true;
 }
 
-/** The message thread tells it, as some hosts start anew then. One that asks sooner gets the answer from there, too. */
+/** The message thread tells it, as some hosts start anew then. */
 void jAudioProcessor::followDelay (int samples)
 {
-    delay = samples;
     detour.hold (samples);
-    if (samples == getLatencySamples())
-        return;
-    if (juce::MessageManager::existsAndIsCurrentThread())
-        setLatencySamples (samples);
-    else
+    if (delay.exchange (samples) != samples)
         triggerAsyncUpdate();
+}
+
+/** To a host that is about to ask. It may do so before the message thread, which needn't be the host's, comes to it. */
+void jAudioProcessor::tellDelay()
+{
+    getEngine().alignChains();
+    setLatencySamples (delay);
 }
 
 double jAudioProcessor::getTailLengthSeconds() const { return getEngine().getTailSeconds(); }

@@ -115,6 +115,7 @@ private:
 
     void handleAsyncUpdate() override;
     bool takeWaitingState();
+    void tellDelay();
     void playSwitched (juce::AudioBuffer<float>& buffer, const juce::MidiBuffer& midi, bool isBypassed);
     std::optional<double> getHostTempo() const;
 
@@ -126,7 +127,7 @@ private:
 
     std::atomic<bool> isWhole{ false };    ///< built, and not being taken down
     std::atomic<bool> isStateNew{ false }; ///< and the host doesn't know
-    std::atomic<int> delay{ 0 };
+    std::atomic<int> delay{ 0 }; ///< in samples, as the host knows it or soon will
     HostNews hostNews{ *this };
     bool autosaveBusy = false;
 

@@ -263,9 +263,8 @@ void ModuleChains::prepare()
 
 int ModuleChains::alignBranches (int chain) const
 {
-    int delay = 0, atSplit = 0;
+    int delay = 0, atSplit = 0, branch = -1;
     std::array<int, PlacedModule::branchCount> branches{};
-    int branch = -1;
 
     const juce::ScopedLock chainsLock (locks.chains);
     for (int sub = 0; sub < subChainCount; ++sub)
@@ -278,24 +277,24 @@ int ModuleChains::alignBranches (int chain) const
             const int role = module.getSplitRole();
             if (branch >= 0)
                 branches[(size_t) branch] = delay;
-            if (module.mergesBranches() && branch >= 0)
+            if (role == 2 || (role != 0 && branch < 0)) // as they play, a split begins here
+                branches.fill (atSplit = delay);
+            if (module.mergesBranches())
             {
                 delay = *std::max_element (branches.begin(), branches.end());
                 for (size_t i = 0; i < branches.size(); ++i)
                     placed->holdBranch (i, delay - branches[i]);
                 branch = -1;
             }
-            else if (role != 0 && !module.mergesBranches())
+            else if (role != 0)
             {
-                if (role == 2 || branch < 0)
-                    branches.fill (atSplit = delay);
                 branch = role - 2;
                 delay = atSplit;
             }
             delay += module.getDelaySamples();
         }
     }
-    return delay;
+    return branch < 0 ? delay : atSplit; // branches that nothing merges aren't heard
 }
 
 void ModuleChains::renewStoppedModules()

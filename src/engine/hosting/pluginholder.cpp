@@ -154,13 +154,14 @@ void PluginHolder::catchUp()
     }
 }
 
-/** A look-ahead takes its time, in samples of the plug-in. */
+/** A look-ahead takes its time, in samples of the plug-in. While it rests nothing changes: a host that stops us to hear
+    the new delay would hear of another one, and never come to an end. */
 void PluginHolder::followDelay()
 {
     const double rate = prepared.getPluginRate();
-    const int now = plugin != nullptr && rate > 0.0
-                        ? (int) std::ceil (plugin->getLatencySamples() * prepared.rate / rate)
-                        : 0;
+    if (plugin != nullptr && rate <= 0.0)
+        return;
+    const int now = plugin != nullptr ? (int) std::ceil (plugin->getLatencySamples() * prepared.rate / rate) : 0;
     if (delay.exchange (now) == now)
         return;
     const juce::ScopedLock lock (wordLock);

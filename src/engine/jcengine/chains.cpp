@@ -215,6 +215,7 @@ void jcEngine::reprepareAside (jcModule& module)
 void jcEngine::chainsChanged (bool refreshEditor)
 {
     setPresetModified (true);
+    alignChains();
     propagateModuleMeta (nullptr);
     automation.refresh();
     if (refreshEditor)

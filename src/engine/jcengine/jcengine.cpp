@@ -176,16 +176,19 @@ void jcEngine::playPiece (const float* const* inputs, float* const* outputs, int
     }
 }
 
-int jcEngine::alignChains()
+void jcEngine::alignChains()
 {
     const juce::ScopedLock chainsLock (locks.chains);
     const int delays[] = { chains.alignBranches (0), chains.alignBranches (1) };
-    if (!chains.areBothChainsUsed())
-        return delays[chains.isChainUsed (1) ? 1 : 0];
-    const int longest = std::max (delays[0], delays[1]);
-    for (const int chain : { 0, 1 })
-        path.mixer.hold (chain, longest - delays[chain]);
-    return longest;
+    int heard = delays[chains.isChainUsed (1) ? 1 : 0];
+    if (chains.areBothChainsUsed())
+    {
+        heard = std::max (delays[0], delays[1]);
+        for (const int chain : { 0, 1 })
+            path.mixer.hold (chain, heard - delays[chain]);
+    }
+    if (isPluginInstance())
+        owner->followDelay (heard);
 }
 
 double jcEngine::getTailSeconds() const
@@ -341,8 +344,7 @@ void jcEngine::deliverPendingChanges()
 
     if (path.takeStoppedModules())
         chains.renewStoppedModules();
-    if (isPluginInstance())
-        owner->followDelay (alignChains());
+    alignChains();
     path.audition.removeFinished();
     recoverSound();
     for (auto* trim : { &path.inputTrim, &path.outputTrim })

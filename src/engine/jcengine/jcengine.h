@@ -53,9 +53,8 @@ public:
     /** Beats per minute, as the host says them in each block. They hold before those of the preset. Callable on the
        audio thread. */
     void setHostTempo (std::optional<double> beatsPerMinute);
-    /** Lets whatever plays beside slow plug-ins wait for them, and returns by how many samples the rig comes late. Any
-        thread but the audio thread. */
-    int alignChains();
+    /** Lets whatever plays beside slow plug-ins wait for them. Any thread but the audio thread. */
+    void alignChains();
     /** For how long the rig may sound on after the last note. */
     double getTailSeconds() const;
     /** Beats per minute: those of the host, else of the preset. */

@@ -372,9 +372,12 @@ TEST_F (HostedPluginInARig, HearsTheSongAndWhetherItIsExported)
     processor.setPlayHead (nullptr);
 }
 
-TEST_F (HostedPluginInARig, EverythingWaitsForALookAhead)
+namespace
 {
-    const auto load = [&] (int chain, int subChain)
+/** The plug-in holds the sound back by 100 of its samples. */
+struct ALookAheadInARig : HostedPluginInARig
+{
+    jcModule* load (int chain, int subChain)
     {
         auto* const module = engine().insertModule (jcModule3rdParty::uuid, chain, subChain);
         module->setParameter ("LOAD", identifier());
@@ -386,9 +389,10 @@ TEST_F (HostedPluginInARig, EverythingWaitsForALookAhead)
         };
         TestPlugin::newest->setLatencySamples (100);
         return module;
-    };
+    }
+
     /** When and how loud an impulse is heard first. */
-    const auto findImpulse = [&] (bool isBypassed = false)
+    std::pair<int, float> findImpulse (bool isBypassed = false)
     {
         const auto playOn = [&] (juce::AudioBuffer<float>& block)
         { isBypassed ? processor.processBlockBypassed (block, midi) : processor.processBlock (block, midi); };
@@ -401,11 +405,19 @@ TEST_F (HostedPluginInARig, EverythingWaitsForALookAhead)
         playOn (block);
         for (int i = 0; i < 640; ++i)
             if (const float heard = block.getSample (0, i); std::abs (heard) > 1e-3f)
-                return std::pair (i, heard);
-        return std::pair (-1, 0.0f);
-    };
-    const auto isTold = [&] (int samples) { return runUntil ([&] { return processor.getLatencySamples() == samples; }); };
+                return { i, heard };
+        return { -1, 0.0f };
+    }
 
+    bool isTold (int samples)
+    {
+        return runUntil ([&] { return processor.getLatencySamples() == samples; });
+    }
+};
+} // namespace
+
+TEST_F (ALookAheadInARig, LetsEverythingWait)
+{
     add (gainModule, 1, 0);
     add (openerA, 0, 1);
     add (openerB, 0, 1);
@@ -426,8 +438,69 @@ TEST_F (HostedPluginInARig, EverythingWaitsForALookAhead)
     EXPECT_TRUE (isTold (100));
     EXPECT_EQ (findImpulse(), std::pair (undelayed + 100, level));
 
-    juce::MemoryBlock state;
-    processor.getStateInformation (state);
     engine().clearChains();
     EXPECT_TRUE (isTold (0));
+}
+
+TEST_F (ALookAheadInARig, NothingWaitsForBranchesThatAreGone)
+{
+    add (openerA);
+    add (openerB);
+    const int undelayed = findImpulse().first;
+    load (0, 0);
+    add (merger, 0, 1);
+    EXPECT_TRUE (isTold (100));
+    EXPECT_EQ (findImpulse().first, undelayed + 100);
+    engine().setValue ("bEnableStompsA", 0, true, true);
+    EXPECT_TRUE (isTold (0));
+    EXPECT_EQ (findImpulse().first, undelayed);
+    engine().setValue ("bEnableStompsA", 1, true, true);
+    EXPECT_TRUE (isTold (100));
+    engine().setValue ("bEnableAmpsA", 0, true, true);
+    EXPECT_TRUE (isTold (0)) << "without its end a split isn't heard";
+    EXPECT_EQ (findImpulse().first, undelayed);
+}
+
+TEST_F (ALookAheadInARig, AHostThatStopsToHearOfItHearsNothingNew)
+{
+    load (0, 2)->setPreferedResampling (1);
+    EXPECT_TRUE (isTold (50));
+    processor.releaseResources();
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
+    EXPECT_EQ (processor.getLatencySamples(), 50) << "or it would stop for it again, and again";
+
+    int told = 0;
+    callFromHost (
+        [&]
+        {
+            processor.prepareToPlay (96000.0, 64);
+            told = processor.getLatencySamples();
+        });
+    EXPECT_EQ (told, 100) << "it asks at once, and not always on the message thread";
+}
+
+TEST_F (ALookAheadInARig, TheChainsOfTheProgramWaitToo)
+{
+    genericlistener program;
+    processor.hostCommandListener = &program;
+    add (gainModule, 0, 0);
+    add (gainModule, 1, 0);
+    const auto [undelayed, level] = findImpulse();
+    load (0, 2);
+    EXPECT_TRUE (runUntil ([&] { return findImpulse() == std::pair (undelayed + 100, level); }));
+
+    listen();
+    for (const int samples : { 4000, 1000000, 0 }) // the second can't be waited for
+    {
+        TestPlugin::newest->setLatencySamples (samples);
+        float quietest = 1.0f;
+        for (int i = 0; i < 1000; ++i)
+        {
+            if (i < 10)
+                juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+            quietest = std::min (quietest, play (0.5f, 0.5f).first);
+        }
+        EXPECT_GT (quietest, 0.499f) << samples;
+    }
+    processor.hostCommandListener = nullptr;
 }
