@@ -20,6 +20,11 @@ endfunction()
 corvane_program(probehost probehost common)
 corvane_program(orlo_sta standalone gui/editor)
 corvane_test_windows(test_corvane_app_standalone)
+# JUCE finds alsawait.cpp in the place of some functions of ALSA.
+foreach(function wait readi readn writei writen)
+    target_link_options(corvane_app_standalone INTERFACE
+        "LINKER:--wrap=snd_pcm_${function},--undefined=__wrap_snd_pcm_${function}")
+endforeach()
 add_library(silentcard MODULE "${CMAKE_SOURCE_DIR}/tests/app/standalone/guests/silentcard.c")
 set_target_properties(silentcard PROPERTIES PREFIX "" LIBRARY_OUTPUT_DIRECTORY "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}")
 target_link_libraries(silentcard PRIVATE PkgConfig::JUCE_DEPENDS)

@@ -7,10 +7,7 @@ find_package(Threads REQUIRED)
 pkg_check_modules(JUCE_DEPENDS REQUIRED IMPORTED_TARGET
     alsa freetype2 flac vorbisenc vorbisfile vorbis ogg libpng libjpeg zlib x11 xext xinerama xrandr xcursor)
 
-add_library(corvane_juce STATIC "${CMAKE_SOURCE_DIR}/cmake/alsawait.cpp")
-foreach(function wait readi readn writei writen)
-    target_link_options(corvane_juce INTERFACE "LINKER:--wrap=snd_pcm_${function}")
-endforeach()
+add_library(corvane_juce STATIC)
 target_link_libraries(corvane_juce
     PRIVATE
         juce::juce_audio_basics juce::juce_audio_devices juce::juce_audio_formats juce::juce_audio_processors

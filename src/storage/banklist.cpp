@@ -290,10 +290,7 @@ private:
     const juce::int64 diskTime;
     bool hasLinks = false; ///< in the bank that is read: what lies elsewhere changes there
 };
-} // namespace
 
-namespace
-{
 /** Whether a bank or the folder of all banks keeps something else under this name. */
 bool isOwnFile (const juce::String& name)
 {

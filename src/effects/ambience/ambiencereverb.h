@@ -75,7 +75,6 @@ private:
     void drawTaps();
     void processMonoFrame (Frame& frame);
     void processStereoFrame (Frame& frame);
-    void moveSize();
     void listen (const Frame& frame);
 
     reducedRateStage<T> stage;

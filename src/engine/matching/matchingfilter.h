@@ -35,7 +35,6 @@ public:
     double getAmount() const { return amount; }
     /** Linear gains from 0 Hz to below half the sample rate. Empty for an empty impulse. */
     const alignedbuffer<double>& getCurve() const { return curve; }
-    const alignedbuffer<float>& getImpulse() const { return impulse; }
     int getChangeNumber() const { return changeNumber; }
     /** The file whose sound is the target. */
     const juce::String& getTargetPath() const { return targetPath; }
