@@ -121,9 +121,22 @@ void theApp::openDevices()
 
     silenceJack();
     devices.open (saved.get());
+    devices.whenChosen = [this]
+    {
+        if (const auto kept = saveDevices(); kept.failed())
+            notifyUser ("Your choice of devices could not be saved for the next start.\n" + kept.getErrorMessage());
+    };
     player.setProcessor (processor.get());
     devices.addAudioCallback (&player);
     devices.addMidiInputDeviceCallback ({}, &player);
+}
+
+juce::Result theApp::saveDevices() const
+{
+    const auto choice = devices.getChoice();
+    return choice != nullptr && isDataFolderThere (getSharedFolder())
+               ? writeFileAtomically (getDevicesFile(), choice->toString())
+               : juce::Result::ok();
 }
 
 /** While there still is a window to say it in, the player hears when something would be lost. */
@@ -151,9 +164,8 @@ void theApp::shutdown()
     player.setProcessor (nullptr);
 
     // There is no time for notices any more: what can't be saved stands on the terminal.
-    if (const auto setup = devices.getChoice(); setup != nullptr && isDataFolderThere (getSharedFolder()))
-        if (const auto saved = writeFileAtomically (getDevicesFile(), setup->toString()); saved.failed())
-            std::cerr << saved.getErrorMessage() << std::endl;
+    if (const auto saved = saveDevices(); saved.failed())
+        std::cerr << saved.getErrorMessage() << std::endl;
 
     processor->hostCommandListener = nullptr;
     if (editor != nullptr)

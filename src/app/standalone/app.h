@@ -23,6 +23,7 @@ private:
     void startPlaying();
     void loadLastState();
     void openDevices();
+    juce::Result saveDevices() const;
 
     const juce::SharedResourcePointer<WindowEvents> events;  ///< also for notices before there is a window
     juce::Component::SafePointer<juce::SplashScreen> splash; ///< stands there while the engine loads

@@ -84,7 +84,7 @@ void AudioDeviceSettingsPanel::updateAllControls()
     addNamesToDeviceBox (outputs, false);
     addNamesToDeviceBox (inputs, true);
 
-    auto* const device = devices.getCurrentAudioDevice();
+    auto* const device = devices.getChosenDevice();
     sampleRates.setVisible (device != nullptr);
     bufferSizes.setVisible (device != nullptr);
     if (device != nullptr)
@@ -130,21 +130,21 @@ void AudioDeviceSettingsPanel::addNamesToDeviceBox (juce::ComboBox& box, bool is
     box.addItemList (type.getDeviceNames (isInput), 1);
     box.addItem ("<< none >>", -1);
 
-    auto* const device = devices.getCurrentAudioDevice();
-    const int shown = device != nullptr ? type.getIndexOfDevice (device, isInput)
-                                        : type.getDeviceNames (isInput).indexOf (devices.getAwaitedName (isInput));
+    if (const auto awaited = devices.getAwaitedName (isInput); awaited.isNotEmpty())
+        return box.setText (awaited, juce::dontSendNotification); // the list may be without it
+    const int shown = type.getIndexOfDevice (devices.getChosenDevice(), isInput);
     box.setSelectedId (shown >= 0 ? shown + 1 : -1, juce::dontSendNotification);
 }
 
 void AudioDeviceSettingsPanel::updateControlPanelButton()
 {
-    auto* const device = devices.getCurrentAudioDevice();
+    auto* const device = devices.getChosenDevice();
     controlPanelButton.setVisible (device != nullptr && device->hasControlPanel());
 }
 
 void AudioDeviceSettingsPanel::showDeviceControlPanel()
 {
-    auto* const device = devices.getCurrentAudioDevice();
+    auto* const device = devices.getChosenDevice();
     if (device == nullptr)
         return;
 
@@ -200,7 +200,7 @@ AudioDeviceSettingsPanel::ChannelSelectorListBox::ChannelSelectorListBox (SoundD
 
 void AudioDeviceSettingsPanel::ChannelSelectorListBox::refresh()
 {
-    auto* const device = devices.getCurrentAudioDevice();
+    auto* const device = devices.getChosenDevice();
     if (device == nullptr)
         setNames ({});
     else

@@ -6,7 +6,7 @@
 namespace
 {
 constexpr int channelsWanted = 2;
-/** A sound server keeps an interface for five seconds after the last one who played through it. */
+/** Seconds. A sound server keeps an interface for five of them after the last one who played through it. */
 constexpr int patience = 7;
 
 const juce::String connectIt = "Connect it again or choose another one under File, \"Audio and Midi Devices...\".";
@@ -19,22 +19,6 @@ juce::AudioDeviceManager::AudioDeviceSetup getPreferredSetup()
     setup.sampleRate = 48000;
     return setup;
 }
-
-struct Names
-{
-    juce::String get() const { return output.isNotEmpty() ? output : input; }
-
-    juce::String output, input;
-};
-
-Names getNames (const juce::XmlElement* setup)
-{
-    if (setup == nullptr)
-        return {};
-    const auto both = setup->getStringAttribute ("audioDeviceName");
-    return { setup->getStringAttribute ("audioOutputDeviceName", both),
-             setup->getStringAttribute ("audioInputDeviceName", both) };
-}
 } // namespace
 
 void SoundDevices::createAudioDeviceTypes (juce::OwnedArray<juce::AudioIODeviceType>& types)
@@ -45,70 +29,61 @@ void SoundDevices::createAudioDeviceTypes (juce::OwnedArray<juce::AudioIODeviceT
             types.set (i, new AlsaDevices());
 }
 
-// What the player chose
+// What the player chooses
 void SoundDevices::open (const juce::XmlElement* lastChoice)
 {
     if (lastChoice != nullptr)
     {
-        for (const auto* input : lastChoice->getChildWithTagNameIterator ("MIDIINPUT"))
-            midiInputs.add ({ input->getStringAttribute ("name"), input->getStringAttribute ("identifier") });
-        if (lastChoice->hasAttribute ("deviceType"))
-            choice = std::make_unique<juce::XmlElement> (*lastChoice);
+        midiInputs.read (*lastChoice);
+        wanted = DeviceChoice::read (*lastChoice);
     }
-    if (choice != nullptr)
-        choice->deleteAllChildElements();
-    if (!isSilenceChosen())
-        reopen();
-    connectMidiInputs (false);
+    if (wanted)
+        openDevice ({ wanted->type }); // none, but the dialog shows this type from now on
+    reopen();
+    midiInputs.connect();
     startTimer (1000);
 }
 
 std::unique_ptr<juce::XmlElement> SoundDevices::getChoice() const
 {
-    const auto* const chosen = wish != nullptr ? wish.get() : choice.get();
-    if (chosen == nullptr && midiInputs.isEmpty())
+    const bool isChosen = wanted && wanted->isPlayers;
+    if (!isChosen && midiInputs.isEmpty())
         return nullptr;
-    auto whole = chosen != nullptr ? std::make_unique<juce::XmlElement> (*chosen)
-                                   : std::make_unique<juce::XmlElement> ("DEVICESETUP");
-    for (const auto& input : midiInputs)
-    {
-        auto* const child = whole->createNewChildElement ("MIDIINPUT");
-        child->setAttribute ("name", input.name);
-        child->setAttribute ("identifier", input.identifier);
-    }
+    auto whole = isChosen ? wanted->toXml() : std::make_unique<juce::XmlElement> ("DEVICESETUP");
+    midiInputs.write (*whole);
     return whole;
 }
 
 juce::String SoundDevices::choose (const AudioDeviceSetup& setup)
 {
+    if (last) // the player doesn't wait any longer
+        want (*std::exchange (last, {}));
+
     const auto now = getAudioDeviceSetup();
     const bool isOpen = getCurrentAudioDevice() != nullptr && now.outputDeviceName == setup.outputDeviceName &&
                         now.inputDeviceName == setup.inputDeviceName;
-    wish = nullptr;
     if (!isOpen)
     {
         closeAudioDevice();
-        if (auto chosen = describe (setup); look (*chosen) == Presence::held)
+        if (const auto chosen = describe (setup); look (chosen) == Presence::held)
         {
-            await (std::move (chosen));
+            if (wanted && !wanted->isSilence())
+            {
+                last = wanted;
+                last->isPlayers = true; // else the next start would go on waiting for the other one
+            }
+            want (chosen);
+            await();
             return {};
         }
     }
     const auto error = setAudioDeviceSetup (setup, true);
     if (error.isEmpty())
-        keepChoice (describe (setup));
+    {
+        want (describe (setup));
+        state = State::playing;
+    }
     return error;
-}
-
-/** Nothing else plays meanwhile: through a sound server it would hold the interface for ever. */
-void SoundDevices::await (std::unique_ptr<juce::XmlElement> setup)
-{
-    closeAudioDevice();
-    wish = std::move (setup);
-    silentChecks = 0;
-    tell ("The audio device " + getNames (wish.get()).get().quoted() +
-          " can't be opened yet. Mostly the sound server that has played until now still holds it: it lets go in a few "
-          "seconds, and the device is opened then.");
 }
 
 bool SoundDevices::chooseType (const juce::String& name)
@@ -118,54 +93,52 @@ bool SoundDevices::chooseType (const juce::String& name)
         return false;
     setCurrentAudioDeviceType (name, true);
     if (getCurrentAudioDevice() != nullptr)
-        keepChoice (describe (getAudioDeviceSetup()));
+    {
+        last.reset();
+        want (describe (getAudioDeviceSetup()));
+        state = State::playing;
+    }
     return true;
-}
-
-void SoundDevices::keepChoice (std::unique_ptr<juce::XmlElement> setup)
-{
-    choice = std::move (setup);
-    standIn = nullptr;
-    hasPlayed = true;
-    silentChecks = 0; // those were of another device
-    interfaces.stop();
-    tell ({});
-}
-
-/** As JUCE writes it, but with all that was asked for: it leaves out what is missing at the moment, and puts in the
-    device that stands in for the chosen one. */
-std::unique_ptr<juce::XmlElement> SoundDevices::describe (const AudioDeviceSetup& setup) const
-{
-    const auto now = getCurrentAudioDevice() != nullptr ? getAudioDeviceSetup() : setup;
-    auto xml = std::make_unique<juce::XmlElement> ("DEVICESETUP");
-    xml->setAttribute ("deviceType", getCurrentAudioDeviceType());
-    xml->setAttribute ("audioOutputDeviceName", setup.outputDeviceName);
-    xml->setAttribute ("audioInputDeviceName", setup.inputDeviceName);
-    xml->setAttribute ("audioDeviceRate", now.sampleRate);
-    xml->setAttribute ("audioDeviceBufferSize", now.bufferSize);
-    if (!setup.useDefaultInputChannels)
-        xml->setAttribute ("audioDeviceInChans", setup.inputChannels.toString (2));
-    if (!setup.useDefaultOutputChannels)
-        xml->setAttribute ("audioDeviceOutChans", setup.outputChannels.toString (2));
-    return xml;
 }
 
 void SoundDevices::chooseMidiInput (const juce::MidiDeviceInfo& input, bool isWanted)
 {
-    setMidiInputDeviceEnabled (input.identifier, isWanted);
-    if (isWanted)
-        midiInputs.addIfNotAlreadyThere (input);
-    else
-        midiInputs.removeFirstMatchingValue (input);
+    midiInputs.choose (input, isWanted);
+    whenChosen();
+}
+
+void SoundDevices::want (const DeviceChoice& choice)
+{
+    wanted = choice;
+    silentSeconds = 0; // those were of another device
+    interfaces.stop();
+    tell ({});
+    whenChosen();
+}
+
+/** All that was asked for, where JUCE leaves out what is missing at the moment. */
+DeviceChoice SoundDevices::describe (AudioDeviceSetup setup) const
+{
+    if (getCurrentAudioDevice() != nullptr)
+    {
+        const auto now = getAudioDeviceSetup();
+        setup.sampleRate = now.sampleRate;
+        setup.bufferSize = now.bufferSize;
+    }
+    return { getCurrentAudioDeviceType(), setup };
+}
+
+juce::AudioIODevice* SoundDevices::getChosenDevice() const
+{
+    return state == State::playing ? getCurrentAudioDevice() : nullptr;
 }
 
 juce::String SoundDevices::getAwaitedName (bool isInput) const
 {
-    const auto names = getNames (wish.get());
-    return isInput ? names.input : names.output;
+    if (state == State::playing || !wanted || wanted->type != getCurrentAudioDeviceType())
+        return {};
+    return isInput ? wanted->setup.inputDeviceName : wanted->setup.outputDeviceName;
 }
-
-bool SoundDevices::isSilenceChosen() const { return choice != nullptr && getNames (choice.get()).get().isEmpty(); }
 
 // Looking for it, and opening it
 /** Without touching what plays. Either name may be empty. */
@@ -186,10 +159,9 @@ SoundDevices::Presence SoundDevices::look (const juce::String& typeName, const j
     return channels.isEmpty() ? Presence::held : Presence::free;
 }
 
-SoundDevices::Presence SoundDevices::look (const juce::XmlElement& setup)
+SoundDevices::Presence SoundDevices::look (const DeviceChoice& choice)
 {
-    const auto names = getNames (&setup);
-    return look (setup.getStringAttribute ("deviceType"), names.output, names.input);
+    return look (choice.type, choice.setup.outputDeviceName, choice.setup.inputDeviceName);
 }
 
 /** What this kind of devices has now. */
@@ -207,28 +179,32 @@ juce::AudioIODeviceType* SoundDevices::scanType (const juce::String& name)
 void SoundDevices::reopen()
 {
     closeAudioDevice();
-    presence = choice != nullptr ? look (*choice) : Presence::away;
-    if (presence == Presence::free)
-        openSetup (*choice);
-    if (getCurrentAudioDevice() != nullptr)
+    if (isSilenceChosen())
+        return;
+    if (!wanted)
+        return openMachinesOwn();
+
+    presence = look (*wanted);
+    if (presence == Presence::free && openDevice (*wanted))
     {
-        standIn = nullptr;
-        hasPlayed = true;
+        state = State::playing;
+        last.reset();
     }
-    else if (standIn != nullptr && look (*standIn) == Presence::free)
-        openSetup (*standIn);
-    else if (!hasPlayed && (presence != Presence::held || silentChecks >= patience))
-        openDefault();
+    else if (state == State::stoodInFor && presence != Presence::held)
+        openStandIn();
+    else
+        state = State::awaited;
 }
 
-void SoundDevices::openSetup (const juce::XmlElement& setup)
+bool SoundDevices::openDevice (const DeviceChoice& choice)
 {
     const auto preferred = getPreferredSetup();
-    initialise (channelsWanted, channelsWanted, &setup, false, {}, &preferred);
-    connectMidiInputs (false); // JUCE has forgotten them
+    initialise (channelsWanted, channelsWanted, choice.toXml().get(), false, {}, &preferred);
+    midiInputs.connect(); // JUCE has forgotten them
+    return getCurrentAudioDevice() != nullptr;
 }
 
-void SoundDevices::openDefault()
+void SoundDevices::openMachinesOwn()
 {
     for (auto* const type : getAvailableDeviceTypes())
         type->scanForDevices();
@@ -236,124 +212,131 @@ void SoundDevices::openDefault()
     initialise (channelsWanted, channelsWanted, nullptr, false, {}, &preferred);
     if (auto* const device = getCurrentAudioDevice(); device != nullptr && isConnected (*device))
     {
-        standIn = describe (getAudioDeviceSetup());
-        hasPlayed = true;
+        wanted = describe (getAudioDeviceSetup());
+        wanted->isPlayers = false;
+        state = State::playing;
     }
 }
 
-/** A pulled cable ends a connection without a word, and the next one may have another identifier. Those that have been
-    there all the time can stay as they are. */
-void SoundDevices::connectMidiInputs (bool onlyNewOnes)
+/** The chosen output, where only the input is missing, or else the usual one. */
+void SoundDevices::openStandIn()
 {
-    if (midiInputs.isEmpty())
+    auto* const type = scanType (wanted->type);
+    if (type == nullptr)
         return;
-    const auto there = juce::MidiInput::getAvailableDevices(), before = std::exchange (midiInputsThere, there);
-    juce::StringArray identifiers;
-    for (auto& input : midiInputs)
+    const auto usual = type->getDeviceNames (false)[type->getDefaultDeviceIndex (false)];
+    for (const auto& name : { wanted->setup.outputDeviceName, usual })
     {
-        const auto isIt = [&] (const juce::MidiDeviceInfo& other) {
-            return other == input ||
-                   (other.name == input.name && !there.contains (input) && !midiInputs.contains (other));
-        };
-        const auto* const found = std::find_if (there.begin(), there.end(), isIt);
-        if (found == there.end() || (onlyNewOnes && before.contains (*found)))
-            continue;
-        setMidiInputDeviceEnabled (input.identifier, false);
-        input = *found;
-        identifiers.add (input.identifier);
+        DeviceChoice loudspeakers{ wanted->type };
+        loudspeakers.setup.outputDeviceName = name;
+        if (name.isNotEmpty() && look (loudspeakers) == Presence::free && openDevice (loudspeakers))
+            return;
     }
-    for (const auto& identifier : identifiers)
-        setMidiInputDeviceEnabled (identifier, true);
 }
 
-// What plays
+// What happens to it
 void SoundDevices::timerCallback()
 {
-    connectMidiInputs (true);
+    midiInputs.connectNewOnes();
 
     auto* const device = getCurrentAudioDevice();
-    const int played = blocks.exchange (0);
-    if (wish != nullptr)
-        followWish();
-    else if (device != nullptr && isAheadOfTime (*device, played))
-        reopen();
-    else if (device != nullptr && played > 0 && isConnected (*device))
+    const auto pace = blocks.look (device);
+    if (pace == BlockWatch::Pace::tooFast)
+        return reopen();
+    if (pace == BlockWatch::Pace::silent || !wanted || !isConnected (*device))
+        return followSilence();
+    silentSeconds = 0;
+    if (state == State::stoodInFor)
+        followStandIn();
+    else
         followWhatPlays (*device);
-    else if (!isSilenceChosen())
-        followSilence();
 }
 
-void SoundDevices::followWish()
+void SoundDevices::followStandIn()
 {
-    if (look (*wish) == Presence::free)
-        openSetup (*wish);
-    if (getCurrentAudioDevice() != nullptr)
-        return keepChoice (std::move (wish));
-    if (++silentChecks < patience)
-        return;
+    tell (explainSilence());
+    const auto before = std::exchange (presence, look (*wanted));
+    if (presence == Presence::free && before != Presence::free) // else it was tried in vain
+        reopen();
+    else if (presence == Presence::held)
+        await(); // sound servers are quick, and may play the loudspeakers' sound through it
+}
 
-    const auto name = getNames (std::exchange (wish, nullptr).get()).get();
-    silentChecks = 0;
-    tell ({});
-    notifyUser ("The audio device " + name.quoted() +
-                " can't be opened. If another program holds it, close that and choose the device again. The last one "
-                "plays on.");
-    reopen();
+/** Nothing else plays meanwhile: through a sound server it would hold the interface for ever. */
+void SoundDevices::await()
+{
+    closeAudioDevice();
+    state = State::awaited;
+    presence = Presence::held;
+    silentSeconds = 0;
+    tell (explainSilence());
 }
 
 void SoundDevices::followWhatPlays (juce::AudioIODevice& device)
 {
-    silentChecks = 0;
     if (device.getTypeName() == "JACK") // lets nothing take over
         interfaces.stop();
     else if (!interfaces.isWatching())
         interfaces.start();
 
-    const auto missing = device.getInputChannelNames().isEmpty() ? getNames (getWanted()).input : juce::String();
+    const auto missing = device.getInputChannelNames().isEmpty() ? wanted->setup.inputDeviceName : juce::String();
     if (interfaces.isPulledOut())
         tell ("The interface that your guitar came in by has gone, so it isn't heard. " + connectIt);
-    else if (missing.isNotEmpty() && standIn == nullptr)
+    else if (missing.isNotEmpty() && wanted->isPlayers)
         tell ("The input " + missing.quoted() +
               " can't be opened, so your guitar isn't heard. Another program may hold it. It comes back by itself.");
     else
         tell ({});
 
     if (missing.isNotEmpty() && look (device.getTypeName(), {}, missing) == Presence::free)
-        return reopen();
-    if (choice == nullptr || standIn == nullptr)
-        return;
-    const auto before = std::exchange (presence, look (*choice));
-    if (presence == Presence::free && before != Presence::free) // else it was tried in vain
         reopen();
-    else if (presence == Presence::held && before == Presence::away) // sound servers are quick
-        await (std::make_unique<juce::XmlElement> (*choice));
 }
 
 void SoundDevices::followSilence()
 {
-    // What can be opened but stays silent is a sound server without an interface. It mostly plays on by itself, and
-    // opening holds up the window for a moment: so that happens ever more seldom.
-    ++silentChecks;
-    const bool wasOpen = getCurrentAudioDevice() != nullptr;
-    if (wasOpen ? silentChecks > 1 && juce::isPowerOfTwo (silentChecks) : silentChecks % 2 == 0)
-        reopen();
-    const bool mayPlayNow = !wasOpen && getCurrentAudioDevice() != nullptr;
-    if (silentChecks < 3 || mayPlayNow || notice.isNotEmpty())
+    if (isSilenceChosen())
         return;
 
-    const bool isHeld = !wasOpen && choice != nullptr && look (*choice) == Presence::held;
-    const auto name = getNames (getWanted()).get().quoted();
-    if (isHeld && !hasPlayed && silentChecks <= patience)
-        return; // then the machine's own device takes over
-    if (isHeld)
-        tell ("The audio device " + name +
-              " can't be opened, so nothing sounds. Another program may hold it, or its sound server doesn't run. It "
-              "plays as soon as it can.");
-    else if (hasPlayed)
-        tell ("The audio device " + name + " has stopped, so nothing sounds. " + connectIt);
-    else
-        tell ("No audio device could be opened, so nothing sounds yet. Connect one, then choose it under File, \"Audio "
-              "and Midi Devices...\".");
+    // What can be opened but stays silent is a sound server without an interface. It mostly plays on by itself, and
+    // opening holds up the window for a moment: so that happens ever more seldom.
+    ++silentSeconds;
+    const bool wasOpen = getCurrentAudioDevice() != nullptr;
+    if (wasOpen ? silentSeconds > 1 && juce::isPowerOfTwo (silentSeconds) : silentSeconds % 2 == 0)
+        reopen();
+    const bool mayPlayNow = !wasOpen && getCurrentAudioDevice() != nullptr;
+    if (mayPlayNow)
+        return;
+    if (last && silentSeconds >= patience)
+        returnToLast();
+    else if (notice.isEmpty() && silentSeconds >= (presence == Presence::held ? patience : 3))
+        tell (explainSilence());
+}
+
+void SoundDevices::returnToLast()
+{
+    const auto name = wanted->getName();
+    want (*std::exchange (last, {}));
+    notifyUser ("The audio device " + name.quoted() +
+                " can't be opened. If another program holds it, close that and choose the device again. The last one "
+                "plays on.");
+    state = State::stoodInFor; // as at the start
+    reopen();
+}
+
+juce::String SoundDevices::explainSilence() const
+{
+    if (!wanted)
+        return "No audio device could be opened, so nothing sounds yet. Connect one, then choose it under File, \"Audio "
+               "and Midi Devices...\".";
+    const auto device = "The audio device " + wanted->getName().quoted();
+    if (presence == Presence::held)
+        return device + " can't be opened yet, so nothing sounds. A sound server that has just played through it lets "
+                        "go in a few seconds. Else another program holds it, or its own sound server doesn't run. It "
+                        "plays as soon as it can.";
+    if (state != State::stoodInFor)
+        return device + " has stopped, so nothing sounds. " + connectIt;
+    return device + (presence == Presence::away ? " isn't there" : " can't be opened") +
+           ", so your guitar isn't heard. " + connectIt;
 }
 
 /** Each notice comes once, and goes when it is no longer true. */
@@ -368,36 +351,21 @@ void SoundDevices::tell (const juce::String& text)
         notifyUser (notice);
 }
 
-/** A sound server that has gone lets ALSA ask for sound as fast as it can, and take ever more memory. JACK may be in a
-    hurry, for an export. */
-bool SoundDevices::isAheadOfTime (juce::AudioIODevice& device, int played)
-{
-    const double now = juce::Time::getMillisecondCounterHiRes() / 1000, passed = now - std::exchange (lastTime, now);
-    const double rate = device.getCurrentSampleRate();
-    if (device.getTypeName() == "JACK" || rate <= 0)
-        return false;
-    ahead += played * device.getCurrentBufferSizeSamples() / rate - 1.02 * passed; // no two clocks are the same
-    const bool isAhead = ahead > 1;
-    if (isAhead || ahead < 0)
-        ahead = 0;
-    return isAhead;
-}
-
 /** JACK goes on without the interface, but without its channels, too. Without the server there are none at all. */
 bool SoundDevices::isConnected (juce::AudioIODevice& device) const
 {
     const bool hasOutput = !device.getOutputChannelNames().isEmpty(),
                hasInput = !device.getInputChannelNames().isEmpty();
+    const auto open = getAudioDeviceSetup();
     return (hasOutput || hasInput) &&
-           (!device.getActiveOutputChannels().isZero() || getAudioDeviceSetup().outputDeviceName.isEmpty()) &&
-           (!device.getActiveInputChannels().isZero() || !hasInput);
+           (!device.getActiveOutputChannels().isZero() || open.outputDeviceName.isEmpty()) &&
+           (!device.getActiveInputChannels().isZero() || !hasInput || open.inputDeviceName.isEmpty());
 }
 
 void SoundDevices::bringBack()
 {
     auto* const device = getCurrentAudioDevice();
-    if (wish == nullptr && !isSilenceChosen() &&
-        (device == nullptr || silentChecks > 0 || !device->isPlaying() || !isConnected (*device)))
+    if (device == nullptr || silentSeconds > 0 || !device->isPlaying() || !isConnected (*device))
         reopen();
-    connectMidiInputs (false);
+    midiInputs.connect();
 }

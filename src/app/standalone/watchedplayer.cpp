@@ -2,7 +2,7 @@
 
 void WatchedPlayer::audioDeviceAboutToStart (juce::AudioIODevice* device)
 {
-    devices.countAnew();
+    devices.blocks.countAnew();
     longestBlock = std::max (1, device->getCurrentBufferSizeSamples());
     AudioProcessorPlayer::audioDeviceAboutToStart (device);
 }
@@ -13,7 +13,7 @@ void WatchedPlayer::audioDeviceIOCallbackWithContext (const float* const* inputs
                                                       int outputCount, int length,
                                                       const juce::AudioIODeviceCallbackContext& context)
 {
-    devices.countBlock();
+    devices.blocks.count();
     if (devices.isInterfacePulledOut())
         inputCount = 0;
 
