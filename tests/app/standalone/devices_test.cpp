@@ -1,3 +1,4 @@
+#include "app/standalone/silentcard.h"
 #include "app/standalone/soundthread.h"
 #include "app/standalone/windowfixture.h"
 #include <alsa/asoundlib.h>
@@ -43,22 +44,6 @@ protected:
                 used.add (juce::String (i));
         return used.joinIntoString (" ");
     }
-};
-
-/** The only interface that ALSA knows for as long as this lives. */
-struct SilentCard
-{
-    SilentCard()
-    {
-        settings.getFile().replaceWithText ("pcm_type.silentcard.lib \"" + library.getFullPathName() +
-                                            "\"\npcm.!default { type silentcard hint { show on description \"Silent "
-                                            "card\" } }\n");
-        setenv ("ALSA_CONFIG_PATH", settings.getFile().getFullPathName().toRawUTF8(), 1);
-    }
-    ~SilentCard() { unsetenv ("ALSA_CONFIG_PATH"); }
-
-    const juce::File library = getBuildFolder().getChildFile ("bin/silentcard.so");
-    const juce::TemporaryFile settings{ ".conf" };
 };
 } // namespace
 
@@ -170,14 +155,18 @@ TEST_F (Devices, AreWaitedForWhileAnotherProgramHoldsThem)
         EXPECT_TRUE (waitUntil (isAllOpen));
     }
 
-    // The sound server again: it plays through an interface as soon as that is plugged in.
-    NextStart start ({ "Loudspeaker" }, *choice);
-    wait (1200);
-    SoundCard::heldOutput = SoundCard::name;
-    start.names.add (SoundCard::name);
-    EXPECT_TRUE (waitUntil ([] { return SoundCard::opened == nullptr; }));
-    SoundCard::heldOutput = {};
-    EXPECT_TRUE (waitUntil (isAllOpen));
+    // The sound server again: it plays through an interface as soon as that is plugged in, or a moment later.
+    for (auto* const taken : { &SoundCard::heldOutput, &SoundCard::snatched })
+    {
+        NextStart start ({ "Loudspeaker" }, *choice);
+        wait (1200);
+        *taken = SoundCard::name;
+        start.names.add (SoundCard::name);
+        EXPECT_TRUE (waitUntil ([] { return SoundCard::opened == nullptr; }));
+        EXPECT_EQ (SoundCard::heldOutput, SoundCard::name);
+        SoundCard::heldOutput = {};
+        EXPECT_TRUE (waitUntil (isAllOpen));
+    }
 }
 
 TEST_F (Devices, TheChosenOneIsKeptWhileAnotherStandsIn)
@@ -194,15 +183,24 @@ TEST_F (Devices, TheChosenOneIsKeptWhileAnotherStandsIn)
     nextStart.open (choice.get());
     ASSERT_NE (nextStart.getCurrentAudioDevice(), nullptr);
     EXPECT_EQ (nextStart.getCurrentAudioDevice()->getName(), "Loudspeaker");
+    EXPECT_TRUE (nextStart.getCurrentAudioDevice()->getActiveInputChannels().isZero()) << "its microphone would howl";
 
+    std::unique_ptr<juce::XmlElement> kept;
+    nextStart.whenChosen = [&] { kept = nextStart.getChoice(); };
     nextStart.chooseMidiInput ({ "Pedal board", "24-0" }, true);
-    EXPECT_EQ (nextStart.getChoice()->getStringAttribute ("audioOutputDeviceName"), SoundCard::name);
-    EXPECT_NE (nextStart.getChoice()->getChildByAttribute ("name", "Pedal board"), nullptr);
+    ASSERT_NE (kept, nullptr);
+    EXPECT_EQ (kept->getStringAttribute ("audioOutputDeviceName"), SoundCard::name);
+    EXPECT_NE (kept->getChildByAttribute ("name", "Pedal board"), nullptr);
 
     WatchedPlayer playing{ nextStart };
     nextStart.addAudioCallback (&playing);
+    ASSERT_TRUE (waitUntil ([&] { return !door->heard.isEmpty(); }));
+    EXPECT_TRUE (door->heard[0].contains ("\"Eight inputs\" isn't there, so your guitar isn't heard"));
     nextStart.names.add (SoundCard::name);
     EXPECT_TRUE (waitUntil ([&] { return nextStart.getCurrentAudioDevice()->getName() == SoundCard::name; }));
+    EXPECT_FALSE (nextStart.getCurrentAudioDevice()->getActiveInputChannels().isZero());
+    EXPECT_EQ (nextStart.getCurrentAudioDevice()->getCurrentBufferSizeSamples(), 64);
+    EXPECT_TRUE (waitUntil ([this] { return door->withdrawn == door->heard; }));
     nextStart.removeAudioCallback (&playing);
 }
 
@@ -404,6 +402,34 @@ TEST_F (Devices, AreChosenAndGrowTheDialog)
     wait (100);
     EXPECT_EQ (outputs.getText(), SoundCard::name) << "and what is waited for";
     SoundCard::heldOutput = {};
+}
+
+TEST_F (Devices, AreNamedInTheDialogWhileTheyAreAway)
+{
+    juce::XmlElement choice ("DEVICESETUP");
+    choice.setAttribute ("deviceType", SoundCard::typeName);
+    choice.setAttribute ("audioDeviceName", "Not connected");
+    devices.names = {};
+    devices.open (&choice);
+    openDialog();
+    auto& outputs = findBelow<juce::ComboBox> ("Output:");
+    auto& inputs = findBelow<juce::ComboBox> ("Input:");
+    const auto expectItsName = [&]
+    {
+        EXPECT_EQ (outputs.getText(), "Not connected");
+        EXPECT_EQ (inputs.getText(), "Not connected");
+        EXPECT_THROW (findBelow<juce::ComboBox> ("Sample rate:"), std::runtime_error) << "that of another device";
+    };
+    expectItsName();
+    devices.names = { "Loudspeaker" };
+    ASSERT_TRUE (waitUntil ([] { return SoundCard::opened != nullptr; }));
+    wait (100);
+    expectItsName();
+
+    outputs.setSelectedId (1);
+    wait (100);
+    EXPECT_EQ (outputs.getText(), "Loudspeaker");
+    EXPECT_EQ (devices.getAudioDeviceSetup().inputDeviceName, "") << "a microphone has to be chosen, too";
 }
 
 TEST (SoundServer, KeepsNoReserveThatItDoesNotNeed)

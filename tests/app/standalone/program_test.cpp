@@ -1,4 +1,5 @@
 #include "app/standalone/app.h"
+#include "app/standalone/silentcard.h"
 #include "gui/circuiteditor/componentdialog.h"
 #include "gui/circuiteditor/componentdialogs.h"
 #include "gui/circuiteditor/componentvalues.h"
@@ -122,4 +123,22 @@ TEST_F (Program, AsksBeforeItEndsWithoutItsDataFolder)
     EXPECT_FALSE (folder.exists()) << "nothing may be saved where the disk was";
     EXPECT_TRUE (away.moveFileTo (folder));
     EXPECT_TRUE (door->heard[door->heard.size() - 1].endsWith ("isn't there any more."));
+}
+
+TEST_F (Program, KeepsTheChoiceOfADeviceEvenIfItCrashesLater)
+{
+    const SilentCard card;
+    const auto file = getSharedFile ("livedevices.xml");
+    file.deleteFile();
+    run (
+        [&file] (jcEngine&)
+        {
+            findComponent<theWindow> ([] (auto&) { return true; })->say ("audioMidiSettings", {}, {}, {});
+            auto* const rates = findComponent<juce::ComboBox> ([] (auto& box) { return box.getText() == "48000 Hz"; });
+            ASSERT_NE (rates, nullptr);
+            EXPECT_FALSE (file.existsAsFile()) << "the machine's own isn't the player's choice";
+            rates->setSelectedId (44100);
+            EXPECT_TRUE (waitUntil ([&file] { return file.loadFileAsString().contains ("Rate=\"44100"); }));
+        });
+    file.deleteFile();
 }

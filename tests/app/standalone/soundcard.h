@@ -23,6 +23,8 @@ public:
 
     /** What another program holds: it has no channels then. */
     inline static juce::String heldOutput, heldInput;
+    /** What a sound server takes just before this program can. */
+    inline static juce::String snatched;
 
     /** Asks for sound as fast as it can, as ALSA does when the sound server has gone. */
     std::atomic<bool> isInAHurry{ false };
@@ -58,7 +60,9 @@ public:
 
     juce::String open (const juce::BigInteger& ins, const juce::BigInteger& outs, double newRate, int newSize) override
     {
-        if (getName() == heldName)
+        if (getName() == snatched)
+            heldOutput = std::exchange (snatched, {});
+        if (getName() == heldName || getName() == heldOutput)
             return "It is busy.";
         if (!hasOutputs)
             return "no channels";
