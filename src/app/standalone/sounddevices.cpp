@@ -7,7 +7,7 @@ namespace
 {
 constexpr int channelsWanted = 2;
 /** Seconds. A sound server keeps an interface for five of them after the last one who played through it. */
-constexpr int patience = 7;
+constexpr int patience = 7, briefSilence = 3;
 
 const juce::String connectIt = "Connect it again or choose another one under File, \"Audio and Midi Devices...\".";
 
@@ -40,7 +40,7 @@ void SoundDevices::open (const juce::XmlElement* lastChoice)
     if (wanted)
         openDevice ({ wanted->type }); // none, but the dialog shows this type from now on
     reopen();
-    midiInputs.connect();
+    midiInputs.connectNewOnes();
     startTimer (1000);
 }
 
@@ -79,10 +79,7 @@ juce::String SoundDevices::choose (const AudioDeviceSetup& setup)
     }
     const auto error = setAudioDeviceSetup (setup, true);
     if (error.isEmpty())
-    {
         want (describe (setup));
-        state = State::playing;
-    }
     return error;
 }
 
@@ -96,7 +93,6 @@ bool SoundDevices::chooseType (const juce::String& name)
     {
         last.reset();
         want (describe (getAudioDeviceSetup()));
-        state = State::playing;
     }
     return true;
 }
@@ -110,6 +106,7 @@ void SoundDevices::chooseMidiInput (const juce::MidiDeviceInfo& input, bool isWa
 void SoundDevices::want (const DeviceChoice& choice)
 {
     wanted = choice;
+    state = State::playing;
     silentSeconds = 0; // those were of another device
     interfaces.stop();
     tell ({});
@@ -308,7 +305,7 @@ void SoundDevices::followSilence()
         return;
     if (last && silentSeconds >= patience)
         returnToLast();
-    else if (notice.isEmpty() && silentSeconds >= (presence == Presence::held ? patience : 3))
+    else if (notice.isEmpty() && silentSeconds >= (presence == Presence::held ? patience : briefSilence))
         tell (explainSilence());
 }
 

@@ -169,6 +169,24 @@ TEST_F (Devices, AreWaitedForWhileAnotherProgramHoldsThem)
     }
 }
 
+TEST_F (Devices, TheLastOnePlaysOnWhenAnotherProgramKeepsTheNext)
+{
+    devices.names = { "Loudspeaker", SoundCard::name };
+    openSoundCard();
+    auto setup = devices.getAudioDeviceSetup();
+    setup.outputDeviceName = setup.inputDeviceName = SoundCard::heldOutput = SoundCard::name;
+    EXPECT_EQ (devices.choose (setup), "");
+    wait (4500);
+    EXPECT_EQ (SoundCard::opened, nullptr);
+    const bool playsOn = waitUntil ([] { return SoundCard::opened != nullptr; });
+    SoundCard::heldOutput = {};
+    ASSERT_TRUE (playsOn);
+    EXPECT_EQ (SoundCard::opened->getName(), "Loudspeaker");
+    EXPECT_FALSE (SoundCard::opened->getActiveInputChannels().isZero());
+    EXPECT_TRUE (door->heard[door->heard.size() - 1].endsWith ("The last one plays on."));
+    EXPECT_EQ (devices.getChoice()->getStringAttribute ("audioOutputDeviceName"), "Loudspeaker");
+}
+
 TEST_F (Devices, TheChosenOneIsKeptWhileAnotherStandsIn)
 {
     openSoundCard();
