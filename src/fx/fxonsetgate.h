@@ -64,6 +64,13 @@ public:
         hasBegun = striking && !wasStriking;
     }
 
+    /** A note began that nothing was heard to strike. */
+    void strike()
+    {
+        striking = true;
+        holdLeft = hold;
+    }
+
     /** While the attack lasts. */
     bool isStriking() const { return striking; }
     /** At its first sample. */

@@ -79,8 +79,9 @@ public:
                                         .intervalSeconds = T (0.15) });
         onset.prepare (sampleRate, { .scale = 1, .quietest = 48 / sampleRate, .holdSeconds = T (0.3) });
         timer.prepare (sampleRate);
-        quickRise = std::exp2 (1.0 / sampleRate);
+        quickRise = std::exp2 (10.0 / sampleRate);
         slowRise = std::exp2 (0.05 / sampleRate);
+        startLength = (int) (0.4 * sampleRate);
         reset();
     }
 
@@ -95,13 +96,15 @@ public:
         tones[0] = tones[1] = {};
         active = 0;
         isStruck = false;
-        hum = 0;
+        restingHum = hum = softestHum;
+        startLeft = startLength;
     }
 
     T process (T x, const FeedbackSettings<T>& settings)
     {
         x = treble.process (x);
-        const bool isQuiet = hasRungOut (loudness.follow (std::abs (x)));
+        const T level = loudness.follow (std::abs (x));
+        const bool isQuiet = hasRungOut (level);
         x = bass.process (x);
         onset.process (x);
         detector.process (x);
@@ -111,7 +114,11 @@ public:
 
         if (onset.hasJustBegun())
             active = 1 - active;
-        isStruck = !isQuiet && (isStruck || onset.isStriking());
+        startLeft = std::max (startLeft - 1, 0);
+        const bool isLoud = level > 2 * loudestHum;
+        if (isLoud && !isStruck && !onset.isStriking())
+            onset.strike();
+        isStruck = !isQuiet && (isStruck || (onset.isStriking() && (isLoud || startLeft == 0)));
         auto &tone = tones[active], &other = tones[1 - active];
         if (isQuiet)
         {
@@ -132,12 +139,15 @@ public:
     }
 
 private:
-    /** Whether nothing is left but the hum of a guitar at rest. How loud that is shows between the notes; behind a note
-        the guess may only creep up, or it would end those that are held. */
+    static constexpr double softestHum = 0.0005, loudestHum = 0.01; ///< twice as loud is a note, however it swelled
+
+    /** Whether nothing is left but the hum of a guitar at rest. How loud that is shows between the notes. Behind one that
+        is held the guess creeps up, since the guitar may have been turned up; the next strike takes that back. */
     bool hasRungOut (T level)
     {
-        constexpr double softest = 0.0005;
-        hum = std::clamp<double> (level, softest, std::max (softest, hum * (isStruck ? slowRise : quickRise)));
+        restingHum = std::clamp<double> (level, softestHum,
+                                         std::min (loudestHum, isStruck ? restingHum : restingHum * quickRise));
+        hum = isStruck && !onset.isStriking() ? std::min (loudestHum, hum * slowRise) : restingHum;
         return level < 2 * hum;
     }
 
@@ -150,7 +160,9 @@ private:
     FeedbackTone<T> tones[2];
     int active = 0;
     bool isStruck = false;
-    double hum = 0, quickRise = 1, slowRise = 1; ///< per sample: an octave in one second, and in twenty
+    double restingHum = softestHum, hum = softestHum;
+    double quickRise = 1, slowRise = 1;  ///< per sample: an octave in a tenth of a second, and in twenty seconds
+    int startLength = 0, startLeft = 0; ///< the sound begins with a jump, which is no strike
 };
 
 /** Plays the tone that a guitar close to a loud amplifier would begin to sing, or its fourth, fifth or octave. */

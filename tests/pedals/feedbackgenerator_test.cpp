@@ -59,7 +59,7 @@ static std::vector<float> addHum (std::vector<float> samples, double rate)
 {
     for (size_t i = 0; i < samples.size(); ++i)
         for (const int k : { 1, 2, 3, 5, 9 })
-            samples[i] += (float) (0.002 / k * std::sin (6.283185307179586 * 50 * k * (double) i / rate));
+            samples[i] += (float) (0.005 / k * std::sin (6.283185307179586 * 50 * k * (double) i / rate));
     return samples;
 }
 
@@ -74,6 +74,28 @@ TEST (FeedbackGenerator, SingsOnlyWhatWasStruck)
         player.play (rest);
         EXPECT_LT (measureRms (player.play (rest)), 1e-6) << "the strings are damped";
     }
+}
+
+TEST (FeedbackGenerator, SingsNotesThatSwell)
+{
+    for (const double hz : { 82.4, 220.0, 440.0 })
+    {
+        SCOPED_TRACE (hz);
+        auto player = makeSinger (48000);
+        std::vector<float> samples (2 * 48000);
+        for (size_t i = 0; i < samples.size(); ++i)
+            samples[i] = (float) (0.1 * std::min (1.0, (double) i / 48000) *
+                                  std::sin (6.283185307179586 * hz * (double) i / 48000));
+        EXPECT_NEAR (getError (player.play (samples), 48000, hz < 192.7 ? 2 * hz : hz), 0, 10);
+    }
+}
+
+TEST (FeedbackGenerator, SingsOnWhenNobodyPausesForMinutes)
+{
+    auto player = makeSinger (44100);
+    for (int i = 0; i < 20; ++i)
+        player.playSine (i % 2 == 0 ? 220 : 330, 10);
+    EXPECT_NEAR (getError (player.playSine (220, 2), 44100, 220), 0, 10);
 }
 
 TEST (FeedbackGenerator, DoesNotWhistleOverLowNotesWithFewOvertones)
