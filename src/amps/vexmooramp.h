@@ -27,6 +27,7 @@ public:
     /** The level tweak answers with the level of the channel: it is set for good. */
     bool getReadoutValue (const juce::String& name, T& value) override;
 
+    bool swingsInTime() const override { return tremoloClock == 2; }
     void reset() override;
 
 private:

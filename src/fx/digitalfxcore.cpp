@@ -41,6 +41,12 @@ void DigitalFXCore<T>::setParameter (const juce::String& name, T value)
         sync->follow (**found);
 }
 
+template <typename T>
+bool DigitalFXCore<T>::swingsInTime() const
+{
+    return std::any_of (synced.begin(), synced.end(), [] (const auto* sync) { return sync->isSwing() && sync->isOn(); });
+}
+
 /** Moves every setting one step nearer to its target; true when one of them moved. */
 template <typename T>
 bool DigitalFXCore<T>::moveSettings()

@@ -65,6 +65,9 @@ public:
     /** What the core has set by itself since it was last asked, such as a key that it has learned. */
     virtual std::optional<Choice> takeChoice() { return {}; }
 
+    /** True while something swings at the tempo: it has to be where the song is after a pause, too. */
+    virtual bool swingsInTime() const;
+
 protected:
     /** The rate is new: gives buffers their size and designs what depends on the rate alone. The only place that may
         allocate. */

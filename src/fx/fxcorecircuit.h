@@ -4,6 +4,8 @@
 #include "circuit/standard_digital.h"
 #include "fx/digitalfxcore.h"
 
+#include <limits>
+
 /** Makes a circuit of a digital pedal or amplifier core. Pins carry float; the core computes in its own precision. */
 template <typename T, class Core>
 class FxCoreCircuit : public standard_digital<T>
@@ -29,8 +31,11 @@ public:
     bool needsParameterReapply() const override { return true; }
 
     void reset() override { core.reset(); }
-    /** Any pedal may be an echo. None holds more than ten seconds. */
-    double getEchoSeconds() const override { return 10; }
+    /** Any pedal may be an echo. None holds more than ten seconds, but a swing that follows the tempo never rests. */
+    double getEchoSeconds() const override
+    {
+        return core.swingsInTime() ? std::numeric_limits<double>::infinity() : 10;
+    }
 
     bool parameterChanged (const juce::String& name, const juce::var&) override
     {

@@ -43,6 +43,7 @@ public:
     FxTempoSync& operator= (const FxTempoSync&) = delete;
 
     bool isOn() const { return controls.isOn.getStored() != 0; }
+    bool isSwing() const { return unit == hertz; }
 
 private:
     friend class DigitalFXCore<T>;

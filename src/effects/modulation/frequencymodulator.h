@@ -43,6 +43,9 @@ public:
         offset.jumpTo (offset.getTarget());
     }
 
+    /** In time it never rests: after a pause it has to be where the song is. */
+    double getEchoSeconds() const override { return isInTime ? std::numeric_limits<double>::infinity() : 0; }
+
     void processMono() override { this->out (0).set (nextGain() * this->in (0).left); }
 
     void processStereo() override
@@ -59,6 +62,7 @@ private:
         const double newAmplitude = numericSetting (*this, "fAmplitude"), newOffset = numericSetting (*this, "fOffset");
 
         const auto lock = this->lockAudio();
+        isInTime = period.has_value();
         increment = hz * 6.28318 / this->sampleRate;
         amplitude.glideTo (newAmplitude, glideLength);
         offset.glideTo (newOffset, glideLength);
@@ -72,5 +76,6 @@ private:
     }
 
     double phase = 0, increment = 0; ///< radians
+    bool isInTime = false;
     glide<double> amplitude, offset;
 };

@@ -297,13 +297,13 @@ double jcModule::getTailSeconds() const
     return !isEnabled() ? 0.0 : hasEcho ? tailOfEchoes : tailOfOthers;
 }
 
-/** One echo may follow another. */
+/** One echo may follow another. Some never end: half a day is enough. */
 int jcModule::getEchoLength() const
 {
     double seconds = 0;
     for (const auto& circuit : circuits)
         seconds += circuit->getEchoSeconds();
-    return (int) (seconds * getSampleRate());
+    return (int) std::min (seconds * getSampleRate(), 2e9);
 }
 
 void jcModule::refreshProcessRoutine (II_circuit& circuit) { order.refresh (circuit); }

@@ -140,6 +140,34 @@ TEST_F (ModulePlaying, RestsInSilenceUntilItIsWokenOrHearsSomething)
     }
 }
 
+TEST_F (ModulePlaying, SwingsInTimeAreWhereTheSongIsAfterAPause)
+{
+    registerAllCircuitTypes();
+    const auto song = sine (441, 44100, 44100 * 20);
+    auto withPause = song;
+    std::fill (withPause.begin() + 44100, withPause.begin() + 44100 * 17 + 5000, 0.0f);
+    for (const juce::String type : { "frequencymodulator", "vibratoSESP_circuit" })
+    {
+        const auto playInTime = [&] (const std::vector<float>& samples)
+        {
+            const auto module =
+                load (network ({ "moduleinput:MODULEINPUT=in", type + ":In=in Out=out", "moduleoutput:MODULEOUTPUT=out" }));
+            for (const auto& [parameter, value] : { std::pair{ "iSync", 1 }, { "fTempo", 100 } })
+                module->getCircuits()[1]->setParameter (parameter, value, true);
+            return play (*module, samples);
+        };
+        const auto expected = playInTime (song), heard = playInTime (withPause);
+        double loudest = 0, farthest = 0;
+        for (size_t i = 44100 * 19; i < heard.size(); ++i)
+        {
+            loudest = std::max<double> (loudest, std::abs (expected[i]));
+            farthest = std::max<double> (farthest, std::abs (heard[i] - expected[i]));
+        }
+        EXPECT_GT (loudest, 0.1) << type;
+        EXPECT_LT (farthest, 0.01) << type;
+    }
+}
+
 TEST_F (ModulePlaying, SideInputsWithoutABufferAreSilent)
 {
     const auto module = load (network ({ "moduleinput:MODULEINPUT=a", "moduleinput secondary:MODULEINPUT=b",
