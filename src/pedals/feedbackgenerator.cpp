@@ -161,7 +161,7 @@ private:
     int active = 0;
     bool isStruck = false;
     double restingHum = softestHum, hum = softestHum;
-    double quickRise = 1, slowRise = 1;  ///< per sample: an octave in a tenth of a second, and in twenty seconds
+    double quickRise = 1, slowRise = 1; ///< per sample: an octave in a tenth of a second, and in twenty seconds
     int startLength = 0, startLeft = 0; ///< the sound begins with a jump, which is no strike
 };
 
