@@ -44,7 +44,8 @@ void DigitalFXCore<T>::setParameter (const juce::String& name, T value)
 template <typename T>
 bool DigitalFXCore<T>::swingsInTime() const
 {
-    return std::any_of (synced.begin(), synced.end(), [] (const auto* sync) { return sync->isSwing() && sync->isOn(); });
+    return std::any_of (synced.begin(), synced.end(),
+                        [] (const auto* sync) { return sync->isSwing() && sync->isOn(); });
 }
 
 /** Moves every setting one step nearer to its target; true when one of them moved. */

@@ -141,8 +141,8 @@ public:
 private:
     static constexpr double softestHum = 0.0005, loudestHum = 0.01; ///< twice as loud is a note, however it swelled
 
-    /** Whether nothing is left but the hum of a guitar at rest. How loud that is shows between the notes. Behind one that
-        is held the guess creeps up, since the guitar may have been turned up; the next strike takes that back. */
+    /** Whether nothing is left but the hum of a guitar at rest. How loud that is shows between the notes. Behind one
+        that is held the guess creeps up, since the guitar may have been turned up; the next strike takes that back. */
     bool hasRungOut (T level)
     {
         restingHum = std::clamp<double> (level, softestHum,

@@ -281,7 +281,7 @@ void jcModule::trackEnvelope (const stereobuffer& block, int count, int channelC
         const float peak = std::max (std::abs (left[i]), std::abs (right[i]));
         level = peak > level ? peak : (1.0f - envelopeDecay) * peak + envelopeDecay * level;
     }
-    envelope = level < 1e-9f ? 0.0f : level; // nothing coarser: in short blocks it would stand still above the threshold
+    envelope = level < 1e-9f ? 0.0f : level; // a coarser step would hold it above the threshold in short blocks
 }
 
 bool jcModule::isQuiet() const { return silenceThreshold > inputEnvelope && silenceThreshold > outputEnvelope; }

@@ -150,8 +150,8 @@ TEST_F (ModulePlaying, SwingsInTimeAreWhereTheSongIsAfterAPause)
     {
         const auto playInTime = [&] (const std::vector<float>& samples)
         {
-            const auto module =
-                load (network ({ "moduleinput:MODULEINPUT=in", type + ":In=in Out=out", "moduleoutput:MODULEOUTPUT=out" }));
+            const auto module = load (network (
+                { "moduleinput:MODULEINPUT=in", type + ":In=in Out=out", "moduleoutput:MODULEOUTPUT=out" }));
             for (const auto& [parameter, value] : { std::pair{ "iSync", 1 }, { "fTempo", 100 } })
                 module->getCircuits()[1]->setParameter (parameter, value, true);
             return play (*module, samples);
