@@ -137,7 +137,7 @@ void HostAutomation::dropNews()
 float HostAutomation::askModules (int slot) const
 {
     float value = 0.0f;
-    for (auto* module : chains.getPlayingModules())
+    for (auto* module : chains.getModules())
         if (module->getAutomationValue (slot, value))
             return value;
     return 0.0f;

@@ -211,18 +211,6 @@ std::vector<jcModule*> ModuleChains::getModules() const
     return modules;
 }
 
-std::vector<jcModule*> ModuleChains::getPlayingModules() const
-{
-    std::vector<jcModule*> modules;
-    const juce::ScopedLock chainsLock (locks.chains);
-    for (int chain = 0; chain < chainCount; ++chain)
-        for (int sub = 0; sub < subChainCount; ++sub)
-            if (isSwitchedOn (chain, sub))
-                for (const auto& placed : getSubChain (chain, sub))
-                    modules.push_back (&placed->get());
-    return modules;
-}
-
 PlacedModule* ModuleChains::findPlace (const jcModule* module) const
 {
     PlacedModule* found = nullptr;

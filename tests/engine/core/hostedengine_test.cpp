@@ -136,6 +136,21 @@ TEST_F (HostedEngine, AutomationMovesWhatAControllerHasMoved)
     }
 }
 
+TEST_F (HostedEngine, ASectionThatIsSwitchedOffMovesNoKnobOfTheHost)
+{
+    auto* const module = addFollowing();
+    processor.setNonRealtime (true);
+    volume().setValue (0.5f);
+    play (0.5f, 0.5f);
+    engine().setValue ("bEnableStompsA", 0, true, true);
+    play (0.5f, 0.5f);
+    EXPECT_EQ (volume().getValue(), 0.5f);
+    volume().setValue (0.25f);
+    play (0.5f, 0.5f);
+    EXPECT_EQ (volume().getValue(), 0.25f);
+    EXPECT_EQ ((double) module->getParameter ("GAIN2"), 0.25);
+}
+
 TEST_F (HostedEngine, ModulesFollowTheTempoOfHostOrPreset)
 {
     struct PlayHead : juce::AudioPlayHead
