@@ -104,11 +104,11 @@ GigSlotEngine& jAudioProcessorGigEnabled::changeOver()
 {
     auto* const wanted = requestedHolder.load();
     auto* const current = currentHolder.load();
-    if (wanted == current || leftHolder != nullptr)
+    if (leftHolder != nullptr)
         return *current;
     if (wanted->pedalMoves != board.getMoveCount())
         wanted->engine->followPedals();
-    if (!wanted->engine->isReadyToPlay())
+    if (wanted == current || !wanted->engine->isReadyToPlay())
         return *wanted;
 
     if (current == &mainHolder)

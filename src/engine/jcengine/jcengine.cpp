@@ -293,7 +293,7 @@ void jcEngine::takePedals()
         return;
     const juce::ScopedLock analysis (locks.analysis);
     for (const auto pedals = getPedals(); auto* module : chains.getModules())
-        module->followPedals (pedals);
+        module->followPedals (pedals, isHeard());
     pedalsTaken = asked;
 }
 

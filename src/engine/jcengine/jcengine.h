@@ -44,7 +44,7 @@ public:
     void requestRestart();
     bool isReadyToPlay() const { return !isRestartWanted && pedalsAsked == pedalsTaken && !locks.silenced; }
     /** The parameter thread puts the knobs where the player's pedals stand, for an engine that is about to play instead
-        of another one. Until then it isn't ready. Callable on the audio thread. */
+        of another one, or goes on after all. Until then it isn't ready. Callable on the audio thread. */
     void followPedals();
     /** Plays a block with the MIDI that belongs to it. Each array has two pointers, null for a channel that the host
         doesn't have; input and output may be the same. The audio thread's entry. */

@@ -136,7 +136,7 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load, 
     if (knobs == Knobs::underFoot)
         for (const auto pedals = getPedals(); const auto& [record, created] : modules)
             if (created.module != nullptr)
-                created.module->followPedals (pedals);
+                created.module->followPedals (pedals, false);
 
     std::vector<std::unique_ptr<jcModule>> old; // freed when the sound and the views go on
     std::optional<MessageThreadHold> views;

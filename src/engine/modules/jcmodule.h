@@ -136,9 +136,9 @@ public:
     juce::String getMidiMappingText (const juce::String& name) const;
     /** False when it changes nothing here. */
     bool handleMidi (const juce::MidiMessage& message, Press press = Press::none);
-    /** Puts the knobs that follow pedals where these stand. To be called before a block plays the module: nothing
-        glides there, and no pedal steps on a switch of its own on the way. */
-    void followPedals (const std::vector<juce::MidiMessage>& pedals);
+    /** Puts the knobs that follow pedals where these stand. While nobody hears the module, nothing glides there, and no
+        pedal steps on a switch of its own on the way. */
+    void followPedals (const std::vector<juce::MidiMessage>& pedals, bool isHeard);
 
     // State
     /** A copy for a preset. A friendly name that isn't empty becomes the module's. */

@@ -360,7 +360,7 @@ bool jcModule::handleMidi (const juce::MidiMessage& message, Press press)
     return isUsed;
 }
 
-void jcModule::followPedals (const std::vector<juce::MidiMessage>& pedals)
+void jcModule::followPedals (const std::vector<juce::MidiMessage>& pedals, bool isHeard)
 {
     bool isMoved = false;
     for (const auto& pedal : pedals)
@@ -371,12 +371,15 @@ void jcModule::followPedals (const std::vector<juce::MidiMessage>& pedals)
             const auto value = entry.getParameterValue (pedal, Press::none, {});
             if (getParameter (entry.param_map) == value)
                 continue;
-            placeParameter (entry.param_map, value);
+            if (isHeard)
+                handleParameter (entry.param_map, value, true);
+            else
+                placeParameter (entry.param_map, value);
             isMoved = true;
         }
     if (!isMoved)
         return;
-    if (isAudioStreaming()) // else it is prepared later
+    if (!isHeard && isAudioStreaming()) // else it is prepared later
         restart();
     refresher.isDue = true;
     tellHost();

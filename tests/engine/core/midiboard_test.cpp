@@ -138,10 +138,10 @@ TEST_F (PlayersBoard, AGigSlotBeginsWhereThePedalStands)
         select (0);
         EXPECT_FLOAT_EQ (playUntil (program, 0.5f), 0.5f);
         step (program, pedal, 0);
-        EXPECT_EQ (playUntil (program, 0.0f), 0.0f);
+        EXPECT_NEAR (playUntil (program, 0.0f), 0.0f, 1e-9f);
         select (1);
         for (int i = 0; i < 200; ++i)
-            ASSERT_EQ (step (program).first, 0.0f) << "nothing bursts in";
+            ASSERT_NEAR (step (program).first, 0.0f, 1e-9f) << "nothing bursts in";
         for (int foot = 100; foot > 0; --foot)
         {
             if (foot == 80) // it is on its way while the slot changes
@@ -160,6 +160,23 @@ TEST_F (PlayersBoard, AGigSlotBeginsWhereThePedalStands)
         program.setGigMode (false);
         playUntil (program, 0.5f);
     }
+}
+
+TEST_F (PlayersBoard, ASlotThatWasOnlyAskedForTakesNoPedalAway)
+{
+    addFollowing (engine(), slow);
+    const auto preset = save ("Slow");
+    program.setGigMode (true);
+    for (const int slot : { 0, 1 })
+        ASSERT_TRUE (program.loadGigSlot (slot, bank, preset));
+    program.selectGigSlot (0);
+    step (program, pedal, 127);
+    EXPECT_FLOAT_EQ (playUntil (program, 0.5f), 0.5f);
+
+    program.selectGigSlot (1);
+    step (program, pedal, 0); // while it gets ready
+    program.selectGigSlot (0);
+    EXPECT_NEAR (playUntil (program, 0.0f), 0.0f, 1e-9f);
 }
 
 TEST_F (PlayersBoard, TheFootRestsAtLastWhateverWasChosenMeanwhile)
@@ -190,7 +207,7 @@ TEST_F (PlayersBoard, TheFootRestsAtLastWhateverWasChosenMeanwhile)
     }
     isDone = true;
     audio.join();
-    EXPECT_EQ (playUntil (program, 0.0f), 0.0f);
+    EXPECT_NEAR (playUntil (program, 0.0f), 0.0f, 1e-9f);
 }
 
 TEST_F (PlayersBoard, TheFirstPressAfterTheStartCounts)
