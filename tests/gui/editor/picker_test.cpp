@@ -92,6 +92,18 @@ TEST_F (Picker, FillsAnEmptyViewAtOnceAndReplaces)
     EXPECT_EQ (list (jEngineGUI::amps), "Meridian 30, Cabinet");
 }
 
+TEST_F (Picker, SplitsNoWayOfASplitChain)
+{
+    for (const auto* const name : { "Splitter Two Ways [1]", "Verdell", "Splitter Two Ways [2]", "Splitter Two Ways" })
+        add (name, jEngineGUI::stomps);
+    open();
+    show (jEngineGUI::stomps);
+    const auto before = list (jEngineGUI::stomps);
+    editor->requestReplaceModule (*getEngine().getModule (0, jEngineGUI::stomps, 1));
+    mouse.click (findRow ("Splitter Two Ways"));
+    EXPECT_EQ (list (jEngineGUI::stomps), before);
+}
+
 TEST_F (Picker, PutsNothingDownWhereItHasNoPlace)
 {
     auto& pedal = add ("Verdell", jEngineGUI::stomps);

@@ -103,6 +103,8 @@ void jEngineGUI::insertModule (const juce::String& uuid, int index, bool replace
     const auto getPart = [&] (int part)
     { return catalogue.getUuidByName (entry->name + " [" + juce::String (part) + "]"); };
     const bool hasParts = getPart (1).isNotEmpty() && getPart (2).isNotEmpty();
+    if (hasParts && !engine.isSplitBranchStart (shownChain, shownKind, index))
+        return showNotification ("A way of a split chain can't be split again.");
 
     std::vector<jcEngine::Insertion> modules{ { uuid, hasParts ? std::max (index, 0) : index, replace } };
     if (hasParts)
