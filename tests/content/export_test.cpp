@@ -126,7 +126,7 @@ TEST (Exports, APedalAtTheToeStepsOnNoSwitchWhileAPresetLoads)
         wah.handleMidi (juce::MidiMessage::controllerEvent (1, 11, value));
         return (int) wah.getParameter ("WAH_ON");
     };
-    wah.followPedals ({ juce::MidiMessage::controllerEvent (1, 11, 127) });
+    wah.followPedals ({ juce::MidiMessage::controllerEvent (1, 11, 127) }, false);
     EXPECT_EQ ((double) wah.getParameter ("PEDAL"), 1.0);
     EXPECT_EQ (tread (126), 1);
     EXPECT_EQ (tread (127), 1);
