@@ -234,6 +234,15 @@ TEST (StarterModules, ASplitChainMixesItsTwoWays)
     }
     mixer->setEnabled (false);
     EXPECT_NEAR (listen(), 0.0f, 0.001f) << "switched off it leaves the first way";
+
+    mixer->setEnabled (true);
+    juce::MemoryBlock saved;
+    processor.getStateInformation (saved);
+    processor.getEngine().clearChains();
+    processor.setStateInformation (saved.getData(), (int) saved.getSize());
+    EXPECT_NEAR (listen(), 0.1f, 0.001f) << "loaded";
+    processor.getEngine().deleteModule (processor.getEngine().getModule (0, 0, 2));
+    EXPECT_EQ (processor.getEngine().getModuleCount (0, 0), 1) << "no part stays without the others";
 }
 
 /** These got a gain stage when there were rigs already. */
