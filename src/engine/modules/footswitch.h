@@ -27,20 +27,25 @@ public:
         {
             const bool isAgain = value == before || (before == unknown && value == end);
             if (isAgain || before < down)
+            {
+                upFor = milliseconds - releasedAt;
                 pressedAt = milliseconds;
+            }
             return isAgain ? Press::again : before < down ? Press::fresh : Press::none;
         }
+        releasedAt = milliseconds;
         return before == end && value == 0 && isNextPress (milliseconds - pressedAt) ? Press::fresh : Press::none;
     }
 
 private:
-    /** No foot presses a latching switch twice within so short a time. One that was let go so quickly doesn't latch,
-        and is believed for some more times, also when the foot rests on it. */
+    /** No foot presses a latching switch twice within so short a time, or long before the beat that it taps. One that
+        was let go so early doesn't latch, and is believed for some more times, also when the foot rests on it. */
     bool isNextPress (double heldFor)
     {
-        constexpr double shortestStep = 300;
+        constexpr double shortestStep = 300, longestBeat = 2000;
         constexpr int timesBelieved = 4;
-        if (heldFor < shortestStep)
+        const bool isBeforeBeat = upFor < longestBeat && 1.5 * heldFor < upFor;
+        if (heldFor < shortestStep || isBeforeBeat)
             belief = timesBelieved;
         if (belief == 0)
             return true;
@@ -50,6 +55,7 @@ private:
 
     static constexpr int unknown = -1;
     int last = 0;
-    double pressedAt = 0;
+    double pressedAt = 0, releasedAt = 0;
+    double upFor = 0; ///< before it was pressed
     int belief = 0; ///< for how many more releases it is taken for one that doesn't latch
 };
