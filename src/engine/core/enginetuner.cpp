@@ -41,7 +41,7 @@ void EngineTuner::prepare (double newSampleRate)
     step = std::max (1, (int) std::lround (newSampleRate / 48000.0));
     untilNext = 0;
     sampleRate = newSampleRate / step;
-    lowPass.setup (4, newSampleRate, 600.0, 0.25);
+    lowPass.setup (4, newSampleRate, 900.0, 0.25);
     highPass.setup (4, sampleRate, lowestHz, 0.25);
     lowPass.clear();
     highPass.clear();
@@ -174,7 +174,7 @@ void EngineTuner::findNote()
 }
 
 /** How long the sound takes to repeat itself, in samples of the window; 0 if it doesn't. The distance between harmonics
-    tells it, too, where the pickup hardly hears the fundamental. */
+    tells it, too, where the pickup hardly hears the fundamental. Leaves the powers in the spectrum. */
 double EngineTuner::findPeriod()
 {
     for (int i = 0; i < windowLength; ++i)
@@ -183,7 +183,7 @@ double EngineTuner::findPeriod()
     constexpr size_t half = windowLength / 2;
     for (size_t i = 0; i < half; ++i)
     {
-        spectrum[i] = i > 0 ? std::hypot (spectrum[i], spectrum[half + i]) : 0.0f;
+        spectrum[i] = i > 0 ? spectrum[i] * spectrum[i] + spectrum[half + i] * spectrum[half + i] : 0.0f;
         spectrum[half + i] = 0.0f;
     }
 
@@ -196,9 +196,9 @@ double EngineTuner::findPeriod()
     if (most < 0.3f * likeness[0])
         return 0.0;
 
-    // It is like itself after two periods, too.
+    // It is like itself after two periods, too, and more so after many while the string that was tuned before rings on.
     const auto peak =
-        std::find_if (first, end, [&] (const float& x) { return x > 0.85f * most && x >= (&x)[-1] && x > (&x)[1]; });
+        std::find_if (first, end, [&] (const float& x) { return x > 0.7f * most && x >= (&x)[-1] && x > (&x)[1]; });
     if (peak == end)
         return 0.0;
     return (double) (peak - likeness.begin()) + 0.5 * (peak[1] - peak[-1]) / (2.0f * peak[0] - peak[-1] - peak[1]);
@@ -207,17 +207,18 @@ double EngineTuner::findPeriod()
 /** One that stands out enough for its zero crossings to be heard: the present one if it will do, or the lowest. */
 int EngineTuner::findClearHarmonic (double hz) const
 {
-    std::array<float, 4> levels{};
-    for (size_t i = 1; i < levels.size(); ++i)
+    std::array<float, 4> powers{};
+    for (size_t i = 1; i < powers.size(); ++i)
     {
-        const auto bin = spectrum.begin() + std::lround ((double) i * hz * windowLength * windowStep / sampleRate);
-        levels[i] = std::max ({ bin[-1], bin[0], bin[1] });
+        const double number = (double) i * hz * windowLength * windowStep / sampleRate; // a whistle's are far above
+        const auto bin = spectrum.begin() + (int) std::lround (std::min (number, windowLength / 2.0));
+        powers[i] = std::max ({ bin[-1], bin[0], bin[1] });
     }
-    const float enough = 0.1f * *std::max_element (levels.begin(), levels.end());
-    if (isNear (harmonic * hz, nearby) && levels[(size_t) harmonic] >= enough)
+    const float enough = 0.01f * *std::max_element (powers.begin(), powers.end());
+    if (isNear (harmonic * hz, nearby) && powers[(size_t) harmonic] >= enough)
         return harmonic;
-    return (int) (std::find_if (levels.begin() + 1, levels.end(), [=] (float x) { return x >= enough; }) -
-                  levels.begin());
+    return (int) (std::find_if (powers.begin() + 1, powers.end(), [=] (float x) { return x >= enough; }) -
+                  powers.begin());
 }
 
 void EngineTuner::estimatePitch()

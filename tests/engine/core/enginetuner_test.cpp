@@ -57,3 +57,23 @@ TEST (Tuner, HearsEveryStringAtEverySampleRate)
                 EXPECT_GT (tuner.getLock(), 0.7) << note << ", " << instrument.name << " at " << rate;
             }
 }
+
+TEST (Tuner, HearsAStringWhileTheOneBeforeRingsOn)
+{
+    const std::pair<const char*, double> strings[] = { { "E 2", 82.41 },  { "A 2", 110.00 }, { "D 3", 146.83 },
+                                                       { "G 3", 196.00 }, { "B 3", 246.94 }, { "E 4", 329.63 } };
+    const Instrument guitar{ "guitar", 1.0, 0.00005, 0.0 };
+    for (const auto& [note, hz] : strings)
+        for (const auto& [before, ringing] : strings)
+        {
+            auto sound = playString (guitar, hz, 48000.0);
+            if (hz != ringing)
+                juce::FloatVectorOperations::addWithMultiply (
+                    sound.data(), playString (guitar, ringing, 48000.0).data(), 0.25f, (int) sound.size());
+            EngineTuner tuner;
+            tuner.prepare (48000.0);
+            tuner.setActive (true);
+            tuner.process (sound.data(), nullptr, (int) sound.size());
+            EXPECT_EQ (tuner.getNoteName(), note) << "after " << before;
+        }
+}
