@@ -135,11 +135,14 @@ TEST_F (ToneMatch, LearnsBothSoundsAndMatchesThemAlsoFromAPreset)
     tell (*module, "iIsTransformEnabled", 1);
     EXPECT_LT (findError (*module), 1.5);
 
-    const auto saveAndLoad = [this] (jcModule& saved)
+    const auto saveAndLoad = [this] (jcModule& saved, std::function<void (juce::ValueTree&)> change = {})
     {
         juce::MemoryBlock circuitStates;
         saved.saveCircuitStates (circuitStates);
-        return load ("act_profiler_v2", saved.getStateTree ({}).createCopy(), circuitStates);
+        auto state = saved.getStateTree ({}).createCopy();
+        if (change)
+            change (state);
+        return load ("act_profiler_v2", state, circuitStates);
     };
     const auto again = saveAndLoad (*module);
     EXPECT_EQ (ask (*again, "iIsTransformEnabled"), 1);
@@ -155,6 +158,18 @@ TEST_F (ToneMatch, LearnsBothSoundsAndMatchesThemAlsoFromAPreset)
     EXPECT_GT (findError (*later), 3.0);
     tell (*later, "fAmountLin01", 1.0);
     EXPECT_LT (findError (*later), 1.5) << "nothing of it is lost";
+
+    // Older presets hold what was heard, whatever the knob says, and that stays when they are saved again.
+    auto old = saveAndLoad (*later,
+                            [] (auto& state)
+                            {
+                                auto matcher = state.getChildWithProperty ("circuitname", "act_profiler_v2");
+                                matcher.removeProperty ("StoredIRAmount", nullptr);
+                                matcher.setProperty ("fAmountLin01", 0.0, nullptr);
+                            });
+    EXPECT_LT (findError (*old), 1.5);
+    old = saveAndLoad (*old);
+    EXPECT_LT (findError (*old), 1.5);
 
     tell (*again, "iClearTransform", 1);
     EXPECT_FALSE (get (*again).hasState());
