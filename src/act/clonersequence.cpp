@@ -130,6 +130,9 @@ void AmplifierCloner::endSequence()
         setSpeakerResonance (before.speakerHz);
         circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", before.name, true, true);
         circuit.setModuleParameter (levelControl, before.level, false, false);
+        auto* const audioLock = circuit.getModule()->getEngineAudioLock();
+        player.matcher.setMatchingFilter (atRest->filter, audioLock);
+        player.matcher.resampleMatchingFilter (circuit.sampleRate, audioLock);
     }
     setRouting (false, false, true);
     keepForPresets (std::nullopt);
@@ -216,7 +219,11 @@ void AmplifierCloner::finishStep (const juce::String& id, const juce::String& re
     else if (id == "actprofiler_test_software")
         matchTone();
     else if (id == "actprofiler_loudness_software")
+    {
+        isMatched = true; // before its loudness is known, a clone may be far too loud
+        rememberCharacter();
         startPostAnalysis (Phase::demo, 2);
+    }
 }
 
 void AmplifierCloner::judgeDynamics()
@@ -289,8 +296,6 @@ void AmplifierCloner::matchTone()
     auto* const audioLock = circuit.getModule()->getEngineAudioLock();
     player.matcher.computeMatch (1.0, 0.0, circuit.sampleRate, audioLock, true);
     player.matcher.setEnabled (true, audioLock);
-    isMatched = true;
-    rememberCharacter();
     startPostAnalysis (Phase::loudness, 1);
 }
 
@@ -307,10 +312,7 @@ juce::NamedValueSet AmplifierCloner::findSettledValues() const
     if ((double) circuit.getParameter ("fMaster") == 0.0 && (double) circuit.getParameter ("fPrimaryGain") > 0.0)
         values.set ("MASTER", before.knobs.master);
 
-    // Whoever doesn't wait for the end has heard a part of it.
-    std::span heard (player.loudness.answer.begin(), player.loudness.answer.end());
-    while (!heard.empty() && heard.back() == 0.0f)
-        heard = heard.first (heard.size() - 1);
+    const std::span<const float> heard (player.loudness.answer.begin(), player.loudness.answer.end());
     if (const double loudness = measureLoudness (heard, analysedRate); loudness > silenceDb)
         values.set (levelControl, decibels::toGain (usualDb - loudness));
     return values;

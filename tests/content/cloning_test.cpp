@@ -428,12 +428,35 @@ TEST_F (Cloning, APresetSavedDuringAnAnalysisHoldsTheCloneFromBefore)
     cloneAndCheck (clean, clone);
 }
 
+TEST_F (Cloning, WhoeverCancelsBeforeTheLoudnessIsKnownHasTheOldCloneBack)
+{
+    const auto take = recordTake ("Dadov");
+    CloneRig rig (rate);
+    const double unused = findLoudness (rig);
+    const auto cancel = [&]
+    {
+        rig.start (take, crunch);
+        rig.cloner->getCircuit().parameterChanged ("actprofiler_test_software", "Next");
+        EXPECT_TRUE (rig.cloner->isAnalysing());
+        rig.cloner->getCircuit().parameterChanged ("actprofiler_loudness_software", "Cancel");
+        EXPECT_FALSE (rig.cloner->isAnalysing());
+    };
+    cancel();
+    EXPECT_NEAR (findLoudness (rig), unused, 0.1);
+    rig.clone (take, crunch);
+    const double clone = findLoudness (rig);
+    cancel();
+    EXPECT_NEAR (findLoudness (rig), clone, 0.1);
+}
+
 TEST_F (Cloning, APresetSavedWhileACloneIsFinishedHoldsKnobsAndSoundOfTheSameOne)
 {
     CloneRig rig (rate);
     rig.start (recordTake ("Dadov"), crunch);
     while (!rig.cloner->getCircuit().hasState())
         juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+
+    rig.cloner->getCircuit().parameterChanged ("actprofiler_loudness_software", "Next");
 
     juce::WaitableEvent hasReadKnobs;
     juce::MemoryBlock sound;
