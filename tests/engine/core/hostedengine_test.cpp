@@ -258,6 +258,17 @@ TEST_F (HostedEngine, AModuleThatPlaysAloneIsNeverLouderThanFullScale)
     module->setSolo (false);
 }
 
+TEST_F (HostedEngine, AModuleThatPlaysAloneIsHeardWithoutAnInstrument)
+{
+    auto* const module = add (gainModule);
+    module->setSolo (true);
+    for (int i = 0; i < 5000; ++i)
+        play (0.0f, 0.0f); // until any other module rests
+    dynamic_cast<TestCircuit<float>&> (*module->getCircuits()[1]).own = 0.5f;
+    EXPECT_EQ (play (0.0f, 0.0f).first, 0.5f);
+    module->setSolo (false);
+}
+
 TEST_F (HostedEngine, AChannelThatIsChosenWhileNothingPlaysIsHeard)
 {
     auto& channel = *add (fader)->getCircuits()[3];

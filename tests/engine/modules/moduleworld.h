@@ -7,7 +7,7 @@
 #include "storage/memoryarchive.h"
 #include <map>
 
-/** out = (InA + InB) x fGain, with everything that a module may ask of a circuit written down. */
+/** out = (InA + InB) x fGain + own, with everything that a module may ask of a circuit written down. */
 template <typename T>
 class TestCircuit : public standard_digital<T>
 {
@@ -31,18 +31,18 @@ public:
         return false;
     }
 
-    void processMono() override { this->out (0).set ((this->in (0).left + this->in (1).left) * gain); }
+    void processMono() override { this->out (0).set ((this->in (0).left + this->in (1).left) * gain + own); }
     void processStereo() override
     {
-        this->out (0).set ((this->in (0).left + this->in (1).left) * gain,
-                           (this->in (0).right + this->in (1).right) * gain);
+        this->out (0).set ((this->in (0).left + this->in (1).left) * gain + own,
+                           (this->in (0).right + this->in (1).right) * gain + own);
     }
 
     bool hasState() const override { return keepsState; }
     void getState (juce::MemoryBlock& destination) override { destination = state; }
     void setState (const juce::MemoryBlock& source) override { state = source; }
 
-    T gain = 1;
+    T gain = 1, own = 0;
     juce::StringArray changes;
     bool keepsState = false;
     juce::MemoryBlock state;

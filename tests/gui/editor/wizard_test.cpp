@@ -66,8 +66,8 @@ protected:
         wait (50);
     }
 
-    /** What is heard within a second of a player, or of one whose input is muted. */
-    float play (float level = 0.2f)
+    /** What is heard of a player within a second. */
+    float play()
     {
         juce::AudioBuffer<float> block (2, 512);
         juce::MidiBuffer noMidi;
@@ -77,7 +77,7 @@ protected:
         {
             for (int n = 0; n < 512; ++n)
                 for (int channel = 0; channel < 2; ++channel)
-                    block.setSample (channel, n, level * (random.nextFloat() - 0.5f));
+                    block.setSample (channel, n, 0.2f * (random.nextFloat() - 0.5f));
             processor->processBlock (block, noMidi);
             loudest = block.getMagnitude (0, 512); // the last block counts
             wait (1);
@@ -151,10 +151,6 @@ TEST_F (Wizard, PlaysOriginalAndCloneUntilThePlayerHasHeardEnough)
             ASSERT_GT (--patience, 0) << answer;
         EXPECT_TRUE (getCloner().isAnalysing());
         press (answer);
-        if (answer == juce::String ("Play"))
-        {
-            EXPECT_GT (play (0.0f), 0.001f) << "it doesn't wait for a guitar";
-        }
     }
     EXPECT_FALSE (getCloner().isAnalysing());
     EXPECT_TRUE (findButton ("FINALIZE...")->isEnabled());
