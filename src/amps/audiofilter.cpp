@@ -1,5 +1,7 @@
 #include "amps/audiofilter.h"
 
+#include "dsp/textbookfilters.h"
+
 #include <numbers>
 
 namespace crvRD
@@ -9,51 +11,26 @@ namespace
 constexpr double pi = std::numbers::pi;
 constexpr double butterworthQ = 1 / std::numbers::sqrt2;
 
-/** Takes (b0, b1, b2) / (a0, a1, a2). */
-biquadStage makeStage (const std::array<double, 3>& above, const std::array<double, 3>& below)
+biquadStage makeStage (const textbook::Section& section)
 {
-    return { below[1] / below[0], below[2] / below[0], above[0] / below[0], above[1] / below[0], above[2] / below[0] };
+    const auto& [b, a] = section;
+    return { a[1] / a[0], a[2] / a[0], b[0] / a[0], b[1] / a[0], b[2] / a[0] };
 }
 
-// Filters out of the bilinear transform. K is tan (w / 2), c is cos w, and a is half the bandwidth as an angle's
-// tangent: sin w / 2Q for those that keep their Q.
-
-biquadStage makeFirstOrder (double above0, double above1, double K)
+/** Out of the bilinear transform; K is tan (w / 2). */
+biquadStage makeFirstOrder (double b0, double b1, double K)
 {
-    return makeStage ({ above0, above1, 0 }, { K + 1, K - 1, 0 });
-}
-
-biquadStage makeSecondOrder (const std::array<double, 3>& above, double c, double a)
-{
-    return makeStage (above, { 1 + a, -2 * c, 1 - a });
+    return makeStage ({ { b0, b1, 0 }, { K + 1, K - 1, 0 } });
 }
 
 biquadStage makeLowpass (double w, double q)
 {
-    const double c = std::cos (w);
-    return makeSecondOrder ({ (1 - c) / 2, 1 - c, (1 - c) / 2 }, c, std::sin (w) / (2 * q));
+    return makeStage (textbook::lowPass (std::cos (w), std::sin (w) / (2 * q)));
 }
 
 biquadStage makeHighpass (double w, double q)
 {
-    const double c = std::cos (w);
-    return makeSecondOrder ({ (1 + c) / 2, -1 - c, (1 + c) / 2 }, c, std::sin (w) / (2 * q));
-}
-
-biquadStage makePeak (double c, double aAbove, double aBelow)
-{
-    return makeSecondOrder ({ 1 + aAbove, -2 * c, 1 - aAbove }, c, aBelow);
-}
-
-/** The textbook's shelf; turned around in frequency it is the one for the highs. */
-biquadStage makeShelf (double w, double q, double gainDb, bool isHigh)
-{
-    const double A = std::pow (10.0, gainDb / 40), c = isHigh ? -std::cos (w) : std::cos (w);
-    const double slope = std::sqrt (A) * std::sin (w) / q, turn = isHigh ? -1 : 1;
-    return makeStage (
-        { A * ((A + 1) - (A - 1) * c + slope), turn * 2 * A * ((A - 1) - (A + 1) * c),
-          A * ((A + 1) - (A - 1) * c - slope) },
-        { (A + 1) + (A - 1) * c + slope, turn * -2 * ((A - 1) + (A + 1) * c), (A + 1) + (A - 1) * c - slope });
+    return makeStage (textbook::highPass (std::cos (w), std::sin (w) / (2 * q)));
 }
 
 /** The poles of the analog resonance, taken over as they are. */
@@ -168,17 +145,17 @@ Stages makeStages (double sampleRate, const AudioFilterParameters& p)
         case highpass2:
             return { makeHighpass (w, q) };
         case bandpass2:
-            return { makeSecondOrder ({ a, 0, -a }, c, a) };
+            return { makeStage (textbook::bandPass (c, a)) };
         case bandstop2:
-            return { makeSecondOrder ({ 1, -2 * c, 1 }, c, a) };
+            return { makeStage (textbook::notch (c, a)) };
         case butterworthLowpass2:
             return { makeLowpass (w, butterworthQ) };
         case butterworthHighpass2:
             return { makeHighpass (w, butterworthQ) };
         case butterworthBandpass2:
-            return { makeSecondOrder ({ band, 0, -band }, c, band) };
+            return { makeStage (textbook::bandPass (c, band)) };
         case butterworthBandstop2:
-            return { makeSecondOrder ({ 1, -2 * c, 1 }, c, band) };
+            return { makeStage (textbook::notch (c, band)) };
         case allPoleLowpassCompensated:
         case allPoleLowpass:
             return { makeAllPoleLowpass (w, q, p.kind == allPoleLowpassCompensated) };
@@ -194,14 +171,18 @@ Stages makeStages (double sampleRate, const AudioFilterParameters& p)
         }
         case lowShelf2:
         case highShelf2:
-            return { makeShelf (w, q, p.gainDb, p.kind == highShelf2) };
+        {
+            const double A = std::pow (10.0, p.gainDb / 40), steepness = std::sqrt (A) * std::sin (w) / q;
+            return { makeStage (p.kind == lowShelf2 ? textbook::lowShelf (A, c, steepness)
+                                                    : textbook::highShelf (A, c, steepness)) };
+        }
         case peakingNonConstantQ:
         {
             const double width = 4 * band / (1 + V);
-            return { makePeak (c, V * width, width) };
+            return { makeStage (textbook::peak (c, V * width, width)) };
         }
         case peakingConstantQ:
-            return { p.gainDb >= 0 ? makePeak (c, V * a, a) : makePeak (c, a, a / V) };
+            return { makeStage (p.gainDb >= 0 ? textbook::peak (c, V * a, a) : textbook::peak (c, a, a / V)) };
         case linkwitzRileyLowpass2:
             return { makeLowpass (w, 0.5) };
         case linkwitzRileyHighpass2:
@@ -209,7 +190,7 @@ Stages makeStages (double sampleRate, const AudioFilterParameters& p)
         case allpass1:
             return { makeFirstOrder (K - 1, K + 1, K) };
         case allpass2:
-            return { makeSecondOrder ({ 1 - band, -2 * c, 1 + band }, c, band) };
+            return { makeStage (textbook::resonance ({ 1 - band, -2 * c, 1 + band }, c, band)) };
         case resonatorNoZeros:
         case resonatorBandpassZeros:
             return { makeResonator (w, q, p.kind == resonatorBandpassZeros) };

@@ -1,6 +1,7 @@
 #include "dsp/genfilter.h"
 
 #include "common/decibels.h"
+#include "dsp/textbookfilters.h"
 
 #include <cmath>
 #include <limits>
@@ -95,7 +96,6 @@ void genfilter<T>::designFirstOrder (std::string_view code, double outputGain)
     }
 }
 
-/** The sections of the audio equaliser cookbook. */
 template <typename T>
 void genfilter<T>::designSecondOrder (std::string_view code, double outputGain)
 {
@@ -112,7 +112,7 @@ void genfilter<T>::designSecondOrder (std::string_view code, double outputGain)
     const double c = std::cos (w0), s = std::sin (w0);
 
     const double limitedQ = withinLimits (q, 0.01, 100.0);
-    const double a = s * 0.5 / limitedQ;
+    const double alpha = s * 0.5 / limitedQ;
     const double A = std::sqrt (std::pow (10.0, withinLimits (gainDb, -64.0, 64.0) * 0.05));
 
     // A shelf that is steep for its gain has no damping left in the slope form; it keeps that of the highest Q.
@@ -120,66 +120,32 @@ void genfilter<T>::designSecondOrder (std::string_view code, double outputGain)
     const double slopeTerm = (A * A + 1.0) / slope - (A - 1.0) * (A - 1.0);
     const double slopeForm = s * std::sqrt (std::max (1e-4 * A, slopeTerm));
 
-    double b0, b1, b2, a0 = 1.0 + a, a1 = -2.0 * c, a2 = 1.0 - a;
-
+    textbook::Section section;
     if (code == "eq")
-    {
-        b0 = 1.0 + a * A;
-        b1 = -2.0 * c;
-        b2 = 1.0 - a * A;
-        a0 = 1.0 + a / A;
-        a2 = 1.0 - a / A;
-    }
-    else if (code == "ls" || code == "lsm")
-    {
-        const double S = code == "ls" ? 2.0 * std::sqrt (A) * a : slopeForm;
-        b0 = A * ((A + 1.0) - (A - 1.0) * c + S);
-        b1 = 2.0 * A * ((A - 1.0) - (A + 1.0) * c);
-        b2 = A * ((A + 1.0) - (A - 1.0) * c - S);
-        a0 = (A + 1.0) + (A - 1.0) * c + S;
-        a1 = -2.0 * ((A - 1.0) + (A + 1.0) * c);
-        a2 = (A + 1.0) + (A - 1.0) * c - S;
-    }
+        section = textbook::peak (c, alpha * A, alpha / A);
+    else if (code == "ls")
+        section = textbook::lowShelf (A, c, 2.0 * std::sqrt (A) * alpha);
+    else if (code == "lsm")
+        section = textbook::lowShelf (A, c, slopeForm);
     else if (code == "hs" || code == "hsm")
-    {
-        b0 = A * ((A + 1.0) + (A - 1.0) * c + slopeForm);
-        b1 = -2.0 * A * ((A - 1.0) + (A + 1.0) * c);
-        b2 = A * ((A + 1.0) + (A - 1.0) * c - slopeForm);
-        a0 = (A + 1.0) - (A - 1.0) * c + slopeForm;
-        a1 = 2.0 * ((A - 1.0) - (A + 1.0) * c);
-        a2 = (A + 1.0) - (A - 1.0) * c - slopeForm;
-    }
+        section = textbook::highShelf (A, c, slopeForm);
     else if (code.starts_with ("lp"))
-    {
-        b0 = b2 = (1.0 - c) * 0.5;
-        b1 = 1.0 - c;
-    }
+        section = textbook::lowPass (c, alpha);
     else if (code.starts_with ("hp"))
-    {
-        b0 = b2 = (1.0 + c) * 0.5;
-        b1 = -(1.0 + c);
-    }
+        section = textbook::highPass (c, alpha);
     else if (code == "n")
-    {
-        b0 = b2 = 1.0;
-        b1 = -2.0 * c;
-    }
+        section = textbook::notch (c, alpha);
     else if (code == "bp")
-    {
-        b0 = a;
-        b1 = 0.0;
-        b2 = -a;
-    }
+        section = textbook::bandPass (c, alpha);
     else
-    {
         return; // an unknown type keeps the last design
-    }
 
-    target.b0 = (T) (outputGain * b0 / a0);
-    target.b1 = (T) (outputGain * b1 / a0);
-    target.b2 = (T) (outputGain * b2 / a0);
-    target.a1 = (T) (a1 / a0);
-    target.a2 = (T) (a2 / a0);
+    const auto& [b, a] = section;
+    target.b0 = (T) (outputGain * b[0] / a[0]);
+    target.b1 = (T) (outputGain * b[1] / a[0]);
+    target.b2 = (T) (outputGain * b[2] / a[0]);
+    target.a1 = (T) (a[1] / a[0]);
+    target.a2 = (T) (a[2] / a[0]);
 }
 
 template <typename T>

@@ -1,5 +1,7 @@
 #include "fx/fxfilters.h"
 
+#include "dsp/textbookfilters.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -17,14 +19,8 @@ double getRelativeFrequency (double sampleRate, double hz)
 /** The pole of the first-order designs: 1 at 0 Hz, -1 at half the rate. */
 double getFirstOrderPole (double f) { return std::sin (pi / 4 - pi * f) / std::sin (pi / 4 + pi * f); }
 
-/** The numbers of a second-order section, not yet divided by the first one. */
-struct Section
-{
-    double a0, a1, a2, b0, b1, b2;
-};
-
 /** Matched to the analog magnitude at half the rate and at two frequencies below it. */
-Section designMatchedLowPass (double w, double q)
+textbook::Section designMatchedLowPass (double w, double q)
 {
     const double W = std::max (w, 1e-4);
     const double e = 1 / W, d = 1 / (q * W), square = pi * pi;
@@ -46,73 +42,60 @@ Section designMatchedLowPass (double w, double q)
     const double zero = std::sqrt (g) * r / std::sqrt (g * g * E / ((M1 + g) * M2 * F));
     const double pole = r / std::sqrt (E * g / ((M2 + g) * F));
     const double C = r * r;
-    return { C + pole + 1, 2 * (C - 1), C - pole + 1, C + zero + g, 2 * (C - g), C - zero + g };
+    return { { C + zero + g, 2 * (C - g), C - zero + g }, { C + pole + 1, 2 * (C - 1), C - pole + 1 } };
 }
 
-Section designSection (const FxBiquad::Settings& s)
+textbook::Section designSection (const FxBiquad::Settings& s)
 {
     using enum FxBiquad::Kind;
     const double f = getRelativeFrequency (s.sampleRate, s.hz);
     const double w = 2 * pi * f, c = std::cos (w);
     const double q = s.q > 0.01 ? s.q : 0.01;
     const double alpha = std::sin (w) * 0.5 / q;
-    const double A = std::sqrt (std::max (s.gain, 1e-12)), slope = 2 * std::sqrt (A) * alpha;
+    const double A = std::sqrt (std::max (s.gain, 1e-12)), steepness = 2 * std::sqrt (A) * alpha;
 
     switch (s.kind)
     {
         case highPass:
-            return { 1 + alpha, -2 * c, 1 - alpha, (1 + c) / 2, -(1 + c), (1 + c) / 2 };
+            return textbook::highPass (c, alpha);
         case bandPass:
-            return { 1 + alpha, -2 * c, 1 - alpha, alpha, 0, -alpha };
+            return textbook::bandPass (c, alpha);
         case notch:
-            return { 1 + alpha, -2 * c, 1 - alpha, 1, -2 * c, 1 };
+            return textbook::notch (c, alpha);
         case peak:
-            return { 1 + alpha / A, -2 * c, 1 - alpha / A, 1 + alpha * A, -2 * c, 1 - alpha * A };
+            return textbook::peak (c, alpha * A, alpha / A);
         case lowShelf:
-            return { (A + 1) + (A - 1) * c + slope,   -2 * ((A - 1) + (A + 1) * c),
-                     (A + 1) + (A - 1) * c - slope,   A * ((A + 1) - (A - 1) * c + slope),
-                     2 * A * ((A - 1) - (A + 1) * c), A * ((A + 1) - (A - 1) * c - slope) };
+            return textbook::lowShelf (A, c, steepness);
         case highShelf:
-            return { (A + 1) - (A - 1) * c + slope,    2 * ((A - 1) - (A + 1) * c),
-                     (A + 1) - (A - 1) * c - slope,    A * ((A + 1) + (A - 1) * c + slope),
-                     -2 * A * ((A - 1) + (A + 1) * c), A * ((A + 1) + (A - 1) * c - slope) };
+            return textbook::highShelf (A, c, steepness);
         case allPass:
-        {
-            const double t = std::tan (std::min (w * q * 0.5, 0.499 * pi)), k = (1 - t) / (1 + t);
-            return { 1, -c * (1 + k), k, k, -c * (1 + k), 1 };
-        }
+            return textbook::allPass (c, std::tan (std::min (w * q * 0.5, 0.499 * pi)));
         case firstOrderLowPass:
-        {
-            const double p = getFirstOrderPole (f);
-            return { 1, -p, 0, (1 - p) / 2, (1 - p) / 2, 0 };
-        }
+            return textbook::firstOrderLowPass (getFirstOrderPole (f));
         case firstOrderHighPass:
-        {
-            const double p = getFirstOrderPole (f);
-            return { 1, -p, 0, (1 + p) / 2, -(1 + p) / 2, 0 };
-        }
+            return textbook::firstOrderHighPass (getFirstOrderPole (f));
         case matchedLowPass:
             return designMatchedLowPass (w, q);
         case unity:
-            return { 1, 0, 0, 1, 0, 0 };
+            return {};
         case silence:
-            return { 1, 0, 0, 0, 0, 0 };
+            return { { 0, 0, 0 }, { 1, 0, 0 } };
         case lowPass:
         default:
-            return { 1 + alpha, -2 * c, 1 - alpha, (1 - c) / 2, 1 - c, (1 - c) / 2 };
+            return textbook::lowPass (c, alpha);
     }
 }
 } // namespace
 
 void FxBiquad::design (const Settings& settings)
 {
-    const auto s = designSection (settings);
+    const auto [b, a] = designSection (settings);
     const double gain = settings.kind == unity ? 1 : settings.outputGain;
-    a1 = s.a1 / s.a0;
-    a2 = s.a2 / s.a0;
-    b0 = s.b0 / s.a0 * gain;
-    b1 = s.b1 / s.a0 * gain;
-    b2 = s.b2 / s.a0 * gain;
+    a1 = a[1] / a[0];
+    a2 = a[2] / a[0];
+    b0 = b[0] / a[0] * gain;
+    b1 = b[1] / a[0] * gain;
+    b2 = b[2] / a[0] * gain;
 }
 
 void FxBiquad::designAnalog (double sampleRate, const std::array<double, 3>& above, const std::array<double, 3>& below)

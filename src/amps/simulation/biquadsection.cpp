@@ -1,18 +1,14 @@
 #include "amps/simulation/biquadsection.h"
 
 #include "amps/simulation/fixed24.h"
+#include "dsp/textbookfilters.h"
 
 #include <numbers>
 
 namespace
 {
-struct Polynomials
-{
-    std::array<double, 3> denominator{ 1, 0, 0 }, numerator{ 1, 0, 0 };
-};
-
 /** A resonator pair: the numerator bends at one frequency, the denominator at another. */
-Polynomials makeSlopedShelf (const BiquadDesign& design, double w)
+textbook::Section makeSlopedShelf (const BiquadDesign& design, double w)
 {
     const bool boost = design.gainDb >= 0;
     const double n = std::pow (10.0, -std::abs (design.gainDb) / 40);
@@ -23,49 +19,41 @@ Polynomials makeSlopedShelf (const BiquadDesign& design, double w)
     const double k = design.slope > 0 ? (w / shifted) * (w / shifted) : 1;
     const double alphaN = std::sin (wNumerator) / 2 / qNumerator * n;
     const double alphaD = std::sin (wDenominator) / 2 / qDenominator * n;
-    return { { 1 + alphaD, -2 * std::cos (wDenominator), 1 - alphaD },
-             { (1 + alphaN) * k, -2 * std::cos (wNumerator) * k, (1 - alphaN) * k } };
+    return textbook::resonance ({ (1 + alphaN) * k, -2 * std::cos (wNumerator) * k, (1 - alphaN) * k },
+                                std::cos (wDenominator), alphaD);
 }
 
-Polynomials makePolynomials (const BiquadDesign& design, double w)
+textbook::Section makeSection (const BiquadDesign& design, double w)
 {
     const double s = std::sin (w), c = std::cos (w), alpha = s / 2 / design.q;
-    const double a = std::pow (10.0, design.gainDb / 40), shelf = std::sqrt (a) * s / design.q;
-    const std::array<double, 3> resonance{ 1 + alpha, -2 * c, 1 - alpha };
+    const double a = std::pow (10.0, design.gainDb / 40), steepness = std::sqrt (a) * s / design.q;
 
     switch (design.type)
     {
         case BiquadType::lowPass:
-            return { resonance, { (1 - c) / 2, 1 - c, (1 - c) / 2 } };
+            return textbook::lowPass (c, alpha);
         case BiquadType::highPass:
-            return { resonance, { (1 + c) / 2, -(1 + c), (1 + c) / 2 } };
+            return textbook::highPass (c, alpha);
         case BiquadType::bandPass:
-            return { resonance, { alpha, 0, -alpha } };
+            return textbook::bandPass (c, alpha);
         case BiquadType::notch:
-            return { resonance, { 1, -2 * c, 1 } };
+            return textbook::notch (c, alpha);
         case BiquadType::peak:
-            return { { 1 + alpha / a, -2 * c, 1 - alpha / a }, { 1 + alpha * a, -2 * c, 1 - alpha * a } };
+            return textbook::peak (c, alpha * a, alpha / a);
         case BiquadType::lowShelf:
-            return { { (a + 1) + (a - 1) * c + shelf, -2 * ((a - 1) + (a + 1) * c), (a + 1) + (a - 1) * c - shelf },
-                     { a * ((a + 1) - (a - 1) * c + shelf), 2 * a * ((a - 1) - (a + 1) * c),
-                       a * ((a + 1) - (a - 1) * c - shelf) } };
+            return textbook::lowShelf (a, c, steepness);
         case BiquadType::highShelf:
-            return { { (a + 1) - (a - 1) * c + shelf, 2 * ((a - 1) - (a + 1) * c), (a + 1) - (a - 1) * c - shelf },
-                     { a * ((a + 1) + (a - 1) * c + shelf), -2 * a * ((a - 1) + (a + 1) * c),
-                       a * ((a + 1) + (a - 1) * c - shelf) } };
+            return textbook::highShelf (a, c, steepness);
         case BiquadType::slopedShelf:
             return makeSlopedShelf (design, w);
         case BiquadType::allPass:
-        {
-            const double t = std::tan (w / (2 * design.q)), k = (1 - t) / (1 + t);
-            return { { 1, -(k + 1) * c, k }, { k, -(k + 1) * c, 1 } };
-        }
+            return textbook::allPass (c, std::tan (w / (2 * design.q)));
         case BiquadType::firstOrderLowPass:
         case BiquadType::firstOrderHighPass:
         {
-            const double t = std::tan (w / 2), r = (1 - t) / (1 + t);
-            const double sign = design.type == BiquadType::firstOrderLowPass ? 1 : -1;
-            return { { 1, -r, 0 }, { (1 - sign * r) / 2, sign * (1 - sign * r) / 2, 0 } };
+            const double t = std::tan (w / 2), pole = (1 - t) / (1 + t);
+            return design.type == BiquadType::firstOrderLowPass ? textbook::firstOrderLowPass (pole)
+                                                                : textbook::firstOrderHighPass (pole);
         }
         case BiquadType::unity:
             break;
@@ -77,12 +65,12 @@ Polynomials makePolynomials (const BiquadDesign& design, double w)
 void BiquadSection::designBiquadCoefficients (const BiquadDesign& design, bool quantise, int numeratorBits,
                                               int denominatorBits)
 {
-    Polynomials p;
+    textbook::Section section;
     if (design.frequency > 0 && design.frequency < sampleRate / 2)
-        p = makePolynomials (design, 2 * std::numbers::pi * design.frequency / sampleRate);
-    for (auto& b : p.numerator)
+        section = makeSection (design, 2 * std::numbers::pi * design.frequency / sampleRate);
+    for (auto& b : section.b)
         b *= design.outputGain;
-    setBiquadFromPolynomials (p.denominator, p.numerator, quantise, numeratorBits, denominatorBits);
+    setBiquadFromPolynomials (section.a, section.b, quantise, numeratorBits, denominatorBits);
 }
 
 void BiquadSection::setBiquadFromPolynomials (const std::array<double, 3>& denominator,
