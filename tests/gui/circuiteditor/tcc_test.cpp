@@ -10,6 +10,8 @@
 #include "storage/simplearchivedirectory.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace
 {
@@ -116,6 +118,20 @@ TEST_F (UserCircuitTest, ReachesNothingButTheFunctionsOfItsHost)
     EXPECT_TRUE (compile (write ({}, "#include <stdio.h>")).contains ("'stdio.h' not found"));
 }
 
+/** Not every system answers the calls of 32 bits: on others they end the program. */
+static bool knows32BitCalls()
+{
+    const auto child = fork();
+    if (child == 0)
+    {
+        long number = 20; // getpid
+        __asm__ volatile ("int $0x80" : "+a"(number) : : "memory");
+        _exit (0);
+    }
+    int end = 0;
+    return waitpid (child, &end, 0) == child && end == 0;
+}
+
 TEST_F (UserCircuitTest, AsksTheSystemForNothing)
 {
     // In machine code it could open files and start programs, under the numbers that these calls have for programs of
@@ -142,7 +158,10 @@ TEST_F (UserCircuitTest, AsksTheSystemForNothing)
                               "askAs32 (9, place, place)",    // link, which has the number of a harmless one
                               "askAs32 (11, program, 0)",     // execve
                               "askAs32 (12, place, 0)" })     // chdir
-        EXPECT_EQ (compileAsking (call, "void initProgram()"), success) << call;
+        if (!juce::String (call).startsWith ("askAs32") || knows32BitCalls())
+        {
+            EXPECT_EQ (compileAsking (call, "void initProgram()"), success) << call;
+        }
     EXPECT_EQ (compileAsking ("ask (59, program, 0)", "__attribute__ ((constructor)) void early()"), success);
 }
 
