@@ -52,7 +52,7 @@ AmplifierCloner::AmplifierCloner (II_circuit& owner, Rules generationOfCircuit)
 
 AmplifierCloner::~AmplifierCloner()
 {
-    running = false;
+    running = nullptr;
     stopTimer();
     pages.reset();
 }
@@ -184,12 +184,8 @@ void AmplifierCloner::startStaticTest()
 
 void AmplifierCloner::refineLastClip()
 {
-    if (iterationClipPath.isEmpty() || running)
-        return;
-    refining = true;
-    clipFiles = juce::StringArray (iterationClipPath);
-    clipBatchCount = 1;
-    tellWhyNot (running, importNextClip());
+    if (iterationClipPath.isNotEmpty() && !isAnalysing())
+        tellWhyNot (isAnalysing(), importClip (iterationClipPath, Request::refine));
 }
 
 void AmplifierCloner::tellWhyNot (bool, const juce::String& reason)
@@ -304,20 +300,18 @@ void AmplifierCloner::chooseRecordedClips (Decision whenDecided)
 
 void AmplifierCloner::analyseClips (const juce::StringArray& paths, Decision whenDecided)
 {
-    isLoadedAgain = paths.size() == 1 && paths[0] == iterationClipPath;
+    const bool isLoadedAgain = paths.size() == 1 && paths[0] == iterationClipPath;
     forgetClips();
-    clipFiles = paths;
-    clipBatchCount = paths.size();
-    const auto problem = importNextClip();
-    whenDecided (running, problem);
+    clips = ClipQueue (paths);
+    const auto problem = importNextClip (isLoadedAgain ? Request::cloneAgain : Request::clone);
+    whenDecided (isAnalysing(), problem);
 }
 
 void AmplifierCloner::analyseTestRecording (const juce::File& file, Decision whenDecided)
 {
-    isLoadedAgain = false;
     forgetClips();
-    const auto problem = importClip (file, true);
-    whenDecided (running, problem);
+    const auto problem = importClip (file, Request::cloneTestTones);
+    whenDecided (isAnalysing(), problem);
 }
 
 void AmplifierCloner::chooseTestRecording()

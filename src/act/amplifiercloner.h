@@ -2,6 +2,7 @@
 
 #include "act/circuitwizardcallback.h"
 #include "act/clipmarkers.h"
+#include "act/clipqueue.h"
 #include "act/cloneplayer.h"
 #include "act/knobfitting.h"
 #include "act/sectionanalysis.h"
@@ -45,7 +46,7 @@ public:
     void analyseClips (const juce::StringArray& paths, Decision whenDecided) override;
     void analyseTestRecording (const juce::File& file, Decision whenDecided) override;
     void saveTestTone (bool forBass, std::function<void (bool)> whenDone) override;
-    bool isAnalysing() const override { return running; }
+    bool isAnalysing() const override { return running != nullptr; }
     void cancelAnalysis() override;
     void closeWizard() override { pages.reset(); }
     const std::vector<Pass>& getPasses() const override { return passes; }
@@ -63,11 +64,17 @@ private:
     /** For those who have no better place to show the reason. */
     static void tellWhyNot (bool isRunning, const juce::String& reason);
 
-    // Recordings. These return why it didn't work, or nothing.
-    juce::String importNextClip();
-    juce::String importClip (const juce::File& file, bool hasToHaveMarkers);
-    juce::String importTestRecording (const alignedbuffer<float>& clip, const ClipSections& sections);
-    juce::String importOtherRecording (const alignedbuffer<float>& clip);
+    // Recordings
+    enum class Request
+    {
+        clone,
+        cloneAgain,     ///< the one that was loaded last: whoever has set the gain by ear keeps it
+        cloneTestTones, ///< a recording of anything else won't do
+        refine          ///< the tone of the last clone, with the gain as it is
+    };
+    /** These two return why it didn't work, or nothing. */
+    juce::String importNextClip (Request request);
+    juce::String importClip (const juce::File& file, Request request);
     void forgetClips();
     void findSpeakerResonance();
     void setSpeakerResonance (double hz);
@@ -82,17 +89,45 @@ private:
         double thresholdDb = -36.0;
         bool needsStreaming = false;
     };
-    juce::String startSequence (Material played);
+    Material loadTestTones() const;
+    Material loadOtherMusic();
+    /** The analysis of one recording, and all that is only known until its end. */
+    struct Sequence
+    {
+        juce::File clipFile;
+        bool refining = false;
+        double sampleRate = 0.0;
+        struct Settings
+        {
+            knobfitting::Knobs knobs;
+            juce::var speakerHz, name, level;
+        };
+        Settings before; ///< of the old clone, which comes back unless there is a new one
+        juce::Component::SafePointer<juce::Component> editor;
+        bool hasEditor = false;
+
+        bool clipHasMarkers = false;
+        alignedbuffer<float> loadedClip, recordedDemo;
+        std::unique_ptr<sectionanalysis> recordedAnalysis;
+        std::vector<knobfitting::Knobs> passKnobs;
+        bool isMatched = false; ///< there is a new clone
+        /** Other players and programs on this machine have theirs beside it. */
+        std::shared_ptr<juce::TemporaryFile> comparison;
+    };
+    /** Returns why it didn't start, or nothing. */
+    juce::String startSequence (const juce::File& clipFile, bool refining, Material played);
+    /** False when too little of the recording is heard. */
+    bool learnTestRecording (const alignedbuffer<float>& clip, const ClipSections& sections);
+    bool learnOtherRecording (const alignedbuffer<float>& clip);
     void endSequence();
     void finishStep (const juce::String& id, const juce::String& result);
     void startRun (Phase run, const juce::String& text);
     void judgeDynamics();
     void startResponse();
-    bool canFitGain() const;
     void matchTone();
     void startPostAnalysis (Phase run, int number);
     void rememberCharacter() { character = circuit.getModuleParameter ("CHARACTER"); }
-    juce::NamedValueSet findSettledValues() const;
+    juce::NamedValueSet findSettledValues (const Sequence& sequence) const;
     /** From now on, presets keep the present clone with these values, or with the module's own ones. */
     void keepForPresets (std::optional<juce::NamedValueSet> values);
     void finishDemo();
@@ -133,32 +168,14 @@ private:
     std::unique_ptr<circuitwizardcallback> pages;
     WindowOwner<juce::FileChooser> chooser;
 
-    // Recordings that wait, from the end, and what is known of the present one
-    juce::StringArray clipFiles;
-    int clipBatchCount = 0;
-    juce::String iterationClipPath, batchProfileName;
-    juce::File clipFile, namesake; ///< the present one, and the one that the last clone was named after
-    bool refining = false, isLoadedAgain = false, clipHasMarkers = false;
-    alignedbuffer<float> loadedClip, recordedDemo;
+    ClipQueue clips;
+    std::unique_ptr<Sequence> running; ///< null while nothing is analysed
 
-    // The sequence
-    bool running = false;
-    double analysedRate = 0.0;
-    juce::Component::SafePointer<juce::Component> editor;
-    bool hasEditor = false;
-    std::unique_ptr<sectionanalysis> recordedAnalysis;
+    // What remains of the last recordings
+    juce::String iterationClipPath; ///< that can be refined
+    juce::File namesake;            ///< that the last clone was named after
     std::vector<Pass> passes;
-    std::vector<knobfitting::Knobs> passKnobs;
-    struct Settings
-    {
-        knobfitting::Knobs knobs;
-        juce::var speakerHz, name, level;
-    };
-    Settings before;        ///< of the old clone, which comes back unless there is a new one
-    bool isMatched = false; ///< there is a new clone
-    juce::var character;    ///< that the clone is built on
-    /** Other players and programs on this machine have theirs beside it. */
-    std::shared_ptr<juce::TemporaryFile> comparison;
+    juce::var character; ///< that the clone is built on
 
     /** What a preset that is saved during the sequence holds. Hosts save on any thread. */
     struct AtRest

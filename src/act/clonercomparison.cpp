@@ -9,13 +9,13 @@
 void AmplifierCloner::finishDemo()
 {
     player.start (Phase::silent);
-    keepForPresets (findSettledValues());
+    keepForPresets (findSettledValues (*running));
     const auto written = writeComparison();
     if (written.failed())
         notifyUser ("The A/B demo clip could not be written. " + written.getErrorMessage());
 
     const bool isWanted = isThird() ? readOptionFlag ("AC_demo", true) : getAllowActComboAbDemo();
-    if (clipBatchCount < 2 && isWanted && written.wasOk() && hasEditor)
+    if (!clips.isBatch() && isWanted && written.wasOk() && running->hasEditor)
         askAboutComparison (false);
     else
         continueBatch();
@@ -23,18 +23,20 @@ void AmplifierCloner::finishDemo()
 
 void AmplifierCloner::continueBatch()
 {
+    const auto clipFile = running->clipFile;
     endSequence();
     bool isSaved = false;
-    if (batchProfileName.isNotEmpty())
+    if (clips.isBatch())
     {
-        const auto saved = circuit.createFolderModule (std::exchange (batchProfileName, {}));
+        const auto batchProfileName = clipFile.getFileNameWithoutExtension();
+        const auto saved = circuit.createFolderModule (batchProfileName);
         isSaved = saved.wasOk();
         if (!isSaved)
             notifyUser ("The clone of " + clipFile.getFileName() + " could not be saved. " + saved.getErrorMessage() +
                         "\nThe recording is unharmed, so it can be cloned again.");
     }
-    tellWhyNot (running, importNextClip());
-    if (isSaved && !running)
+    tellWhyNot (isAnalysing(), importNextClip (Request::clone));
+    if (isSaved && !isAnalysing())
         notifyUser ("The clones are saved by their names. To play one, choose \"Module presets...\", \"Load...\" in the "
                     "menu of this module.");
 }
@@ -68,7 +70,7 @@ void AmplifierCloner::answerAboutComparison (const juce::String& answer)
 
 void AmplifierCloner::playComparison()
 {
-    auto clip = cliptools::load (comparison->getFile().getFullPathName(), circuit.sampleRate);
+    auto clip = cliptools::load (running->comparison->getFile().getFullPathName(), circuit.sampleRate);
     if (clip.length() == 0)
         return continueBatch();
 
@@ -88,7 +90,7 @@ void AmplifierCloner::playComparison()
 void AmplifierCloner::saveComparison()
 {
     // The rig needn't be silent while the player looks for a folder.
-    const auto source = comparison;
+    const auto source = running->comparison;
     continueBatch();
     chooseWavToSave ("Save A/B demo audio clip (*.wav)", "coract_democlip_folder", "A-B demo.wav",
                      [source] (const juce::File& file)
@@ -104,12 +106,12 @@ juce::Result AmplifierCloner::writeComparison()
     const auto seconds = [rate] (double length) { return (int) (length * rate); };
     const auto say = [rate] (const char* name) { return cliptools::loadTemplate (name, rate); };
 
-    const auto& recording = clipHasMarkers && isThird() ? recordedDemo : loadedClip;
+    const auto& recording = running->clipHasMarkers && isThird() ? running->recordedDemo : running->loadedClip;
     const bool isLong = recording.length() > seconds (10.0), hasRecording = recording.length() > 0;
     alignedbuffer<float> original;
     cliptools::append (original, cliptools::cut (recording, 0, seconds (10.0)), 0, isLong ? seconds (1.0) : 0);
     if (!hasRecording)
-        original = recordedDemo;
+        original = running->recordedDemo;
 
     struct Part
     {
@@ -129,7 +131,7 @@ juce::Result AmplifierCloner::writeComparison()
     clip.normaliseToPeak (0.9f);
 
     const auto name = "act_profiler_" + juce::String (passes.size()) + ".wav";
-    comparison = std::make_shared<juce::TemporaryFile> (
+    running->comparison = std::make_shared<juce::TemporaryFile> (
         juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile (name));
-    return cliptools::writeWav (comparison->getFile(), clip, rate, 16);
+    return cliptools::writeWav (running->comparison->getFile(), clip, rate, 16);
 }

@@ -91,29 +91,24 @@ bool listen (frequencyprofile& profile, const alignedbuffer<float>& recording)
 
 void AmplifierCloner::forgetClips()
 {
-    endSequence();
-    refining = false;
+    cancelAnalysis();
     iterationClipPath.clear();
-    clipFiles.clear();
-    clipBatchCount = 0;
 }
 
 /** Of several recordings, those that won't do are left out. */
-juce::String AmplifierCloner::importNextClip()
+juce::String AmplifierCloner::importNextClip (Request request)
 {
     juce::String problem;
-    while (!clipFiles.isEmpty() && !running)
+    while (!clips.isEmpty() && !isAnalysing())
     {
         if (problem.isNotEmpty())
             notifyUser (problem);
-        const juce::File file (clipFiles[clipFiles.size() - 1]);
-        clipFiles.remove (clipFiles.size() - 1);
-        problem = importClip (file, false);
+        problem = importClip (clips.takeNext(), request);
     }
     return problem;
 }
 
-juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHaveMarkers)
+juce::String AmplifierCloner::importClip (const juce::File& file, Request request)
 {
     const double rate = circuit.sampleRate;
     const auto name = file.getFileNameWithoutExtension();
@@ -123,6 +118,7 @@ juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHave
     if (clip.length() == 0)
         return file.getFileName() + " can't be read.";
 
+    const bool hasToHaveMarkers = request == Request::cloneTestTones, refining = request == Request::refine;
     std::optional<ClipSections> sections;
     if (isThird() && !refining)
         sections = findClipMarkers (clip, rate);
@@ -136,31 +132,30 @@ juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHave
     if (hasToHaveMarkers && !sections)
         return noMarkers;
 
-    if (const auto problem = sections ? importTestRecording (clip, *sections) : importOtherRecording (clip);
+    if (const auto problem = startSequence (file, refining, sections ? loadTestTones() : loadOtherMusic());
         problem.isNotEmpty())
+        return problem;
+    if (!(sections ? learnTestRecording (clip, *sections) : learnOtherRecording (clip)))
     {
         endSequence();
-        return problem;
+        return tooQuiet;
     }
 
     if (sections && isTooLoud)
         notifyUser (tooLoud);
 
     // The player may give the clone a better name, which stays when he tries the same recording again.
-    const bool isBatch = clipBatchCount > 1;
-    if (!refining)
-        clipFile = file;
-    if (clipFile != namesake)
+    if (file != namesake)
         circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", name, true, true);
-    if (!sections && clipBatchCount == 1)
+    if (!sections && !clips.isBatch())
         iterationClipPath = file.getFullPathName();
-    batchProfileName = isBatch ? name : juce::String();
     // Every recording starts from the same point, or the clone would depend on the last one. Whoever has set the gain
     // by ear keeps it: the first profiler counts on that, and so does loading a recording again.
-    if (isBatch || (isThird() && !refining && !isLoadedAgain))
+    if (clips.isBatch() || (isThird() && !refining && request != Request::cloneAgain))
         setKnobs ({ 0.5, 0.5, 0.5 });
 
-    if (canFitGain())
+    // What is played in other music decides more about its sound than the drive, so the gain stays where it is.
+    if (sections)
         startRun (Phase::dynamics, "Applying amp dynamics...");
     else
         startResponse();
@@ -168,49 +163,19 @@ juce::String AmplifierCloner::importClip (const juce::File& file, bool hasToHave
 }
 
 /** The amplifier answers what the test recording plays to it, so the simulation is asked the same. */
-juce::String AmplifierCloner::importTestRecording (const alignedbuffer<float>& clip, const ClipSections& sections)
+AmplifierCloner::Material AmplifierCloner::loadTestTones() const
 {
     const double rate = circuit.sampleRate;
-    const auto cut = [&] (const ClipSection& s) { return cliptools::cut (clip, s.start, s.length); };
-    // Exactly as long as it was played, so that the tone is heard in the same moments as that of the simulation
-    const auto cutAnswer = [&] (const ClipSection& s, const alignedbuffer<float>& part)
-    {
-        const auto section = cut (s);
-        return cliptools::cut (section, cliptools::findPlaying (part, section), part.length());
-    };
     Material played;
     played.needsStreaming = true;
     played.demo = testtone::loadDemo (isForBass(), rate);
     played.dynamics = played.response = isThird() ? testtone::loadGuitarPart (rate) : played.demo;
     if (isForBass()) // whose lowest notes no guitar has
         cliptools::append (played.response, played.demo);
-    if (const auto problem = startSequence (std::move (played)); problem.isNotEmpty())
-        return problem;
-
-    clipHasMarkers = true;
-    recordedDemo = cut (sections.demo);
-    const auto hiss = cut (sections.noise);
-    recordedAnalysis = std::make_unique<sectionanalysis> (player.dynamics.played,
-                                                          isThird() ? cut (sections.wobble) : recordedDemo, rate, hiss);
-
-    const auto noise = player.matcher.getThirdProfile(), target = player.matcher.getLoadedProfile();
-    listen (*noise, hiss);
-    noise->loadFromFile (0.0, true);
-    target->setThresholdDb (getMeanLevelDb (*noise) + 6.0);
-    // As often as in the simulation: what is short sounds twice there.
-    const auto &part = player.dynamics.played, &demo = player.demo.played;
-    auto answer = isThird() ? cutAnswer (sections.wobble, part) : cutAnswer (sections.demo, demo);
-    if (isThird())
-        cliptools::append (answer, isForBass() ? cutAnswer (sections.demo, demo) : cutAnswer (sections.response, part));
-    if (!listen (*target, answer))
-        return tooQuiet;
-    target->loadFromFile (1.0, true);
-    findSpeakerResonance();
-    player.matcher.setLoadedProfile (removeNoise (*target, *noise));
-    return {};
+    return played;
 }
 
-juce::String AmplifierCloner::importOtherRecording (const alignedbuffer<float>& clip)
+AmplifierCloner::Material AmplifierCloner::loadOtherMusic()
 {
     const double rate = circuit.sampleRate;
     const auto testTone = getTestToneFile (false);
@@ -222,11 +187,45 @@ juce::String AmplifierCloner::importOtherRecording (const alignedbuffer<float>& 
     played.demo = cliptools::trimSilence (played.response, (int) (0.2 * rate));
     played.profileName = getProfileName();
     played.thresholdDb = -25.0;
-    if (const auto problem = startSequence (std::move (played)); problem.isNotEmpty())
-        return problem;
+    return played;
+}
 
-    clipHasMarkers = false;
-    loadedClip = cliptools::trimSilence (clip, (int) (0.05 * rate));
+bool AmplifierCloner::learnTestRecording (const alignedbuffer<float>& clip, const ClipSections& sections)
+{
+    const auto cut = [&] (const ClipSection& s) { return cliptools::cut (clip, s.start, s.length); };
+    // Exactly as long as it was played, so that the tone is heard in the same moments as that of the simulation
+    const auto cutAnswer = [&] (const ClipSection& s, const alignedbuffer<float>& part)
+    {
+        const auto section = cut (s);
+        return cliptools::cut (section, cliptools::findPlaying (part, section), part.length());
+    };
+    running->clipHasMarkers = true;
+    running->recordedDemo = cut (sections.demo);
+    const auto hiss = cut (sections.noise);
+    running->recordedAnalysis = std::make_unique<sectionanalysis> (
+        player.dynamics.played, isThird() ? cut (sections.wobble) : running->recordedDemo, running->sampleRate, hiss);
+
+    const auto noise = player.matcher.getThirdProfile(), target = player.matcher.getLoadedProfile();
+    listen (*noise, hiss);
+    noise->loadFromFile (0.0, true);
+    target->setThresholdDb (getMeanLevelDb (*noise) + 6.0);
+    // As often as in the simulation: what is short sounds twice there.
+    const auto &part = player.dynamics.played, &demo = player.demo.played;
+    auto answer = isThird() ? cutAnswer (sections.wobble, part) : cutAnswer (sections.demo, demo);
+    if (isThird())
+        cliptools::append (answer, isForBass() ? cutAnswer (sections.demo, demo) : cutAnswer (sections.response, part));
+    if (!listen (*target, answer))
+        return false;
+    target->loadFromFile (1.0, true);
+    findSpeakerResonance();
+    player.matcher.setLoadedProfile (removeNoise (*target, *noise));
+    return true;
+}
+
+bool AmplifierCloner::learnOtherRecording (const alignedbuffer<float>& clip)
+{
+    const double rate = running->sampleRate;
+    const auto& loadedClip = running->loadedClip = cliptools::trimSilence (clip, (int) (0.05 * rate));
     const auto target = player.matcher.getLoadedProfile();
     bool isHeard = listen (*target, loadedClip);
     if (!isHeard && clip.length() <= 20.0 * rate)
@@ -236,7 +235,7 @@ juce::String AmplifierCloner::importOtherRecording (const alignedbuffer<float>& 
         isHeard = listen (*target, loadedClip);
     }
     target->loadFromFile (1.0, true);
-    return isHeard ? juce::String() : juce::String (tooQuiet);
+    return isHeard;
 }
 
 /** A loudspeaker's own resonance lets a tube amplifier play that note louder. */

@@ -27,9 +27,8 @@ juce::String describePass (int number)
 }
 } // namespace
 
-juce::String AmplifierCloner::startSequence (Material played)
+juce::String AmplifierCloner::startSequence (const juce::File& clipFile, bool refining, Material played)
 {
-    endSequence();
     const double rate = circuit.sampleRate;
     if (!(rate > 0.0))
         return "The target sample rate is unknown so the sequence can't start.";
@@ -61,9 +60,13 @@ juce::String AmplifierCloner::startSequence (Material played)
     player.matcher.setLoadedProfile (std::make_shared<frequencyprofile> (name, rate, 10.0, played.thresholdDb));
     player.matcher.setThirdProfile (std::make_shared<frequencyprofile> (player.matcher.getName(), rate, 3.0, -200.0));
 
-    before = { readKnobs(), circuit.getParameterRaw ("fZpeakHz"), circuit.getModuleParameter ("MODULE_FRIENDLY_NAME"),
-               circuit.getModuleParameter (levelControl) };
-    isMatched = false;
+    auto sequence = std::make_unique<Sequence>();
+    sequence->clipFile = clipFile;
+    sequence->refining = refining;
+    sequence->sampleRate = rate;
+    const auto& before = sequence->before = { readKnobs(), circuit.getParameterRaw ("fZpeakHz"),
+                                              circuit.getModuleParameter ("MODULE_FRIENDLY_NAME"),
+                                              circuit.getModuleParameter (levelControl) };
     // The wizard has chosen the new clone's amplifier already.
     const auto present = circuit.getModuleParameter ("CHARACTER");
     keepForPresets (juce::NamedValueSet{ { "GAIN_PRIMARY", before.knobs.primary },
@@ -77,28 +80,26 @@ juce::String AmplifierCloner::startSequence (Material played)
         for (const auto* control : { "PRIMARY_COMPENSATOR", "SECONDARY_COMPENSATOR" })
             circuit.setModuleParameter (control, 1.0, false, false);
     circuit.setModuleParameter (levelControl, 1.0, false, false);
-    recordedAnalysis.reset();
     passes.clear();
-    passKnobs.clear();
 
     setRouting (true, false, false);
     circuit.setSolo (true);
-    running = true;
-    analysedRate = rate;
 
     // Its dialogs lead from step to step. When they go with their window, nobody would end the silence.
-    editor = circuit.getGuiComponent();
-    while (editor != nullptr && dynamic_cast<juce::AudioProcessorEditor*> (editor.getComponent()) == nullptr)
+    auto* editor = circuit.getGuiComponent();
+    while (editor != nullptr && dynamic_cast<juce::AudioProcessorEditor*> (editor) == nullptr)
         editor = editor->getParentComponent();
-    hasEditor = editor != nullptr;
+    sequence->editor = editor;
+    sequence->hasEditor = editor != nullptr;
+    running = std::move (sequence);
     startTimer (250);
     return {};
 }
 
 void AmplifierCloner::timerCallback()
 {
-    const bool isOutOfDate = circuit.sampleRate != analysedRate;
-    if (isOutOfDate || (hasEditor && editor == nullptr))
+    const bool isOutOfDate = circuit.sampleRate != running->sampleRate;
+    if (isOutOfDate || (running->hasEditor && running->editor == nullptr))
         cancelAnalysis();
     if (isOutOfDate)
         notifyUser ("The sample rate has changed, so the analysis has ended. Please load the recording again.");
@@ -106,26 +107,28 @@ void AmplifierCloner::timerCallback()
 
 void AmplifierCloner::cancelAnalysis()
 {
-    clipFiles.clear();
+    clips = {};
     endSequence();
 }
 
 void AmplifierCloner::endSequence()
 {
     stopTimer();
-    if (!std::exchange (running, false))
+    const auto ended = std::exchange (running, nullptr);
+    if (ended == nullptr)
         return;
     circuit.stopFreeRunning();
-    if (isMatched)
+    if (ended->isMatched)
     {
-        namesake = clipFile;
+        namesake = ended->clipFile;
         const EngineHold hold (circuit.getModule());
-        for (const auto& [name, value] : findSettledValues())
+        for (const auto& [name, value] : findSettledValues (*ended))
             circuit.setModuleParameter (name.toString(), value, true, false);
         circuit.setEngineValue ("preset_modified", 1);
     }
     else
     {
+        const auto& before = ended->before;
         setKnobs (before.knobs);
         setSpeakerResonance (before.speakerHz);
         circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", before.name, true, true);
@@ -144,8 +147,7 @@ void AmplifierCloner::endSequence()
     player.matcher.setThirdProfile (nullptr);
     player.response = nullptr;
     player.dynamics = player.loudness = player.demo = {};
-    for (auto* const unused : { &player.responseSignal, &player.comparison, &loadedClip, &recordedDemo })
-        *unused = {};
+    player.responseSignal = player.comparison = {};
 }
 
 juce::NamedValueSet AmplifierCloner::getRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal)
@@ -201,7 +203,7 @@ void AmplifierCloner::finishStep (const juce::String& id, const juce::String& re
             chooseRecordedClips (tellWhyNot);
         return;
     }
-    if (!running)
+    if (!isAnalysing())
         return;
 
     circuit.stopFreeRunning();
@@ -220,7 +222,7 @@ void AmplifierCloner::finishStep (const juce::String& id, const juce::String& re
         matchTone();
     else if (id == "actprofiler_loudness_software")
     {
-        isMatched = true; // before its loudness is known, a clone may be far too loud
+        running->isMatched = true; // before its loudness is known, a clone may be far too loud
         rememberCharacter();
         startPostAnalysis (Phase::demo, 2);
     }
@@ -231,6 +233,7 @@ void AmplifierCloner::judgeDynamics()
     player.start (Phase::silent);
     const auto current = knobfitting::turn (readKnobs(), {}); // within their limits
     const double distanceDb = compareDynamics();
+    auto& passKnobs = running->passKnobs;
     if (std::isfinite (distanceDb)) // a recording that is nearly silent tells nothing
     {
         passKnobs.push_back (current);
@@ -259,6 +262,7 @@ void AmplifierCloner::judgeDynamics()
     distance tells. */
 knobfitting::Knobs AmplifierCloner::chooseNextKnobs() const
 {
+    const auto& passKnobs = running->passKnobs;
     const auto count = passes.size();
     size_t hard = count, soft = count;
     for (size_t i = 0; i < count; ++i)
@@ -285,7 +289,7 @@ knobfitting::Knobs AmplifierCloner::chooseNextKnobs() const
 void AmplifierCloner::startResponse()
 {
     // The master of the loud channels colours the tone more than a room would.
-    if (!isThird() && !refining && hasSecondaryGain())
+    if (!isThird() && !running->refining && hasSecondaryGain())
         setKnobs (knobfitting::turn (readKnobs(), { 1.0, 1.0, 0.5 }));
     startRun (Phase::response, "Applying amp response...");
 }
@@ -301,33 +305,30 @@ void AmplifierCloner::matchTone()
 
 void AmplifierCloner::startPostAnalysis (Phase run, int number)
 {
-    startRun (run, clipBatchCount < 2 ? "Post analysis (" + juce::String (number) + "/2)" : "Post analysis...");
+    startRun (run, clips.isBatch() ? "Post analysis..." : "Post analysis (" + juce::String (number) + "/2)");
 }
 
 /** Whoever changes from a preset to a new clone must not become louder, or drown. */
-juce::NamedValueSet AmplifierCloner::findSettledValues() const
+juce::NamedValueSet AmplifierCloner::findSettledValues (const Sequence& sequence) const
 {
     juce::NamedValueSet values;
     // A master that has no share in the gain is the volume, and that is the player's.
     if ((double) circuit.getParameter ("fMaster") == 0.0 && (double) circuit.getParameter ("fPrimaryGain") > 0.0)
-        values.set ("MASTER", before.knobs.master);
+        values.set ("MASTER", sequence.before.knobs.master);
 
     const std::span<const float> heard (player.loudness.answer.begin(), player.loudness.answer.end());
-    if (const double loudness = measureLoudness (heard, analysedRate); loudness > silenceDb)
+    if (const double loudness = measureLoudness (heard, sequence.sampleRate); loudness > silenceDb)
         values.set (levelControl, decibels::toGain (usualDb - loudness));
     return values;
 }
 
 // The gain
 
-/** What is played in other music decides more about its sound than the drive, so the gain stays where it is. */
-bool AmplifierCloner::canFitGain() const { return !refining && clipHasMarkers; }
-
 /** How much livelier the simulation is than the amplifier, in dB: it has to be driven harder then. */
 double AmplifierCloner::compareDynamics()
 {
     const sectionanalysis simulated (player.dynamics.played, player.dynamics.answer, circuit.sampleRate);
-    return decibels::fromGain (simulated.compareDynamics (*recordedAnalysis)) - doubtDb;
+    return decibels::fromGain (simulated.compareDynamics (*running->recordedAnalysis)) - doubtDb;
 }
 
 bool AmplifierCloner::isCleanOrBass() const { return getChannel() == 0 || getChannel() == 3; }

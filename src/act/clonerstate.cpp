@@ -13,7 +13,7 @@ void AmplifierCloner::initFromParameters()
     player.prepare (circuit.sampleRate);
     player.matcher.setEnabled (true, circuit.getModule()->getEngineAudioLock());
     circuit.getModule()->broadcastToCircuits (speakerImpedance, describeSpeaker());
-    if (!running)
+    if (!isAnalysing())
         setRouting (false, false, true);
 }
 
