@@ -121,10 +121,11 @@ void theApp::openDevices()
 
     silenceJack();
     devices.open (saved.get());
-    devices.whenChosen = [this]
+    devices.whenChosen = [this, told = juce::String()]() mutable
     {
-        if (const auto kept = saveDevices(); kept.failed())
-            notifyUser ("Your choice of devices could not be saved for the next start.\n" + kept.getErrorMessage());
+        const auto error = saveDevices().getErrorMessage();
+        if (error != std::exchange (told, error) && error.isNotEmpty()) // not again with each click in a list
+            notifyUser ("Your choice of devices could not be saved for the next start.\n" + error);
     };
     player.setProcessor (processor.get());
     devices.addAudioCallback (&player);

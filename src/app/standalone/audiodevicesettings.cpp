@@ -16,9 +16,11 @@ void apply (SoundDevices& devices, const DeviceSetup& setup)
         notifyUser ("Error when trying to open audio device!", error);
 }
 
-juce::String getChosenName (const juce::ComboBox& box)
+/** The list may show a name that isn't in it, while that device is away. What stands in for it then plays on. */
+juce::String getChosenName (const juce::ComboBox& box, const juce::String& standIn)
 {
-    return box.getSelectedId() > 0 ? box.getText() : juce::String();
+    const int chosen = box.getSelectedId();
+    return chosen == 0 ? standIn : chosen > 0 ? box.getText() : juce::String();
 }
 } // namespace
 
@@ -180,8 +182,9 @@ void AudioDeviceSettingsPanel::comboBoxChanged (juce::ComboBox* box)
     else
     {
         const bool isSeparate = type.hasSeparateInputsAndOutputs();
-        setup.outputDeviceName = getChosenName (outputs);
-        setup.inputDeviceName = getChosenName (isSeparate ? inputs : outputs);
+        const auto open = devices.getCurrentAudioDevice() != nullptr ? setup : DeviceSetup();
+        setup.outputDeviceName = getChosenName (outputs, open.outputDeviceName);
+        setup.inputDeviceName = getChosenName (isSeparate ? inputs : outputs, open.inputDeviceName);
         if (box == &inputs || !isSeparate)
             setup.useDefaultInputChannels = true;
         if (box == &outputs)

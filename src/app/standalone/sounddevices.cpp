@@ -252,11 +252,14 @@ void SoundDevices::timerCallback()
 void SoundDevices::followStandIn()
 {
     tell (explainSilence());
-    const auto before = std::exchange (presence, look (*wanted));
-    if (presence == Presence::free && before != Presence::free) // else it was tried in vain
+    presence = look (*wanted);
+    if (presence == Presence::held)
+        return await(); // sound servers are quick, and may play the loudspeakers' sound through it
+
+    // One that has been tried in vain was held for a moment only, or can't be opened at all.
+    secondsFree = presence == Presence::free ? secondsFree + 1 : 0;
+    if (secondsFree > 0 && juce::isPowerOfTwo (secondsFree))
         reopen();
-    else if (presence == Presence::held)
-        await(); // sound servers are quick, and may play the loudspeakers' sound through it
 }
 
 /** Nothing else plays meanwhile: through a sound server it would hold the interface for ever. */

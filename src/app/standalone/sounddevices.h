@@ -85,6 +85,7 @@ private:
     std::optional<DeviceChoice> last;   ///< plays on if the one that was chosen after it can't be had
     Presence presence = Presence::away; ///< of what is wanted, when it was looked for last
     int silentSeconds = 0;              ///< since something was heard or chosen
+    int secondsFree = 0;                ///< for which it could have been opened, while another one stands in
     juce::String notice;                ///< what the player was told about the silence
 
     MidiInputs midiInputs{ *this };

@@ -167,6 +167,14 @@ TEST_F (Devices, AreWaitedForWhileAnotherProgramHoldsThem)
         SoundCard::heldOutput = {};
         EXPECT_TRUE (waitUntil (isAllOpen));
     }
+
+    // A sound server that has only looked at it, in the very moment in which it was to be opened.
+    NextStart start ({ "Loudspeaker" }, *choice);
+    SoundCard::snatched = SoundCard::name;
+    start.names.add (SoundCard::name);
+    EXPECT_TRUE (waitUntil ([] { return SoundCard::heldOutput.isNotEmpty(); }));
+    SoundCard::heldOutput = {};
+    EXPECT_TRUE (waitUntil (isAllOpen));
 }
 
 TEST_F (Devices, TheLastOnePlaysOnWhenAnotherProgramKeepsTheNext)
@@ -448,6 +456,20 @@ TEST_F (Devices, AreNamedInTheDialogWhileTheyAreAway)
     wait (100);
     EXPECT_EQ (outputs.getText(), "Loudspeaker");
     EXPECT_EQ (devices.getAudioDeviceSetup().inputDeviceName, "") << "a microphone has to be chosen, too";
+}
+
+TEST_F (Devices, LoudspeakersThatStandInPlayOnWhenAnInputIsChosen)
+{
+    juce::XmlElement choice ("DEVICESETUP");
+    choice.setAttribute ("deviceType", SoundCard::typeName);
+    choice.setAttribute ("audioDeviceName", "Not connected");
+    devices.names = { "Loudspeaker" };
+    devices.open (&choice);
+    openDialog();
+    findBelow<juce::ComboBox> ("Input:").setSelectedId (1);
+    wait (100);
+    EXPECT_EQ (devices.getAudioDeviceSetup().inputDeviceName, "Loudspeaker");
+    EXPECT_EQ (devices.getAudioDeviceSetup().outputDeviceName, "Loudspeaker");
 }
 
 TEST (SoundServer, KeepsNoReserveThatItDoesNotNeed)
