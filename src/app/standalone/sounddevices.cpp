@@ -9,7 +9,8 @@ constexpr int channelsWanted = 2;
 /** Seconds. A sound server keeps an interface for five of them after the last one who played through it. */
 constexpr int patience = 7, briefSilence = 3;
 
-const juce::String connectIt = "Connect it again or choose another one under File, \"Audio and Midi Devices...\".";
+const juce::String chooseAnother = "choose another one under File, \"Audio and Midi Devices...\".",
+                   connectIt = "Connect it again or " + chooseAnother;
 
 /** What the first start takes, and what a choice leaves open. Sound servers run at 48 kHz, and need twice as long when
     they have to convert another rate. */
@@ -333,10 +334,11 @@ juce::String SoundDevices::explainSilence() const
         return device + " can't be opened yet, so nothing sounds. A sound server that has just played through it lets "
                         "go in a few seconds. Else another program holds it, or its own sound server doesn't run. It "
                         "plays as soon as it can.";
+    const auto advice = wanted->type == "JACK" ? "Start its JACK server or " + chooseAnother : connectIt;
     if (state != State::stoodInFor)
-        return device + " has stopped, so nothing sounds. " + connectIt;
+        return device + " has stopped, so nothing sounds. " + advice;
     return device + (presence == Presence::away ? " isn't there" : " can't be opened") +
-           ", so your guitar isn't heard. " + connectIt;
+           ", so your guitar isn't heard. " + advice;
 }
 
 /** Each notice comes once, and goes when it is no longer true. */
