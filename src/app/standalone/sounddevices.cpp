@@ -68,7 +68,7 @@ juce::String SoundDevices::choose (const AudioDeviceSetup& setup)
         closeAudioDevice();
         if (const auto chosen = describe (setup); look (chosen) == Presence::held)
         {
-            if (wanted && !wanted->isSilence())
+            if (state == State::playing && wanted && !wanted->isSilence())
             {
                 last = wanted;
                 last->isPlayers = true; // else the next start would go on waiting for the other one

@@ -195,6 +195,22 @@ TEST_F (Devices, TheLastOnePlaysOnWhenAnotherProgramKeepsTheNext)
     EXPECT_EQ (devices.getChoice()->getStringAttribute ("audioOutputDeviceName"), "Loudspeaker");
 }
 
+TEST_F (Devices, TheNextOneIsWaitedForWhereTheLastOneIsAway)
+{
+    juce::XmlElement choice ("DEVICESETUP");
+    choice.setAttribute ("deviceType", SoundCard::typeName);
+    choice.setAttribute ("audioDeviceName", "Not connected");
+    devices.names = { "Loudspeaker", SoundCard::name };
+    devices.open (&choice);
+    auto setup = devices.getAudioDeviceSetup();
+    setup.outputDeviceName = setup.inputDeviceName = SoundCard::heldOutput = SoundCard::name;
+    EXPECT_EQ (devices.choose (setup), "");
+    wait (8500); // longer than a last one that has played would wait
+    SoundCard::heldOutput = {};
+    ASSERT_TRUE (waitUntil ([] { return SoundCard::opened != nullptr; }));
+    EXPECT_EQ (SoundCard::opened->getName(), SoundCard::name);
+}
+
 TEST_F (Devices, TheChosenOneIsKeptWhileAnotherStandsIn)
 {
     openSoundCard();
