@@ -59,7 +59,13 @@ void bankbackgroundpanel::rebuildBanks (const juce::String& bankToEdit)
     newBankRow = nullptr;
     if (searchField == nullptr)
     {
-        searchField = std::make_unique<PresetSearchComponent> (*this, setup.skins);
+        searchField = std::make_unique<PresetSearchComponent> (
+            [this] (const juce::String& text)
+            {
+                search = text;
+                rebuildBanks();
+            },
+            setup.skins);
         searchField->setBounds (5, 5, getWidth() - 10, setup.scaled (30));
         addAndMakeVisible (*searchField);
     }
@@ -70,10 +76,10 @@ void bankbackgroundpanel::rebuildBanks (const juce::String& bankToEdit)
             return std::make_unique<PresetOrBankButton> (text, icon, setup.skins, browsercolours::bank,
                                                          std::move (onClick));
         };
-        newBankRow = std::make_unique<FirstRow> (
-            create ("Create new bank", "SVG/CreateIcon.svg",
-                    [this] { say ("recreatebanks", getStore().createBank ("Empty bank"), {}, {}); }),
-            create ("Import bank", "SVG/ImportIcon.svg", [this] { say ("import_bank", {}, {}, {}); }));
+        newBankRow =
+            std::make_unique<FirstRow> (create ("Create new bank", "SVG/CreateIcon.svg",
+                                                [this] { rebuildLater (getStore().createBank ("Empty bank")); }),
+                                        create ("Import bank", "SVG/ImportIcon.svg", [this] { importBank(); }));
         addAndMakeVisible (*newBankRow);
     }
 
@@ -238,6 +244,24 @@ void bankbackgroundpanel::reveal (juce::Rectangle<int> area)
 }
 
 // Carrying a preset
+void bankbackgroundpanel::beginDrag (const juce::String& bankId, const juce::String& presetId)
+{
+    drag = { bankId, presetId };
+    followDrag();
+}
+
+void bankbackgroundpanel::moveDrag()
+{
+    drag.isMoving = true;
+    followDrag();
+}
+
+void bankbackgroundpanel::cancelDrag()
+{
+    drag = {};
+    followDrag();
+}
+
 void bankbackgroundpanel::followDrag()
 {
     drag.isCopy = juce::ModifierKeys::getCurrentModifiers().isCommandDown();
@@ -274,7 +298,7 @@ void bankbackgroundpanel::dropPreset()
         return;
     getStore().copyOrMovePreset (dropped.bankId, dropped.presetId, dropped.targetBankId, dropped.beforeId,
                                  !dropped.isCopy);
-    say ("show preset name", {}, {}, {}); // the one that plays may have moved
+    showPlayingName(); // the one that plays may have moved
     refreshPresets();
 }
 

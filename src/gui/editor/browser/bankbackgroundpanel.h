@@ -1,6 +1,5 @@
 #pragma once
 
-#include "circuit/genericlistener.h"
 #include "gui/editor/browser/browsersetup.h"
 #include "gui/editor/browser/presetdrag.h"
 #include "gui/editor/module/filebrowser.h"
@@ -12,29 +11,8 @@ class bankwithpresetspanel;
 class FirstRow;
 class PresetSearchComponent;
 
-/** The banks below each other, with the search above them. What the rows want done is done here, by name:
-
-      recreatebanks            bank           builds the list anew, later; the name of that bank opens for writing
-      refresh_unfolded_strips                 marks what plays now, and reads unfolded banks again, later
-      unfoldbanks                             places the banks below each other
-      cancel all editors                      closes the names that are open for writing, and keeps them
-      searchfilter             text           shows what holds the text
-      show preset name                        the title bar follows a new name
-
-      delete bank              bank           asks first
-      delete preset            bank, preset   asks first
-      export_bank              bank           asks for a file, as the next ones do
-      export_preset            bank, preset
-      import_bank
-      import_preset            bank
-
-      dnd_begin                bank, preset   carries a preset
-      dnd_drag                                the mouse has moved on
-      dnd_execute                             lets the preset go
-      dnd_clear_stuff                         forgets it
-
-    Everything else, and "load preset" of a list that only picks, goes to whoever opened the browser. */
-class bankbackgroundpanel : public juce::Component, public genericlistener, private juce::Timer
+/** The banks below each other, with the search above them. It does what its rows want done with banks and presets. */
+class bankbackgroundpanel : public juce::Component, private juce::Timer
 {
 public:
     bankbackgroundpanel (const BrowserSetup& setup, int width, int visibleHeight);
@@ -42,6 +20,14 @@ public:
 
     /** The name of a bank may be opened for writing. */
     void rebuildBanks (const juce::String& bankToEdit = {});
+    /** The same when the message thread gets to it: the row that asks must finish speaking before it goes. */
+    void rebuildLater (const juce::String& bankToEdit = {});
+    /** Places the banks below each other. */
+    void layoutBanks();
+    /** Marks what plays now, and reads unfolded banks again, later. */
+    void refreshPresets();
+    /** The title bar follows a new name or place. */
+    void showPlayingName();
 
     /** Unfolds a bank and brings it, or what plays in it, into view. Without a name it is the bank of what plays, or
        the first one. */
@@ -54,16 +40,29 @@ public:
     /** Scrolls as far as needed to see an area, or its upper part. */
     void reveal (juce::Rectangle<int> area);
 
+    /** A list that only picks tells whoever opened the browser instead. */
+    void loadPreset (juce::String bankId, juce::String presetId);
+    /** Both ask first. */
+    void deleteBank (const juce::String& bankId);
+    void deletePreset (const juce::String& bankId, const juce::String& presetId);
+    /** These ask for a file. */
+    void exportBank (const juce::String& bankId);
+    void exportPreset (const juce::String& bankId, const juce::String& presetId);
+    void importBank();
+    void importPreset (const juce::String& bankId);
+
+    /** The hand takes a preset, moves on with it, and lets it go over its new place or forgets it. */
+    void beginDrag (const juce::String& bankId, const juce::String& presetId);
+    void moveDrag();
+    void dropPreset();
+    void cancelDrag();
+
     const juce::String& getSearch() const { return search; }
     const PlayingPreset& getPlaying() const { return playing; }
     const PresetDrag& getDrag() const { return drag; }
     virtual std::vector<presetinfo> getPresets (const bankinfo& bank) const = 0;
     virtual juce::String getDescription (const bankinfo& bank, const presetinfo& preset) const = 0;
 
-    void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
-              const juce::var& value3) override;
-    juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
-                   const juce::var& value3) override;
     void handleCommandMessage (int commandId) override;
     void paint (juce::Graphics&) override;
 
@@ -79,22 +78,17 @@ protected:
     const BrowserSetup setup;
 
 private:
-    struct messages;
-
-    void rebuildLater (const juce::String& bankToEdit);
     bankwithpresetspanel& addBank (const bankinfo& bank);
-    void layoutBanks();
-    void refreshPresets();
     void showAgain();
     void timerCallback() override;
     juce::Rectangle<int> getVisibleArea() const;
+    void askToDelete (const juce::String& question, const juce::String& title, std::function<void()> action);
     juce::File getDocument (const juce::String& name) const;
     void importFrom (const juce::String& title, const juce::String& wildcard,
                      std::function<void (const juce::File&)> action);
     void exportTo (const juce::String& title, const juce::String& name, const juce::String& extension,
                    std::function<void (const juce::File&)> action);
     void followDrag();
-    void dropPreset();
 
     const int visibleHeight;
     juce::String search, bankToEditLater;

@@ -1,5 +1,8 @@
 #include "gui/editor/browser/bankstrip.h"
 
+#include "gui/editor/browser/bankbackgroundpanel.h"
+#include "gui/editor/browser/bankwithpresetspanel.h"
+
 namespace
 {
 juce::String getSkin (const BrowserSetup& setup, const bankinfo& bank, bool isSearched)
@@ -10,9 +13,9 @@ juce::String getSkin (const BrowserSetup& setup, const bankinfo& bank, bool isSe
 }
 } // namespace
 
-bankstrip::bankstrip (const BrowserSetup& s, genericlistener& toTell, const bankinfo& b, bool searched, bool isUnfolded,
+bankstrip::bankstrip (const BrowserSetup& s, bankwithpresetspanel& o, const bankinfo& b, bool searched, bool isUnfolded,
                       int width)
-    : BrowserStrip (s, toTell, getSkin (s, b, searched), "bankname", width), bank (b), isSearched (searched)
+    : BrowserStrip (s, o, getSkin (s, b, searched), "bankname", width), bank (b), isSearched (searched)
 {
     showName (bank.getShownName());
     setUnfolded (isUnfolded);
@@ -32,12 +35,14 @@ void bankstrip::say (const juce::String& name, const juce::var& control, const j
     if (control == juce::var ("unfold"))
     {
         setUnfolded ((int) value != 0);
-        owner.say ("refreshfoldupbank", (int) value != 0);
+        owner.unfoldLater ((int) value != 0);
     }
     else if (control == juce::var ("delete"))
-        owner.say ("delete bank", bank.getId());
+        owner.getList().deleteBank (bank.getId());
+    else if (control == juce::var ("export_bank"))
+        owner.getList().exportBank (bank.getId());
     else
-        owner.say (control.toString(), bank.getId());
+        tellPicker (control.toString(), bank.getId());
 }
 
 void bankstrip::nameWritten (const juce::String& name)
@@ -47,7 +52,7 @@ void bankstrip::nameWritten (const juce::String& name)
         return;
     if (const auto renamed = store.findBank (bank.getId()))
         showName (renamed->getShownName());
-    owner.say ("show preset name"); // its tip names the bank
+    owner.nameWritten(); // its tip names the bank
 }
 
 void bankstrip::mouseUp (const juce::MouseEvent& event)

@@ -7,7 +7,7 @@ class bankstrip : public BrowserStrip
 {
 public:
     /** While the list is searched it shows nothing but the name. */
-    bankstrip (const BrowserSetup& setup, genericlistener& owner, const bankinfo& bank, bool isSearched,
+    bankstrip (const BrowserSetup& setup, bankwithpresetspanel& owner, const bankinfo& bank, bool isSearched,
                bool isUnfolded, int width);
 
     /** Marks the bank of what plays. */

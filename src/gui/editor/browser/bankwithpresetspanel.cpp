@@ -57,6 +57,18 @@ void bankwithpresetspanel::unfold()
     rebuildPresets();
 }
 
+void bankwithpresetspanel::unfoldLater (bool shouldBeUnfolded)
+{
+    isUnfolded = isJustUnfolded = shouldBeUnfolded;
+    rebuildLater();
+}
+
+void bankwithpresetspanel::toggleInfo (const juce::String& presetId)
+{
+    unfoldedPreset = presetId == unfoldedPreset ? juce::String() : presetId;
+    rebuildLater();
+}
+
 // Rows
 void bankwithpresetspanel::rebuildPresets (const juce::String& presetToEdit)
 {
@@ -88,9 +100,9 @@ void bankwithpresetspanel::rebuildPresets (const juce::String& presetToEdit)
         if (preset.id != unfoldedPreset)
             continue;
         if (setup.isLibrary)
-            info = std::make_unique<preset_metainfo_ACT> (setup, *this, bank, preset, getWidth());
+            info = std::make_unique<preset_metainfo_ACT> (setup, list, bank, preset, getWidth());
         else
-            info = std::make_unique<preset_metainfo_PRESET> (setup, *this, bank, preset, getWidth());
+            info = std::make_unique<preset_metainfo_PRESET> (setup, list, bank, preset, getWidth());
         place (*info, info->getHeight());
     }
     setSize (getWidth(), isSearched && rows.empty() ? 0 : y);
@@ -130,7 +142,7 @@ void bankwithpresetspanel::handleCommandMessage (int)
     isRebuildPosted = false;
     const auto edited = std::exchange (presetToEditLater, {});
     rebuildPresets (edited);
-    list.say ("unfoldbanks", {}, {}, {});
+    list.layoutBanks();
     if (std::exchange (isJustUnfolded, false))
         list.reveal (getBounds());
     else if (edited.isNotEmpty())
@@ -148,17 +160,20 @@ std::unique_ptr<juce::Component> bankwithpresetspanel::createFirstRow()
     };
     return std::make_unique<FirstRow> (
         create ("Save as new preset", "SVG/SaveIcon.svg", [this] { saveAsNewPreset(); }),
-        create ("Import preset", "SVG/ImportIcon.svg", [this] { list.say ("import_preset", getBankId(), {}, {}); }));
+        create ("Import preset", "SVG/ImportIcon.svg", [this] { list.importPreset (getBankId()); }));
 }
 
 void bankwithpresetspanel::saveAsNewPreset()
 {
-    const auto id = list.ask ("new preset", getBankId(), {}, {}).toString();
+    if (setup.engine == nullptr)
+        return;
+    // What is heard may be a gig slot.
+    const auto id = setup.engine->getHeardEngine().savePresetToBank (getBankId(), "Preset with no name", true);
     if (id.isEmpty())
         return;
     unfoldedPreset = id;
     rebuildLater (id);
-    list.say ("refresh_unfolded_strips", {}, {}, {});
+    list.refreshPresets();
 }
 
 bankstrip& bankwithpresetspanel::getHead()
@@ -218,56 +233,22 @@ void bankwithpresetspanel::keepWritten()
             r.strip->finishRename();
 }
 
+/** What scrolls back into view has it, too. */
+void bankwithpresetspanel::nameWritten()
+{
+    if (const auto now = jPresetManager::getInstance().findBank (getBankId()))
+        bank = *now;
+    for (auto& r : rows)
+        if (r.strip != nullptr)
+            r.preset = r.strip->getPreset();
+    list.showPlayingName();
+}
+
 bool bankwithpresetspanel::isInUse() const
 {
     return (head != nullptr && head->isInUse()) || (info != nullptr && info->isInUse()) ||
            std::any_of (rows.begin(), rows.end(),
                         [] (const Row& r) { return r.strip != nullptr && r.strip->isInUse(); });
-}
-
-// Messages
-void bankwithpresetspanel::say (const juce::String& name, const juce::var& value1, const juce::var& value2,
-                                const juce::var& value3)
-{
-    if (name == "refreshfoldupbank")
-    {
-        isUnfolded = isJustUnfolded = value1;
-        rebuildLater();
-    }
-    else if (name == "unfold preset")
-    {
-        unfoldedPreset = value1 == juce::var (unfoldedPreset) ? juce::String() : value1.toString();
-        rebuildLater();
-    }
-    else if (name == "load preset" && setup.picker == nullptr && setup.engine != nullptr)
-    {
-        juce::MouseCursor::showWaitCursor();
-        if (setup.engine->loadPreset (value1.toString(), value2.toString()))
-            setup.engine->playInsteadOfSlots();
-        juce::MouseCursor::hideWaitCursor();
-        list.say ("refresh_unfolded_strips", {}, {}, {});
-    }
-    else
-    {
-        if (name == "show preset name") // what scrolls back into view has it, too
-        {
-            if (const auto now = jPresetManager::getInstance().findBank (getBankId()))
-                bank = *now;
-            for (auto& r : rows)
-                if (r.strip != nullptr)
-                    r.preset = r.strip->getPreset();
-        }
-        const SafePointer self (this);
-        list.say (name, value1, value2, value3); // may close the browser
-        if (self != nullptr && name == "quick compute")
-            list.say ("refresh_unfolded_strips", {}, {}, {});
-    }
-}
-
-juce::var bankwithpresetspanel::ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
-                                     const juce::var& value3)
-{
-    return list.ask (name, value1, value2, value3);
 }
 
 // Carrying presets

@@ -12,23 +12,29 @@ class preset_metainfo;
 
 /** A bank in the list: its head and, while it is unfolded, its presets, with more about one of them.
 
-    Only the rows that can be seen exist. What they say ends here or goes on to the list; whatever deletes them waits
-    until they have finished speaking. */
-class bankwithpresetspanel : public juce::Component, public genericlistener
+    Only the rows that can be seen exist. Whatever deletes them waits until they have finished speaking. */
+class bankwithpresetspanel : public juce::Component
 {
 public:
     bankwithpresetspanel (const BrowserSetup& setup, bankbackgroundpanel& list, const bankinfo& bank, int width);
     ~bankwithpresetspanel() override;
 
+    bankbackgroundpanel& getList() const { return list; }
     juce::String getBankId() const { return bank.getId(); }
     /** Whether the player sees the bank as it is now. */
     bool shows (const bankinfo& now) const;
     /** The same one, with what is new about it. */
     void setBank (const bankinfo& now);
     void unfold();
+    /** Unfolds or folds it when the message thread gets to it. What is unfolded comes into view. */
+    void unfoldLater (bool shouldBeUnfolded);
+    /** Shows more about a preset, later, or hides it again. */
+    void toggleInfo (const juce::String& presetId);
     void startRename();
     /** Closes the names that are open for writing. */
     void keepWritten();
+    /** The bank or one of its presets has a new name. */
+    void nameWritten();
     /** While the player writes in it or carries one of its presets. */
     bool isInUse() const;
     /** That of the preset and of the head, which floats above it; without the preset it is the head's own place. */
@@ -48,10 +54,6 @@ public:
         place in this bank; none when it can't go there. */
     std::optional<int> followDrag (PresetDrag& drag);
 
-    void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
-              const juce::var& value3) override;
-    juce::var ask (const juce::String& name, const juce::var& value1, const juce::var& value2,
-                   const juce::var& value3) override;
     void handleCommandMessage (int commandId) override;
     void paintOverChildren (juce::Graphics&) override;
 

@@ -1,5 +1,7 @@
 #include "gui/editor/browser/browserstrip.h"
 
+#include "gui/editor/browser/bankbackgroundpanel.h"
+#include "gui/editor/browser/bankwithpresetspanel.h"
 #include "gui/framework/controls/displays/jcontroltextlabel.h"
 #include "storage/simplearchive.h"
 
@@ -11,9 +13,9 @@ constexpr int focusCommand = 1, lastFocusCommand = 2, tidyCommand = 3;
 constexpr int doubleClickMs = 400, slowClickMs = doubleClickMs * 3 / 2, latestClickMs = 2000;
 } // namespace
 
-BrowserStrip::BrowserStrip (const BrowserSetup& s, genericlistener& toTell, const juce::String& skin,
+BrowserStrip::BrowserStrip (const BrowserSetup& s, bankwithpresetspanel& o, const juce::String& skin,
                             const juce::String& nameControl, int width)
-    : jControlPanel (s.host, &s.skins), setup (s), owner (toTell)
+    : jControlPanel (s.host, &s.skins), setup (s), owner (o)
 {
     loadFromXml (s.skins, skin);
     nameLabel = findControl (nameControl);
@@ -46,7 +48,15 @@ void BrowserStrip::turnArrow (bool isUnfolded)
 juce::var BrowserStrip::ask (const juce::String& question, const juce::var& value1, const juce::var& value2,
                              const juce::var& value3)
 {
-    return question == "jControl" ? owner.ask (question, value1, value2, value3) : juce::var();
+    return question == "jControl" && setup.picker != nullptr ? setup.picker->ask (question, value1, value2, value3)
+                                                             : juce::var();
+}
+
+void BrowserStrip::tellPicker (const juce::String& name, const juce::var& value1, const juce::var& value2,
+                               const juce::var& value3)
+{
+    if (setup.picker != nullptr)
+        setup.picker->say (name, value1, value2, value3);
 }
 
 void BrowserStrip::paintHover (juce::Graphics& g) const
@@ -97,7 +107,7 @@ void BrowserStrip::timerCallback (int timerId)
 // The name
 void BrowserStrip::startRename()
 {
-    owner.say ("cancel all editors");
+    owner.getList().keepWritten();
     if (!isNameWritable() || nameLabel == nullptr)
         return;
 

@@ -4,6 +4,8 @@
 #include "gui/framework/controls/fields/jtexteditor.h"
 #include "gui/framework/skin/jcontrolpanel.h"
 
+class bankwithpresetspanel;
+
 /** The row of a bank or preset: a name, and the buttons of its skin. A slow second click on the name opens it for
     writing.
 
@@ -29,9 +31,12 @@ public:
                    const juce::var& value3) override;
 
 protected:
-    BrowserStrip (const BrowserSetup& setup, genericlistener& owner, const juce::String& skin,
+    BrowserStrip (const BrowserSetup& setup, bankwithpresetspanel& owner, const juce::String& skin,
                   const juce::String& nameControl, int width);
 
+    /** Whoever opened the browser hears what the skin says and nobody here understands. He may close the browser. */
+    void tellPicker (const juce::String& name, const juce::var& value1, const juce::var& value2 = {},
+                     const juce::var& value3 = {});
     void showName (const juce::String& newName, float alpha = 1.0f);
     void timerCallback (int timerId) override;
     bool isHovered() const { return isMouseOver (true); }
@@ -54,7 +59,7 @@ protected:
     };
 
     const BrowserSetup& setup;
-    genericlistener& owner;
+    bankwithpresetspanel& owner;
     bool isPressForName = false; ///< it closes the name or is about to open it
 
 private:

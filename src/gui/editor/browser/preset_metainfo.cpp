@@ -1,11 +1,11 @@
 #include "gui/editor/browser/preset_metainfo.h"
 
-#include "circuit/genericlistener.h"
 #include "gui/editor/browser/actlibrary.h"
+#include "gui/editor/browser/bankbackgroundpanel.h"
 #include "storage/images.h"
 
-preset_metainfo::preset_metainfo (const BrowserSetup& s, genericlistener& toTell, const presetinfo& p)
-    : setup (s), preset (p), owner (toTell)
+preset_metainfo::preset_metainfo (const BrowserSetup& s, bankbackgroundpanel& l, const presetinfo& p)
+    : setup (s), preset (p), list (l)
 {
     editor.setMultiLine (true, true);
     editor.setReturnKeyStartsNewLine (false);
@@ -67,15 +67,12 @@ void preset_metainfo::paint (juce::Graphics& g)
     g.strokePath (frame, juce::PathStrokeType (scale));
 }
 
-void preset_metainfo::mouseDoubleClick (const juce::MouseEvent&)
-{
-    owner.say ("load preset", preset.bankId, preset.id);
-}
+void preset_metainfo::mouseDoubleClick (const juce::MouseEvent&) { list.loadPreset (preset.bankId, preset.id); }
 
 // Presets
-preset_metainfo_PRESET::preset_metainfo_PRESET (const BrowserSetup& s, genericlistener& toTell, const bankinfo& bank,
+preset_metainfo_PRESET::preset_metainfo_PRESET (const BrowserSetup& s, bankbackgroundpanel& l, const bankinfo& bank,
                                                 const presetinfo& p, int width)
-    : preset_metainfo (s, toTell, p)
+    : preset_metainfo (s, l, p)
 {
     for (auto* const label : { &screenshotLabel, &descriptionLabel })
     {
@@ -125,9 +122,9 @@ void preset_metainfo_PRESET::resized()
 }
 
 // Recordings
-preset_metainfo_ACT::preset_metainfo_ACT (const BrowserSetup& s, genericlistener& toTell, const bankinfo& bank,
+preset_metainfo_ACT::preset_metainfo_ACT (const BrowserSetup& s, bankbackgroundpanel& l, const bankinfo& bank,
                                           const presetinfo& recording, int width)
-    : preset_metainfo (s, toTell, recording)
+    : preset_metainfo (s, l, recording)
 {
     makeReadOnly();
     const ActLibrary library (bank.path, setup.scale);

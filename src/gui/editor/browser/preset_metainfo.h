@@ -3,6 +3,8 @@
 #include "gui/editor/browser/browsersetup.h"
 #include "gui/framework/controls/fields/jtexteditor.h"
 
+class bankbackgroundpanel;
+
 /** More about the unfolded preset, below its row: a picture and a text. A double click loads the preset. */
 class preset_metainfo : public juce::Component
 {
@@ -15,7 +17,7 @@ public:
     void mouseDoubleClick (const juce::MouseEvent&) override;
 
 protected:
-    preset_metainfo (const BrowserSetup& setup, genericlistener& owner, const presetinfo& preset);
+    preset_metainfo (const BrowserSetup& setup, bankbackgroundpanel& list, const presetinfo& preset);
 
     /** Gives the panel its size. */
     void show (const juce::Image& newPicture, const juce::String& text, int topOfBoth, int width);
@@ -28,7 +30,7 @@ protected:
     int top = 0;
 
 private:
-    genericlistener& owner;
+    bankbackgroundpanel& list;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (preset_metainfo)
 };
@@ -37,7 +39,7 @@ private:
 class preset_metainfo_PRESET : public preset_metainfo
 {
 public:
-    preset_metainfo_PRESET (const BrowserSetup& setup, genericlistener& owner, const bankinfo& bank,
+    preset_metainfo_PRESET (const BrowserSetup& setup, bankbackgroundpanel& list, const bankinfo& bank,
                             const presetinfo& preset, int width);
     /** Keeps what was written. */
     ~preset_metainfo_PRESET() override;
@@ -55,6 +57,6 @@ private:
 class preset_metainfo_ACT : public preset_metainfo
 {
 public:
-    preset_metainfo_ACT (const BrowserSetup& setup, genericlistener& owner, const bankinfo& library,
+    preset_metainfo_ACT (const BrowserSetup& setup, bankbackgroundpanel& list, const bankinfo& library,
                          const presetinfo& recording, int width);
 };

@@ -4,8 +4,10 @@
 #include "storage/foreignsvg.h"
 #include "storage/simplearchive.h"
 
-PresetSearchComponent::PresetSearchComponent (genericlistener& toTell, const jSimpleArchive& archive)
-    : listener (toTell), icon (parseForeignSvg (archive.loadFileAsString ("ImageButton/ImageButton_SearchIcon.svg")))
+PresetSearchComponent::PresetSearchComponent (std::function<void (const juce::String&)> whenSearched,
+                                              const jSimpleArchive& archive)
+    : search (std::move (whenSearched)),
+      icon (parseForeignSvg (archive.loadFileAsString ("ImageButton/ImageButton_SearchIcon.svg")))
 {
     if (icon != nullptr)
         icon->replaceColour (juce::Colours::black, juce::Colour (0xff808080));
@@ -30,7 +32,7 @@ PresetSearchComponent::PresetSearchComponent (genericlistener& toTell, const jSi
                           (int) juce::TextEditor::focusedOutlineColourId })
         editor.setColour (id, juce::Colours::transparentBlack);
     editor.setColour (juce::TextEditor::textColourId, browsercolours::accent);
-    editor.onReturnKey = [this] { listener.say ("searchfilter", editor.getText()); };
+    editor.onReturnKey = [this] { search (editor.getText()); };
 
     addAndMakeVisible (editor);
     addAndMakeVisible (cancel);
@@ -39,7 +41,7 @@ PresetSearchComponent::PresetSearchComponent (genericlistener& toTell, const jSi
 void PresetSearchComponent::clear()
 {
     editor.clear();
-    listener.say ("searchfilter", "");
+    search ({});
 }
 
 /** A quarter of the width stays free on both sides. The icon has the left tenth of the rest, the cross the right one.

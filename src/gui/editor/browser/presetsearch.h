@@ -1,17 +1,16 @@
 #pragma once
 
-#include "circuit/genericlistener.h"
-
+#include <functional>
 #include <juce_gui_basics/juce_gui_basics.h>
 #include <memory>
 
 class jSimpleArchive;
 
-/** The field above the banks. Return says ("searchfilter", the text); the cross clears it. */
+/** The field above the banks. Return searches for the text; the cross clears it. */
 class PresetSearchComponent : public juce::Component
 {
 public:
-    PresetSearchComponent (genericlistener& listener, const jSimpleArchive& archive);
+    PresetSearchComponent (std::function<void (const juce::String&)> search, const jSimpleArchive& archive);
 
     void clear();
 
@@ -19,7 +18,7 @@ public:
     void resized() override;
 
 private:
-    genericlistener& listener;
+    const std::function<void (const juce::String&)> search;
     std::unique_ptr<juce::Drawable> icon;
     juce::DrawableButton cancel{ "cancelSearch", juce::DrawableButton::ImageFitted };
     juce::TextEditor editor;

@@ -1,5 +1,7 @@
 #include "gui/editor/browser/presetstrip.h"
 
+#include "gui/editor/browser/bankbackgroundpanel.h"
+#include "gui/editor/browser/bankwithpresetspanel.h"
 #include "gui/framework/controls/knobs/picturebutton.h"
 
 #include <cmath>
@@ -16,9 +18,9 @@ juce::String getSkin (const BrowserSetup& setup, const bankinfo& bank)
 }
 } // namespace
 
-presetstrip::presetstrip (const BrowserSetup& s, genericlistener& toTell, const bankinfo& bank, const presetinfo& p,
+presetstrip::presetstrip (const BrowserSetup& s, bankwithpresetspanel& o, const bankinfo& bank, const presetinfo& p,
                           State now, int width)
-    : BrowserStrip (s, toTell, getSkin (s, bank), "presetname", width), bankPath (bank.path), preset (p), shown (now)
+    : BrowserStrip (s, o, getSkin (s, bank), "presetname", width), bankPath (bank.path), preset (p), shown (now)
 {
     showPresetName();
     turnArrow (shown.isUnfolded);
@@ -40,7 +42,7 @@ void presetstrip::nameWritten (const juce::String& name)
         return;
     preset = *now;
     showPresetName();
-    owner.say ("show preset name");
+    owner.nameWritten();
 }
 
 // Its buttons
@@ -52,21 +54,29 @@ void presetstrip::say (const juce::String& name, const juce::var& control, const
     const auto id = control.toString();
     stopTimer (dragTimer);
     if (id == "ACT_BYPASS_PRESET")
-        return owner.say (name, control, value, more);
+        return tellPicker (name, control, value, more);
     if (id == "audition_gain" || id == "act_quality")
-        return owner.say (id, value);
+        return tellPicker (id, value);
 
     cancelRename();
+    auto& list = owner.getList();
     if (id == "unfold")
-        owner.say ("unfold preset", preset.id);
+        owner.toggleInfo (preset.id);
     else if (id == "load")
-        owner.say ("load preset", preset.bankId, preset.id);
+        list.loadPreset (preset.bankId, preset.id);
     else if (id == "delete")
-        owner.say ("delete preset", preset.bankId, preset.id);
+        list.deletePreset (preset.bankId, preset.id);
+    else if (id == "export_preset")
+        list.exportPreset (preset.bankId, preset.id);
     else // listening to a recording, and matching it
-        owner.say (id, preset.bankId, preset.id,
-                   setup.isLibrary ? bankPath.getChildFile (preset.id).getFullPathName()
-                                   : preset.bankId + "/" + preset.id);
+    {
+        const SafePointer openList (&list); // until the browser closes
+        tellPicker (id, preset.bankId, preset.id,
+                    setup.isLibrary ? bankPath.getChildFile (preset.id).getFullPathName()
+                                    : preset.bankId + "/" + preset.id);
+        if (openList != nullptr && id == "quick compute")
+            openList->refreshPresets();
+    }
 }
 
 void presetstrip::doubleClicked()
@@ -113,16 +123,16 @@ void presetstrip::setDragging (bool shouldDrag)
     {
         stopTimer (renameTimer);
         beginDragAutoRepeat (50); // the list scrolls on while the mouse rests at its edge
-        owner.say ("dnd_begin", preset.bankId, preset.id);
+        owner.getList().beginDrag (preset.bankId, preset.id);
     }
     else
-        owner.say ("dnd_execute");
+        owner.getList().dropPreset();
 }
 
 void presetstrip::mouseDrag (const juce::MouseEvent&)
 {
     if (isDragging)
-        owner.say ("dnd_drag");
+        owner.getList().moveDrag();
 }
 
 void presetstrip::mouseUp (const juce::MouseEvent&)
@@ -134,7 +144,7 @@ void presetstrip::mouseUp (const juce::MouseEvent&)
 void presetstrip::mouseDoubleClick (const juce::MouseEvent& event)
 {
     if (std::exchange (isDragging, false))
-        owner.say ("dnd_clear_stuff");
+        owner.getList().cancelDrag();
     BrowserStrip::mouseDoubleClick (event);
 }
 

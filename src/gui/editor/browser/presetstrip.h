@@ -11,7 +11,7 @@ public:
         bool isCurrent, isUnfolded;
     };
 
-    presetstrip (const BrowserSetup& setup, genericlistener& owner, const bankinfo& bank, const presetinfo& preset,
+    presetstrip (const BrowserSetup& setup, bankwithpresetspanel& owner, const bankinfo& bank, const presetinfo& preset,
                  State now, int width);
 
     const presetinfo& getPreset() const { return preset; }
