@@ -8,33 +8,10 @@
 namespace
 {
 bool isSlotNumber (int slot) { return slot >= 0 && slot < jAudioProcessorGigEnabled::slotCount; }
-
-/** The equaliser's values by the names under which gig files and the panel know them, in the order of the files. They
-    stay within the range of their knob, whoever sends them: nothing comes behind them but the loudspeakers. */
-struct GigSetting
-{
-    const char* name;
-    int band; ///< low shelf, peak, high shelf
-    double genfilter<float>::*value;
-    double lowest, highest;
-};
-
-const GigSetting gigSettings[] = {
-    { "m_ls_freq", 0, &genfilter<float>::frequency, 30.0, 500.0 },
-    { "m_ls_db", 0, &genfilter<float>::gainDb, -15.0, 15.0 },
-    { "m_eq0_freq", 1, &genfilter<float>::frequency, 100.0, 8000.0 },
-    { "m_eq0_db", 1, &genfilter<float>::gainDb, -15.0, 15.0 },
-    { "m_eq0_q", 1, &genfilter<float>::q, 0.2, 5.0 },
-    { "m_hs_freq", 2, &genfilter<float>::frequency, 1000.0, 12000.0 },
-    { "m_hs_db", 2, &genfilter<float>::gainDb, -15.0, 15.0 },
-};
 } // namespace
 
 jAudioProcessorGigEnabled::jAudioProcessorGigEnabled()
 {
-    equaliser[0].setLowShelf (44100.0, 60.0, 0.0, 0.7);
-    equaliser[1].setPeak (44100.0, 750.0, 0.0, 0.7);
-    equaliser[2].setHighShelf (44100.0, 2500.0, 0.0, 0.7);
     leftBlock.allocate (SignalPath::longestBlock);
     board.forgetSwitches();
 }
@@ -50,11 +27,7 @@ void jAudioProcessorGigEnabled::prepareToPlay (double newSampleRate, int maximum
     inputs.prepare (newSampleRate);
     fade.prepare (newSampleRate);
     fade.jumpTo (true);
-    for (auto& filter : equaliser)
-    {
-        filter.sampleRate = newSampleRate;
-        filter.updateCoefficients();
-    }
+    equaliser.setSampleRate (newSampleRate);
     for (auto& slot : slots)
         if (slot.engine != nullptr)
         {
@@ -112,8 +85,7 @@ GigSlotEngine& jAudioProcessorGigEnabled::changeOver()
         return *wanted;
 
     if (current == &mainHolder)
-        for (auto& filter : equaliser)
-            filter.clearHistory();
+        equaliser.clearHistory();
     leftHolder = current;
     currentHolder = wanted;
     fade.jumpTo (false);
@@ -159,18 +131,13 @@ void jAudioProcessorGigEnabled::playPart (float* left, float* right, int count)
 
 void jAudioProcessorGigEnabled::processGigOutput (stereobuffer& block, int count)
 {
+    equaliser.process (block, count);
+
     const double rate = sampleRate;
     const float step = (fadingOut ? -1.0f : 1.0f) * (rate > 0.0 ? (float) (10.0 / rate) : 1.0f);
     for (int channel = 0; channel < block.channelsInUse; ++channel)
     {
         float* const samples = block.getChannels()[(size_t) channel];
-        for (int i = 0; i < count; ++i)
-        {
-            for (int band = 2; band >= 0; --band)
-                samples[i] = equaliser[(size_t) band].processSample (samples[i], channel);
-            samples[i] = std::clamp (samples[i], -1.0f, 1.0f); // as the limiter before it leaves them
-        }
-
         float gain = fadeGain[(size_t) channel];
         for (int i = 0; i < count; ++i)
         {
@@ -222,17 +189,17 @@ bool jAudioProcessorGigEnabled::setGigFromXml (const juce::XmlElement& gig)
         notifyUser ("Some presets of this gig are no longer in your banks. These slots stay empty: " +
                     missing.joinIntoString (", "));
 
-    for (const auto& setting : gigSettings)
-        if (gig.hasAttribute (setting.name))
-            setGigValue (setting.name, gig.getDoubleAttribute (setting.name));
+    for (const auto& name : RoomEqualiser::getValueNames())
+        if (gig.hasAttribute (name))
+            setGigValue (name, gig.getDoubleAttribute (name));
     return true;
 }
 
 std::unique_ptr<juce::XmlElement> jAudioProcessorGigEnabled::createGigXml()
 {
     auto gig = std::make_unique<juce::XmlElement> ("gig");
-    for (const auto& setting : gigSettings)
-        gig->setAttribute (setting.name, (double) getGigValue (setting.name));
+    for (const auto& name : RoomEqualiser::getValueNames())
+        gig->setAttribute (name, (double) getGigValue (name));
 
     for (int i = 0; i < slotCount; ++i)
     {
@@ -250,9 +217,8 @@ std::unique_ptr<juce::XmlElement> jAudioProcessorGigEnabled::createGigXml()
 juce::var jAudioProcessorGigEnabled::getGigValue (const juce::String& name)
 {
     const juce::ScopedLock sl (getCallbackLock());
-    for (const auto& setting : gigSettings)
-        if (name.equalsIgnoreCase (setting.name))
-            return equaliser[(size_t) setting.band].*setting.value;
+    if (const auto value = equaliser.getValue (name))
+        return *value;
     if (name.equalsIgnoreCase ("m_bIsPlayingGigSlot"))
         return requestedHolder != &mainHolder;
     return {};
@@ -264,16 +230,7 @@ void jAudioProcessorGigEnabled::setGigValue (const juce::String& name, const juc
         return;
 
     const juce::ScopedLock sl (getCallbackLock());
-    for (const auto& setting : gigSettings)
-    {
-        auto& filter = equaliser[(size_t) setting.band];
-        const auto held = withinLimits ((double) value, setting.lowest, setting.highest);
-        if (name.equalsIgnoreCase (setting.name) && filter.*setting.value != held)
-        {
-            filter.*setting.value = held;
-            filter.updateCoefficients();
-        }
-    }
+    equaliser.setValue (name, (double) value);
 }
 
 bool jAudioProcessorGigEnabled::loadGigSlot (int slot, const juce::String& bankId, const juce::String& presetId)

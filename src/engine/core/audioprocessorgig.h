@@ -1,9 +1,9 @@
 #pragma once
 
-#include "dsp/genfilter.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/blockclock.h"
 #include "engine/core/inputpair.h"
+#include "engine/core/roomequaliser.h"
 #include "engine/modules/stagefade.h"
 
 /** The processor of the standalone program. Besides the main engine it holds eight gig slots, each with a preset that
@@ -82,6 +82,6 @@ private:
     InputPair inputs;
     StageFade fade; ///< into what plays now
     stereobuffer leftBlock;
-    std::array<genfilter<float>, 3> equaliser; ///< low shelf, peak, high shelf
-    std::array<float, 2> fadeGain{};           ///< of each channel, 0 to 1
+    RoomEqualiser equaliser;
+    std::array<float, 2> fadeGain{}; ///< of each channel, 0 to 1
 };

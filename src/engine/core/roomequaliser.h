@@ -1,0 +1,28 @@
+#pragma once
+
+#include "dsp/genfilter.h"
+#include "engine/modules/stereobuffer.h"
+#include <optional>
+
+/** Fits the gig slots to the room they play in: a low shelf, a peak and a high shelf. */
+class RoomEqualiser
+{
+public:
+    RoomEqualiser();
+
+    /** The names under which gig files and the panel know its values, in the order of the files. */
+    static juce::StringArray getValueNames();
+
+    /** Nothing for a name that isn't one of its own. */
+    std::optional<double> getValue (const juce::String& name) const;
+
+    // Under the callback lock
+    /** The value stays within the range of its knob. Other names are ignored. */
+    void setValue (const juce::String& name, double value);
+    void setSampleRate (double sampleRate);
+    void clearHistory();
+    void process (stereobuffer& block, int count);
+
+private:
+    std::array<genfilter<float>, 3> bands;
+};
