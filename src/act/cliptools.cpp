@@ -17,7 +17,7 @@ alignedbuffer<float> load (const juce::String& path, double sampleRate, bool rep
     if (!reportFailure && !isRecording (path)) // the loader always reports what is no recording
         return {};
     alignedbuffer<float> samples, unused;
-    if (loadAudioFileToBuffers (path, samples, unused, sampleRate, true, 0, nullptr, reportFailure, true) == 0)
+    if (loadAudioFileToBuffers (path, samples, unused, sampleRate, { .reportMissing = reportFailure }) == 0)
         return {};
     return samples;
 }

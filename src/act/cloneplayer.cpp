@@ -45,7 +45,7 @@ void ClonePlayer::loadCabinet (double newSampleRate)
 {
     const auto file = cliptools::getTemplateFile ("generic_cab.opus");
     if (file.existsAsFile())
-        cabinet.loadFile (file.getFullPathName(), newSampleRate, true, 0, nullptr, 1024, true);
+        cabinet.loadFile (file.getFullPathName(), newSampleRate, true, 0, 1024, true);
 }
 
 float ClonePlayer::process (float x)

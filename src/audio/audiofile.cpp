@@ -83,8 +83,7 @@ bool isRecording (const juce::File& file)
 }
 
 int loadAudioFileToBuffers (const juce::String& path, alignedbuffer<float>& left, alignedbuffer<float>& right,
-                            double targetRate, bool mono, int maxMs, juce::Component* /*messageParent*/,
-                            bool reportMissing, bool antiAlias)
+                            double targetRate, const AudioFileOptions& options)
 {
     left.allocate (0);
     right.allocate (0);
@@ -92,7 +91,7 @@ int loadAudioFileToBuffers (const juce::String& path, alignedbuffer<float>& left
 
     if (!file.open (path))
     {
-        if (reportMissing)
+        if (options.reportMissing)
             reportLater ("Could not load file " + path + "\n\nPlease check file permissions or path.");
 
         return 0;
@@ -109,18 +108,18 @@ int loadAudioFileToBuffers (const juce::String& path, alignedbuffer<float>& left
     // Also at the new rate, which may be a hundred times as high.
     double longest = longestFile * std::min (1.0, reader->sampleRate / targetRate);
 
-    if (maxMs > 0)
-        longest = std::min (longest, maxMs * 0.001 * reader->sampleRate);
+    if (options.maxMs > 0)
+        longest = std::min (longest, options.maxMs * 0.001 * reader->sampleRate);
 
     const auto length = std::clamp<juce::int64> (reader->lengthInSamples, 0, static_cast<juce::int64> (longest));
 
-    const bool isStereo = reader->numChannels == 2 && !mono;
+    const bool isStereo = reader->numChannels == 2 && !options.mono;
     left.allocate (static_cast<int> (length));
 
     if (isStereo)
         right.allocate (static_cast<int> (length));
 
-    if (!readSamples (*reader, left, isStereo ? &right : nullptr, mono))
+    if (!readSamples (*reader, left, isStereo ? &right : nullptr, options.mono))
     {
         reportLater ("Read error: " + path);
         return 0;
@@ -133,12 +132,12 @@ int loadAudioFileToBuffers (const juce::String& path, alignedbuffer<float>& left
         if (buffer->length() == 0)
             continue;
 
-        if (antiAlias)
+        if (options.antiAlias)
             resampler.antiAliasFilter (*buffer, true, highestAudibleHz);
 
         resampler.resample (*buffer);
 
-        if (antiAlias)
+        if (options.antiAlias)
             resampler.antiAliasFilter (*buffer, false, highestAudibleHz);
     }
 

@@ -110,14 +110,14 @@ bool irConvolutionEngine::setImpulse (const alignedbuffer<float>* left, const al
 }
 
 bool irConvolutionEngine::loadFile (const juce::String& path, double sampleRate, bool mono, int maxMs,
-                                    juce::Component* messageParent, int tailBlockSize, bool normalise)
+                                    int tailBlockSize, bool normalise)
 {
     alignedbuffer<float> left, right;
 
     if (maxMs <= 0 || maxMs > longestImpulseMs)
         maxMs = longestImpulseMs;
 
-    if (loadAudioFileToBuffers (path, left, right, sampleRate, mono, maxMs, messageParent, true, true) == 0)
+    if (loadAudioFileToBuffers (path, left, right, sampleRate, { .mono = mono, .maxMs = maxMs }) == 0)
     {
         clearToUnit();
         return false;

@@ -6,11 +6,6 @@
 #include "audio/directconvolver.h"
 #include "dsp/alignedbuffer.h"
 
-namespace juce
-{
-class Component;
-}
-
 /** A stereo signal through an impulse response of one or two channels, without delay.
 
     The start of the impulse, the head, runs sample by sample, and the rest in blocks that are as long as the head: what
@@ -35,8 +30,8 @@ public:
 
     /** Installs an impulse from an audio file, read at the given rate. `maxMs` of 0 or less reads as much as
         an impulse can be long, a minute. */
-    bool loadFile (const juce::String& path, double sampleRate, bool mono, int maxMs, juce::Component* messageParent,
-                   int tailBlockSize, bool normalise);
+    bool loadFile (const juce::String& path, double sampleRate, bool mono, int maxMs, int tailBlockSize,
+                   bool normalise);
 
     /** Passes the signal unchanged. */
     void clearToUnit();

@@ -76,7 +76,7 @@ protected:
     {
         const auto file = folder.getChildFile (name);
         file.replaceWithData (data.getData(), data.getSize());
-        return loadAudioFileToBuffers (file.getFullPathName(), left, right, 44100, true, 0, nullptr, true, true);
+        return loadAudioFileToBuffers (file.getFullPathName(), left, right, 44100);
     }
 
     static juce::MemoryBlock encodeFlac (const std::vector<float>& sound)
@@ -128,20 +128,20 @@ TEST_F (AudioFile, ReadsChannelsAsTheyAreOrMixed)
     const auto first = makeNoise (3000, 1), second = makeNoise (3000, 2);
     const auto stereo = write ("stereo.wav", { first, second }, 44100), mono = write ("mono.wav", { first }, 44100);
 
-    ASSERT_EQ (loadAudioFileToBuffers (stereo, left, right, 44100, false, 0, nullptr, true, true), 3000);
+    ASSERT_EQ (loadAudioFileToBuffers (stereo, left, right, 44100, { .mono = false }), 3000);
     EXPECT_EQ (std::vector<float> (left.begin(), left.end()), first);
     EXPECT_EQ (std::vector<float> (right.begin(), right.end()), second);
 
-    ASSERT_EQ (loadAudioFileToBuffers (stereo, left, right, 44100, true, 50, nullptr, true, true), 2205);
+    ASSERT_EQ (loadAudioFileToBuffers (stereo, left, right, 44100, { .maxMs = 50 }), 2205);
     EXPECT_EQ (right.length(), 0);
     EXPECT_FLOAT_EQ (left[2000], 0.5f * (first[2000] + second[2000]));
 
-    ASSERT_EQ (loadAudioFileToBuffers (mono, left, right, 44100, false, -1, nullptr, true, true), 3000);
+    ASSERT_EQ (loadAudioFileToBuffers (mono, left, right, 44100, { .mono = false, .maxMs = -1 }), 3000);
     EXPECT_EQ (right.length(), 0);
     EXPECT_EQ (std::vector<float> (left.begin(), left.end()), first);
 
     const auto broken = write ("broken.wav", { { 0.5f, NAN, INFINITY, -1e30f, -0.5f } }, 44100);
-    ASSERT_EQ (loadAudioFileToBuffers (broken, left, right, 44100, false, -1, nullptr, true, true), 5);
+    ASSERT_EQ (loadAudioFileToBuffers (broken, left, right, 44100, { .mono = false, .maxMs = -1 }), 5);
     EXPECT_EQ (std::vector<float> (left.begin(), left.end()), (std::vector<float>{ 0.5f, 0, 0, 0, -0.5f }));
     EXPECT_TRUE (notices.isEmpty());
 }
@@ -154,22 +154,22 @@ TEST_F (AudioFile, ReadsAnEntryOfAnArchiveThatStandsInPlaceOfAFolder)
     ASSERT_TRUE (archive.write().wasOk());
 
     const auto path = folder.getChildFile ("takes").getFullPathName() + "/tone.wav";
-    EXPECT_EQ (loadAudioFileToBuffers (path, left, right, 44100, true, 0, nullptr, true, true), 50);
+    EXPECT_EQ (loadAudioFileToBuffers (path, left, right, 44100), 50);
 }
 
 TEST_F (AudioFile, TellsThePlayerWhatCantBeRead)
 {
     const auto missing = folder.getChildFile ("missing.wav").getFullPathName();
-    EXPECT_EQ (loadAudioFileToBuffers (missing, left, right, 44100, true, 0, nullptr, false, true), 0);
+    EXPECT_EQ (loadAudioFileToBuffers (missing, left, right, 44100, { .reportMissing = false }), 0);
     EXPECT_TRUE (notices.isEmpty());
-    EXPECT_EQ (loadAudioFileToBuffers (missing, left, right, 44100, true, 0, nullptr, true, true), 0);
+    EXPECT_EQ (loadAudioFileToBuffers (missing, left, right, 44100), 0);
 
     const auto text = folder.getChildFile ("text.ogg");
     text.replaceWithText ("no sound");
-    EXPECT_EQ (loadAudioFileToBuffers (text.getFullPathName(), left, right, 44100, true, 0, nullptr, false, true), 0);
+    EXPECT_EQ (loadAudioFileToBuffers (text.getFullPathName(), left, right, 44100, { .reportMissing = false }), 0);
 
     const auto slow = write ("slow.wav", { makeNoise (10, 1) }, 10);
-    EXPECT_EQ (loadAudioFileToBuffers (slow, left, right, 44100, true, 0, nullptr, false, true), 0);
+    EXPECT_EQ (loadAudioFileToBuffers (slow, left, right, 44100, { .reportMissing = false }), 0);
 
     hearNotices();
     EXPECT_EQ (notices, juce::StringArray ("Notification message|Could not load file " + missing +
@@ -193,17 +193,16 @@ TEST_F (AudioFile, RefusesHeadersThatPromiseTooMuch)
         out.writeRepeatedByte (1, 100000);
         return write ("header.wav", out);
     };
-    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 4), left, right, 44100, true, 0, nullptr, true, true), 50000);
-    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 1 << 30), left, right, 44100, true, 0, nullptr, true, true), 0);
-    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (9000, 4), left, right, 44100, true, 0, nullptr, true, true), 0);
-    EXPECT_LT (loadAudioFileToBuffers (writeHeader (1, 4, 1 << 28), left, right, 44100, true, 0, nullptr, true, true),
-               51000);
+    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 4), left, right, 44100), 50000);
+    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (1, 1 << 30), left, right, 44100), 0);
+    EXPECT_EQ (loadAudioFileToBuffers (writeHeader (9000, 4), left, right, 44100), 0);
+    EXPECT_LT (loadAudioFileToBuffers (writeHeader (1, 4, 1 << 28), left, right, 44100), 51000);
 
     const char noBits[] = "FORM\0\0\0\x1e"
                           "AIFFCOMM\0\0\0\x12\0\1\0\0\xff\0\0\0\x40\x0e\xbb\x80\0\0\0\0\0";
     const auto file = folder.getChildFile ("nothing.aiff");
     file.replaceWithData (noBits, sizeof (noBits));
-    EXPECT_EQ (loadAudioFileToBuffers (file.getFullPathName(), left, right, 44100, true, 0, nullptr, true, true), 0);
+    EXPECT_EQ (loadAudioFileToBuffers (file.getFullPathName(), left, right, 44100), 0);
 }
 
 TEST_F (AudioFile, ARecordingStaysAsLongAsItBegan)
@@ -457,7 +456,7 @@ TEST_F (AudioFile, WhatCantBeDecodedIsNoMp3)
         wav << sound;
         notices.clear();
         const auto path = write ("sound.wav", wav);
-        const int length = loadAudioFileToBuffers (path, left, right, 44100, true, 0, nullptr, true, true);
+        const int length = loadAudioFileToBuffers (path, left, right, 44100);
         hearNotices();
         EXPECT_EQ (notices.joinIntoString (""), length > 0 ? "" : "Notification message|Unknown file format " + path);
         return length;
@@ -471,7 +470,7 @@ TEST_F (AudioFile, WhatCantBeDecodedIsNoMp3)
     juce::MemoryOutputStream raw;
     for (int i = 0; i < 100000; ++i)
         raw.writeShort ((short) (2000 * std::exp (-i * 3e-5) * std::sin (i * 0.014) * std::sin (i * 0.0007)));
-    EXPECT_EQ (loadAudioFileToBuffers (write ("raw.caf", raw), left, right, 44100, true, 0, nullptr, true, true), 0);
+    EXPECT_EQ (loadAudioFileToBuffers (write ("raw.caf", raw), left, right, 44100), 0);
 }
 
 TEST_F (AudioFile, KeepsTheToneWhenTheRateChanges)
@@ -481,9 +480,8 @@ TEST_F (AudioFile, KeepsTheToneWhenTheRateChanges)
     for (int i = 0; i < 48000; ++i)
         tone.push_back (static_cast<float> (std::sin (2 * std::numbers::pi * 1000 * i / 48000)));
 
-    ASSERT_EQ (
-        loadAudioFileToBuffers (write ("tone.wav", { tone }, 48000), left, right, 44100, true, 0, nullptr, true, false),
-        44100);
+    ASSERT_EQ (loadAudioFileToBuffers (write ("tone.wav", { tone }, 48000), left, right, 44100, { .antiAlias = false }),
+               44100);
 
     for (int i = 10; i < 44000; ++i)
         ASSERT_NEAR (left[i], std::sin (2 * std::numbers::pi * 1000 * i / 44100), 2e-4) << i;

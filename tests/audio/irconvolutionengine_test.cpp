@@ -111,7 +111,7 @@ TEST (IrConvolutionEngine, PassesTheSignalWithoutAnImpulse)
     EXPECT_EQ (run (engine, signal, 1), signal);
     EXPECT_FALSE (engine.setImpulse (&empty, nullptr, 44100, false, 1024, false, true));
     EXPECT_FALSE (engine.setImpulse (nullptr, nullptr, 44100, false, 1024, false, true));
-    EXPECT_FALSE (engine.loadFile ("/nowhere/missing.wav", 44100, true, -1, nullptr, 1024, false));
+    EXPECT_FALSE (engine.loadFile ("/nowhere/missing.wav", 44100, true, -1, 1024, false));
     EXPECT_EQ (run (engine, signal), signal);
 }
 

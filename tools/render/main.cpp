@@ -19,7 +19,7 @@ void readInputFile (const RenderOptions& options, juce::AudioBuffer<float>& buff
 {
     alignedbuffer<float> left, right;
     const int count = loadAudioFileToBuffers (getFile (options.inputFile).getFullPathName(), left, right, options.rate,
-                                              !options.stereo, 0, nullptr, true, false);
+                                              { .mono = !options.stereo, .antiAlias = false });
     if (count == 0)
         throw RenderError ("Can't read " + options.inputFile);
 

@@ -282,7 +282,7 @@ void jcEngine::startAudition (const juce::String& folder, const juce::String& na
 
     alignedbuffer<float> clip, unused;
     const auto read = [&] (const juce::String& file, bool report)
-    { return loadAudioFileToBuffers (file, clip, unused, sampleRate, true, 0, nullptr, report, true) > 0; };
+    { return loadAudioFileToBuffers (file, clip, unused, sampleRate, { .reportMissing = report }) > 0; };
     if (!read (folder + name + ".audition", false) && !read (folder + name, true))
         clip.allocate (0);
     clip.normaliseToPeak (0.125f);

@@ -296,8 +296,8 @@ bool frequencyprofile::loadPath (bool showMessages)
 bool frequencyprofile::loadRecording (const juce::String& file, bool showMessages)
 {
     alignedbuffer<float> sound, unused;
-    if (loadAudioFileToBuffers (file, sound, unused, sampleRate, true, longestRecordingMs, nullptr, showMessages,
-                                true) == 0)
+    if (loadAudioFileToBuffers (file, sound, unused, sampleRate,
+                                { .maxMs = longestRecordingMs, .reportMissing = showMessages }) == 0)
         return false;
 
     const auto listen = [&]

@@ -58,7 +58,7 @@ void composite_convolution<T>::applyParameters()
     const bool isLoaded = this->sampleRate > 0 && !cabinetLibrary::reportMissingImpulse (*this->getModule(), name) &&
                           file != juce::File() &&
                           next->loadFile (file.getFullPathName(), static_cast<float> (this->sampleRate / factor), false,
-                                          -1, nullptr, blockSize, normalise);
+                                          -1, blockSize, normalise);
 
     const EngineHold hold (this->getModule());
     engine.swap (next); // the old one is freed when the sound goes on

@@ -39,7 +39,7 @@ void convolution_circuit<T>::applyParameters()
     const auto rate = static_cast<float> (this->sampleRate);
 
     if (rate > 0 && file != juce::File() && name != unreadable)
-        loadAudioFileToBuffers (path, impulse, unused, rate, true, longestMs, nullptr, false, true);
+        loadAudioFileToBuffers (path, impulse, unused, rate, { .maxMs = longestMs, .reportMissing = false });
 
     const bool isLost = rate > 0 && impulse.length() == 0;
     unreadable = isLost && !cabinetLibrary::reportMissingImpulse (*this->getModule(), name) ? name : juce::String();
