@@ -5,6 +5,7 @@
 
 #include <opusfile.h>
 
+#include "audio/forwardreader.h"
 #include "audio/openreader.h"
 
 namespace
@@ -27,11 +28,10 @@ const OpusFileCallbacks streamCallbacks{
     nullptr // the reader deletes the stream
 };
 
-/** Decodes ahead into a cache, so that reading in small steps decodes everything once. */
-class OpusReader : public juce::AudioFormatReader
+class OpusReader : public ForwardReader
 {
 public:
-    OpusReader (juce::InputStream* stream, const juce::String& name) : AudioFormatReader (stream, name)
+    OpusReader (juce::InputStream* stream, const juce::String& name) : ForwardReader (stream, name)
     {
         file = op_open_callbacks (stream, &streamCallbacks, nullptr, 0, nullptr);
 
@@ -48,79 +48,58 @@ public:
         usesFloatingPointData = true;
         numChannels = static_cast<unsigned int> (op_head (file, -1)->channel_count);
         lengthInSamples = total;
-        cache.setSize (static_cast<int> (numChannels), static_cast<int> (std::min<juce::int64> (4096, total)));
+        block.setSize (static_cast<int> (numChannels), static_cast<int> (std::min<juce::int64> (4096, total)));
     }
 
     ~OpusReader() override { op_free (file); }
 
-    bool readSamples (int* const* destinations, int numDestinations, int offset, juce::int64 start, int count) override
-    {
-        while (count > 0)
-        {
-            if (start < cacheStart || start >= cacheStart + cacheCount)
-                fillCache (start);
-
-            // Behind the end, and in a file without any samples, there is silence.
-            const int available =
-                cacheCount > 0 ? std::min (count, static_cast<int> (cacheStart + cacheCount - start)) : count;
-
-            for (int channel = 0; channel < numDestinations; ++channel)
-            {
-                if (destinations[channel] == nullptr)
-                    continue;
-
-                auto* const destination = reinterpret_cast<float*> (destinations[channel]) + offset;
-
-                if (cacheCount > 0 && channel < cache.getNumChannels())
-                    std::copy_n (cache.getReadPointer (channel, static_cast<int> (start - cacheStart)), available,
-                                 destination);
-                else
-                    std::fill_n (destination, available, 0.0f);
-            }
-
-            start += available;
-            offset += available;
-            count -= available;
-        }
-
-        return true;
-    }
-
 private:
-    void fillCache (juce::int64 start)
+    void restart() override { nextStart = 0; }
+
+    int decodeBlock() override
     {
-        cache.clear();
-        cacheStart = start;
-        cacheCount = start < lengthInSamples ? cache.getNumSamples() : 0;
+        if (nextStart >= lengthInSamples)
+            return 0;
 
-        if (cacheCount == 0 || (op_pcm_tell (file) != start && op_pcm_seek (file, start) != 0))
-            return;
+        const auto start = nextStart;
+        const int length = block.getNumSamples();
+        nextStart += length;
+        block.clear(); // what can't be decoded is silent, and the next block comes in its time
 
-        for (int filled = 0; filled < cacheCount;)
+        if (op_pcm_tell (file) != start && op_pcm_seek (file, start) != 0)
+            return length;
+
+        for (int filled = 0; filled < length;)
         {
             // The decoder counts the floats of all channels together, but returns frames.
-            interleaved.resize (static_cast<std::size_t> (cacheCount - filled) * numChannels);
+            interleaved.resize (static_cast<std::size_t> (length - filled) * numChannels);
             int link = 0;
             const int frames = op_read_float (file, interleaved.data(), static_cast<int> (interleaved.size()), &link);
 
             if (frames <= 0)
-                return;
+                break;
 
             const int channels = op_channel_count (file, link);
 
-            for (int channel = 0; channel < std::min (channels, cache.getNumChannels()); ++channel)
+            for (int channel = 0; channel < std::min (channels, block.getNumChannels()); ++channel)
                 for (int i = 0; i < frames; ++i)
-                    cache.setSample (channel, filled + i,
+                    block.setSample (channel, filled + i,
                                      interleaved[static_cast<std::size_t> (i * channels + channel)]);
 
             filled += frames;
         }
+
+        return length;
+    }
+
+    const int* getBlock (int channel) const override
+    {
+        return reinterpret_cast<const int*> (block.getReadPointer (channel));
     }
 
     OggOpusFile* file = nullptr;
-    juce::AudioBuffer<float> cache;
-    juce::int64 cacheStart = 0;
-    int cacheCount = 0;
+    juce::AudioBuffer<float> block;
+    juce::int64 nextStart = 0;
     std::vector<float> interleaved;
 };
 
