@@ -2,6 +2,7 @@
 
 #include "common/numbers.h"
 #include "common/userdoor.h"
+#include "engine/core/signalpath.h"
 #include "engine/jcengine/jcengine.h"
 #include "storage/jpresetmanager.h"
 

@@ -1,11 +1,12 @@
 #include "engine/core/engineeditor.h"
+#include "engine/core/signalpath.h"
 #include "engine/jcengine/jcengine.h"
 
 // Tone matching, as panels and presets use it. No lock is held while a match is computed.
 
 EngineMatching* jcEngine::findMatching (const juce::Uuid& recordId)
 {
-    for (auto* matching : { &path.presetMatching, &path.instrumentMatching })
+    for (auto* matching : { &path->presetMatching, &path->instrumentMatching })
         if (matching->getRecordId() == recordId)
             return matching;
     return nullptr;
@@ -19,6 +20,9 @@ void jcEngine::beginProfiling (EngineMatching& matching, bool followUp)
     withEditor ([isInstrument = matching.isInstrument()] (EngineEditor& view)
                 { view.showProfilingProgress (isInstrument); });
 }
+
+void jcEngine::finishOutputProfiling (bool notify) { finishProfiling (path->presetMatching, notify); }
+void jcEngine::finishInputProfiling (bool notify) { finishProfiling (path->instrumentMatching, notify); }
 
 void jcEngine::finishProfiling (EngineMatching& matching, bool notify)
 {
@@ -51,12 +55,12 @@ juce::var jcEngine::getProfilingProgress (EngineMatching& matching)
 
 void jcEngine::loadInstrumentProfile (const juce::String& name)
 {
-    auto& matcher = path.instrumentMatching.getMatcher();
+    auto& matcher = path->instrumentMatching.getMatcher();
     if (auto profile = matcher.loadProfileByName (name, true))
     {
         matcher.setRecordedProfile (std::move (profile));
         setInstrumentName (name);
-        path.instrumentMatching.computeMatch (sampleRate);
+        path->instrumentMatching.computeMatch (sampleRate);
         setPresetModified (true);
     }
 }
@@ -71,10 +75,10 @@ void jcEngine::setInstrumentName (const juce::String& name)
 void jcEngine::offerInstrumentProfile()
 {
     if ((int) settings.get ("reset_input_act_on_reload") != 1 ||
-        !path.instrumentMatching.getMatcher().isMatchingActive())
+        !path->instrumentMatching.getMatcher().isMatchingActive())
         return;
 
-    const auto source = path.instrumentMatching.getTargetPath();
+    const auto source = path->instrumentMatching.getTargetPath();
     if (frequencymatcher::profileExists (source))
         withEditor ([] (EngineEditor& view) { view.chooseInstrumentProfile(); });
     else if (editor != nullptr)

@@ -1,4 +1,5 @@
 #include "engine/core/engineeditor.h"
+#include "engine/core/signalpath.h"
 #include "engine/hosting/jcmodule3rdparty.h"
 #include "engine/jcengine/jcengine.h"
 #include "engine/modules/modulecatalogue.h"
@@ -131,8 +132,8 @@ void jcEngine::deleteModule (jcModule* module, bool refreshEditor)
 void jcEngine::forgetModule (jcModule& module)
 {
     const juce::ScopedLock analysis (locks.analysis); // no message is on its way to it
-    if (path.soloModule == &module)
-        path.soloModule = nullptr;
+    if (path->soloModule == &module)
+        path->soloModule = nullptr;
     samplePump.remove (&module);
     if (auto* const view = getEditor())
         view->moduleIsLeaving (module);

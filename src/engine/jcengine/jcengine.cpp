@@ -5,12 +5,14 @@
 #include "engine/core/engineeditor.h"
 #include "engine/core/optionstore.h"
 #include "engine/core/registration.h"
+#include "engine/core/signalpath.h"
 #include "engine/modules/modulecatalogue.h"
 
 jcEngine* createEngine (jAudioProcessor* owner) { return new jcEngine (owner); }
 void deleteEngine (jcEngine* engine) { delete engine; }
 
-jcEngine::jcEngine (jAudioProcessor* processor) : owner (processor)
+jcEngine::jcEngine (jAudioProcessor* processor)
+    : owner (processor), path (std::make_unique<SignalPath> (chains, locks.audio))
 {
     registerAllCircuitTypes();
     scanModuleCatalogue();
@@ -51,11 +53,11 @@ void jcEngine::prepare()
 
     {
         const EngineOperation operation (locks);
-        path.prepare (rate, readCompression (settings));
+        path->prepare (rate, readCompression (settings));
         chains.forEachModule ([] (jcModule& module) { module.reprepare(); });
         chains.prepare();
         applyAllSettings();
-        path.settle();
+        path->settle();
         hasPlayed = isRestartWanted = false;
     }
     waitForPlugins();
@@ -91,10 +93,10 @@ void jcEngine::restart()
         if (!isRestartWanted)
             return; // it was prepared meanwhile
         const EngineOperation operation (locks);
-        path.prepare (sampleRate, readCompression (settings));
+        path->prepare (sampleRate, readCompression (settings));
         chains.forEachModule ([] (jcModule& module) { module.restart(); });
         chains.prepare();
-        path.settle();
+        path->settle();
         hasPlayed = false;
     }
     if (isPluginRinging)
@@ -162,15 +164,15 @@ void jcEngine::playPiece (const float* const* inputs, float* const* outputs, int
         {
             if (waitsForOthers && locks.silenced)
                 continue;
-            return path.processGap (outputs, count);
+            return path->processGap (outputs, count);
         }
 
         const juce::ScopedLock audio (locks.audio);
         if (std::exchange (locks.interrupted, false))
-            path.cut();
+            path->cut();
         hasPlayed = true;
-        path.process (inputs, outputs, count);
-        if (path.takeNews())
+        path->process (inputs, outputs, count);
+        if (path->takeNews())
             paramThread.wakeUp();
         return;
     }
@@ -185,7 +187,7 @@ void jcEngine::alignChains()
     {
         heard = std::max (delays[0], delays[1]);
         for (const int chain : { 0, 1 })
-            path.mixer.hold (chain, heard - delays[chain]);
+            path->mixer.hold (chain, heard - delays[chain]);
     }
     if (isPluginInstance())
         owner->followDelay (heard);
@@ -224,7 +226,7 @@ bool jcEngine::getQualityModeIgnoreSR() const { return ::getQualityModeIgnoreSR(
 
 void jcEngine::setStreamingRouting (int mode)
 {
-    path.routingMode = mode;
+    path->routingMode = mode;
     if (owner != nullptr && (mode == SignalPath::mute || mode == SignalPath::normal))
         owner->setFadingOut (mode == SignalPath::mute);
 }
@@ -342,17 +344,17 @@ void jcEngine::deliverPendingChanges()
         chains.forEachModule ([newTempo = tempo.load()] (jcModule& module) { module.setTempo (newTempo); });
     }
 
-    if (path.takeStoppedModules())
+    if (path->takeStoppedModules())
         chains.renewStoppedModules();
     alignChains();
-    path.audition.removeFinished();
+    path->audition.removeFinished();
     recoverSound();
-    for (auto* trim : { &path.inputTrim, &path.outputTrim })
+    for (auto* trim : { &path->inputTrim, &path->outputTrim })
     {
         const juce::ScopedLock analysis (locks.analysis); // a preset that is loaded has levels of its own
         if (trim->takeLearned())
         {
-            settings.set (trim == &path.inputTrim ? "inputadjustdb" : "outputadjustdb", trim->getDb());
+            settings.set (trim == &path->inputTrim ? "inputadjustdb" : "outputadjustdb", trim->getDb());
             setPresetModified (true);
         }
     }
@@ -371,7 +373,7 @@ void jcEngine::deliverPendingChanges()
 void jcEngine::recoverSound()
 {
     const auto now = juce::Time::getMillisecondCounter();
-    if (path.isBroken && now - lastRecoveryMs > 2000) // the player needs time to remove what keeps breaking it
+    if (path->isBroken && now - lastRecoveryMs > 2000) // the player needs time to remove what keeps breaking it
     {
         lastRecoveryMs = now;
         prepare();
@@ -418,9 +420,9 @@ void jcEngine::stopFreeRunning (jcModule* module) { samplePump.remove (module); 
 
 void jcEngine::setSoloModule (jcModule* module)
 {
-    path.audition.stop();
+    path->audition.stop();
     const juce::ScopedLock audio (locks.audio); // until the block that plays now has ended
-    path.soloModule = module;
+    path->soloModule = module;
 }
 
 // The editor and the program around
@@ -527,10 +529,12 @@ void jcEngine::playInsteadOfSlots()
         owner->playMainEngine();
 }
 
+void jcEngine::setTunerActive (bool shouldListen) { path->tuner.setActive (shouldListen); }
+
 void jcEngine::listen (const float* const* inputs, int count)
 {
     if (const juce::ScopedTryLock audio (locks.audio); audio.isLocked())
-        path.listen (inputs, count);
+        path->listen (inputs, count);
 }
 
 void jcEngine::requestToggleGigMode()

@@ -2,16 +2,19 @@
 
 #include "engine/core/blockclock.h"
 #include "engine/core/cpuloadlist.h"
+#include "engine/core/enginesettings.h"
 #include "engine/core/enginethreads.h"
 #include "engine/core/hostautomation.h"
 #include "engine/core/midilearner.h"
 #include "engine/core/modulechains.h"
-#include "engine/core/signalpath.h"
 #include "engine/modules/automationlistener.h"
 #include "storage/simplearchive.h"
 
 class EngineEditor;
+class EngineMatching;
 class jAudioProcessor;
+class LevelTrim;
+class SignalPath;
 struct presetinfo;
 
 /** One complete rig: its modules (ModuleChains), the way of the sound through them (SignalPath), the host's hands on
@@ -186,8 +189,8 @@ public:
     // Tone matching
     /** Ends a recording of the preset's or the instrument's sound that the player sees. With `notify` the editor goes
        on with the result, if the player asked for it. */
-    void finishOutputProfiling (bool notify) { finishProfiling (path.presetMatching, notify); }
-    void finishInputProfiling (bool notify) { finishProfiling (path.instrumentMatching, notify); }
+    void finishOutputProfiling (bool notify);
+    void finishInputProfiling (bool notify);
 
     // The editor and the program around it
     juce::AudioProcessorEditor* createEditor();
@@ -202,7 +205,7 @@ public:
     bool isHeardByPlayer() { return &getHeardEngine() == this; }
     /** Takes the place of the gig slot that plays, if one does. */
     void playInsteadOfSlots();
-    void setTunerActive (bool shouldListen) { path.tuner.setActive (shouldListen); }
+    void setTunerActive (bool shouldListen);
     /** The tuner and the recording of the player's instrument go on while another engine plays. The audio thread. */
     void listen (const float* const* inputs, int count);
 
@@ -299,7 +302,7 @@ private:
     SongClock song;
 
     ModuleChains chains{ locks };
-    SignalPath path{ chains, locks.audio };
+    const std::unique_ptr<SignalPath> path; ///< so that few have to know what it is made of
     HostAutomation automation{ owner, chains, locks };
     std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false }, isTempoNew{ false }, isRestartWanted{ false };
     std::atomic<bool> isMoreMissing{ false };

@@ -1,6 +1,7 @@
 #include "audio/audiofile.h"
 #include "common/numbers.h"
 #include "engine/core/audioprocessor.h"
+#include "engine/core/signalpath.h"
 #include "engine/jcengine/jcengine.h"
 #include "storage/sharedfolder.h"
 
@@ -53,15 +54,15 @@ private:
         action ("preset_modified", [] (e engine, v) { engine.setPresetModified (true); });
 
         // Levels
-        setting ("inputadjustdb", [] (e engine, v dB) { engine.path.inputTrim.setDb (level (dB), engine.sampleRate); });
+        setting ("inputadjustdb", [] (e engine, v dB) { engine.path->inputTrim.setDb (level (dB), engine.sampleRate); });
         setting ("outputadjustdb",
-                 [] (e engine, v dB) { engine.path.outputTrim.setDb (level (dB), engine.sampleRate); });
-        action ("input_learn", [] (e engine, v) { engine.toggleLearning (engine.path.inputTrim); });
-        action ("output_learn", [] (e engine, v) { engine.toggleLearning (engine.path.outputTrim); });
-        setting ("monoize", [] (e engine, v on) { engine.path.monoize = isOn (on); });
-        setting ("noisegate", [] (e engine, v amount) { engine.path.noiseGate.configure (amount, engine.sampleRate); });
-        setting ("pickup_rms_enabled", [] (e engine, v on) { engine.path.pickup.enabled = isOn (on); });
-        setting ("pickup_rms", [] (e engine, v rms) { engine.path.pickup.rms = rms; });
+                 [] (e engine, v dB) { engine.path->outputTrim.setDb (level (dB), engine.sampleRate); });
+        action ("input_learn", [] (e engine, v) { engine.toggleLearning (engine.path->inputTrim); });
+        action ("output_learn", [] (e engine, v) { engine.toggleLearning (engine.path->outputTrim); });
+        setting ("monoize", [] (e engine, v on) { engine.path->monoize = isOn (on); });
+        setting ("noisegate", [] (e engine, v amount) { engine.path->noiseGate.configure (amount, engine.sampleRate); });
+        setting ("pickup_rms_enabled", [] (e engine, v on) { engine.path->pickup.enabled = isOn (on); });
+        setting ("pickup_rms", [] (e engine, v rms) { engine.path->pickup.rms = rms; });
         action ("save_pickup_rms_default",
                 [] (e engine, v)
                 {
@@ -72,13 +73,13 @@ private:
                 { engine.setValue ("pickup_rms", EngineSettings::getDefaultPickupRms(), true, true); });
 
         // Chains
-        setting ("chain_mix", [] (e engine, v mix) { engine.path.mixer.setMix (share (mix)); });
-        setting ("chain_b_invert", [] (e engine, v on) { engine.path.mixer.setInverted (isOn (on)); });
+        setting ("chain_mix", [] (e engine, v mix) { engine.path->mixer.setMix (share (mix)); });
+        setting ("chain_b_invert", [] (e engine, v on) { engine.path->mixer.setInverted (isOn (on)); });
         for (int chain = 0; chain < jcEngine::chainCount; ++chain)
         {
             const auto prefix = juce::String (chain == 0 ? "chain_a_" : "chain_b_");
-            setting (prefix + "delay_ms", [chain] (e engine, v ms) { engine.path.mixer.setDelayMs (chain, ms); });
-            setting (prefix + "pan", [chain] (e engine, v pan) { engine.path.mixer.setPan (chain, share (pan)); });
+            setting (prefix + "delay_ms", [chain] (e engine, v ms) { engine.path->mixer.setDelayMs (chain, ms); });
+            setting (prefix + "pan", [chain] (e engine, v pan) { engine.path->mixer.setPan (chain, share (pan)); });
 
             for (int sub = 0; sub < jcEngine::subChainCount; ++sub)
                 all.push_back ({ "bEnable" + ModuleChains::getSubChainName (chain, sub), true, false,
@@ -93,13 +94,13 @@ private:
                  });
 
         // Output
-        setting ("outputfilter_enable", [] (e engine, v on) { engine.path.outputFilter.setEnabled (isOn (on)); });
+        setting ("outputfilter_enable", [] (e engine, v on) { engine.path->outputFilter.setEnabled (isOn (on)); });
         for (int band = 0; band < EngineOutputFilter::bandCount; ++band)
         {
             const auto prefix = "outputfilter_" + juce::String (band);
-            setting (prefix + "_hz", [band] (e engine, v hz) { engine.path.outputFilter.setFrequency (band, hz); });
+            setting (prefix + "_hz", [band] (e engine, v hz) { engine.path->outputFilter.setFrequency (band, hz); });
             if (band > 0 && band < EngineOutputFilter::bandCount - 1)
-                setting (prefix + "_db", [band] (e engine, v dB) { engine.path.outputFilter.setGain (band, dB); });
+                setting (prefix + "_db", [band] (e engine, v dB) { engine.path->outputFilter.setGain (band, dB); });
         }
         action ("outputfilter_reset",
                 [] (e engine, v)
@@ -108,12 +109,12 @@ private:
                         if (juce::String (s.name).matchesWildcard ("outputfilter_?_??", true))
                             engine.resetSetting (s.name);
                 });
-        setting ("compression_enable", [] (e engine, v on) { engine.path.isCompressorOn = isOn (on); });
-        setting ("compression_threshold", [] (e engine, v x) { engine.path.compressor.setThreshold (x); });
-        setting ("compression_gain_db", [] (e engine, v dB) { engine.path.compressor.setGainDb ((float) level (dB)); });
-        setting ("compression_amount", [] (e engine, v x) { engine.path.compressor.setAmount (x); });
-        setting ("compression_bass_hz", [] (e engine, v hz) { engine.path.compressor.setBassHz (hz); });
-        setting ("compression_attack_ms", [] (e engine, v ms) { engine.path.compressor.setAttackMs (ms); });
+        setting ("compression_enable", [] (e engine, v on) { engine.path->isCompressorOn = isOn (on); });
+        setting ("compression_threshold", [] (e engine, v x) { engine.path->compressor.setThreshold (x); });
+        setting ("compression_gain_db", [] (e engine, v dB) { engine.path->compressor.setGainDb ((float) level (dB)); });
+        setting ("compression_amount", [] (e engine, v x) { engine.path->compressor.setAmount (x); });
+        setting ("compression_bass_hz", [] (e engine, v hz) { engine.path->compressor.setBassHz (hz); });
+        setting ("compression_attack_ms", [] (e engine, v ms) { engine.path->compressor.setAttackMs (ms); });
 
         // Tone matching. The preset keeps a correction in a record of its own.
         for (const auto matching : { &SignalPath::presetMatching, &SignalPath::instrumentMatching })
@@ -121,19 +122,19 @@ private:
             const auto prefix = juce::String (matching == &SignalPath::presetMatching ? "profile" : "pickupprofile");
             action (prefix + "now",
                     [matching] (e engine, v followUp) {
-                        engine.beginProfiling (engine.path.*matching,
+                        engine.beginProfiling ((*engine.path).*matching,
                                                matching == &SignalPath::presetMatching || isOn (followUp));
                     });
             action (prefix + "nowquick",
                     [matching] (e engine, v)
                     {
-                        if ((engine.path.*matching).getMatcher().hasRecordedProfile())
-                            engine.computeMatch (engine.path.*matching);
+                        if (((*engine.path).*matching).getMatcher().hasRecordedProfile())
+                            engine.computeMatch ((*engine.path).*matching);
                     });
             action (prefix + "amount",
                     [matching] (e engine, v amount)
                     {
-                        auto& m = engine.path.*matching;
+                        auto& m = (*engine.path).*matching;
                         m.setAmount (share (amount));
                         if (m.getMatcher().getMatchingFilter() != nullptr)
                             engine.setPresetModified (true);
@@ -141,22 +142,22 @@ private:
             action (prefix + "enable",
                     [matching] (e engine, v on)
                     {
-                        (engine.path.*matching).setEnabled (isOn (on));
+                        ((*engine.path).*matching).setEnabled (isOn (on));
                         engine.setPresetModified (true);
                     });
             action (prefix + "filename", [matching] (e engine, v path)
-                    { (engine.path.*matching).setTargetPath (path.toString(), engine.sampleRate); });
+                    { ((*engine.path).*matching).setTargetPath (path.toString(), engine.sampleRate); });
 
             const auto where = matching == &SignalPath::presetMatching ? EngineMatching::Place::preset
                                                                        : EngineMatching::Place::instrument;
             for (size_t band = 0; band < EngineMatching::getBands (where).size(); ++band)
                 setting (EngineMatching::getBands (where)[band],
-                         [matching, band] (e engine, v value) { (engine.path.*matching).setBand (band, value); });
+                         [matching, band] (e engine, v value) { ((*engine.path).*matching).setBand (band, value); });
         }
         action ("deactivate_act",
                 [] (e engine, v side)
                 {
-                    auto& matching = (int) side != 0 ? engine.path.presetMatching : engine.path.instrumentMatching;
+                    auto& matching = (int) side != 0 ? engine.path->presetMatching : engine.path->instrumentMatching;
                     matching.setEnabled (false);
                     matching.getMatcher().discardMatchingFilter (&engine.locks.audio);
                     matching.getMatcher().discardLoadedProfile();
@@ -167,7 +168,7 @@ private:
         action ("user_profile_dropdown_save",
                 [] (e engine, v name)
                 {
-                    auto& matcher = engine.path.instrumentMatching.getMatcher();
+                    auto& matcher = engine.path->instrumentMatching.getMatcher();
                     const auto profileName = name.toString().upToFirstOccurrenceOf ("|", false, true);
                     matcher.saveProfileToFile (matcher.getRecordedProfile(), profileName);
                     engine.setInstrumentName (profileName);
@@ -177,7 +178,7 @@ private:
         action ("global_streaming_routing", [] (e engine, v mode) { engine.setStreamingRouting (mode); });
         action ("global_streaming_routing_mute_toggle",
                 [] (e engine, v) {
-                    engine.setStreamingRouting (engine.path.routingMode == SignalPath::mute ? SignalPath::normal
+                    engine.setStreamingRouting (engine.path->routingMode == SignalPath::mute ? SignalPath::normal
                                                                                             : SignalPath::mute);
                 });
         action ("globalclean", [] (e engine, v on)
@@ -189,7 +190,7 @@ private:
                 [] (e engine, v hz)
                 {
                     const juce::ScopedLock audio (engine.locks.audio);
-                    engine.path.tuner.setReference (juce::jlimit (220.0, 880.0, (double) hz));
+                    engine.path->tuner.setReference (juce::jlimit (220.0, 880.0, (double) hz));
                 });
         action ("tuner_standard",
                 [] (e engine, v text)
@@ -200,7 +201,7 @@ private:
         action ("audition", [] (e engine, v name)
                 { engine.startAudition (getSharedFolder().getFullPathName() + "/", name.toString()); });
         action ("audition_absolute_path", [] (e engine, v path) { engine.startAudition ({}, path.toString()); });
-        action ("audition_gain", [] (e engine, v dB) { engine.path.audition.setGainDb (dB); });
+        action ("audition_gain", [] (e engine, v dB) { engine.path->audition.setGainDb (dB); });
 
         return all;
     }
@@ -212,7 +213,7 @@ bool jcEngine::setValue (const juce::String& givenName, const juce::var& value, 
     if (name.isEmpty())
         return false;
     if (name.equalsIgnoreCase ("user_profile_dropdown_delete"))
-        return path.instrumentMatching.getMatcher().deleteProfile (value.toString());
+        return path->instrumentMatching.getMatcher().deleteProfile (value.toString());
     if (name.equalsIgnoreCase ("LOAD_PRESET_FROM_CURRENT_BANK"))
     {
         loadPresetFromCurrentBank (value);
@@ -275,8 +276,8 @@ void jcEngine::toggleLearning (LevelTrim& trim)
 
 void jcEngine::startAudition (const juce::String& folder, const juce::String& name)
 {
-    if (name.isEmpty() || path.audition.isPlaying (name))
-        return path.audition.stop();
+    if (name.isEmpty() || path->audition.isPlaying (name))
+        return path->audition.stop();
     if (!isAudioStreaming() || sampleRate <= 0.0f)
         return;
 
@@ -286,5 +287,5 @@ void jcEngine::startAudition (const juce::String& folder, const juce::String& na
     if (!read (folder + name + ".audition", false) && !read (folder + name, true))
         clip.allocate (0);
     clip.normaliseToPeak (0.125f);
-    path.audition.start (name, std::move (clip));
+    path->audition.start (name, std::move (clip));
 }

@@ -1,6 +1,7 @@
 #include "common/decibels.h"
 #include "engine/core/audioprocessor.h"
 #include "engine/core/engineeditor.h"
+#include "engine/core/signalpath.h"
 #include "engine/jcengine/jcengine.h"
 #include <unordered_map>
 
@@ -33,12 +34,12 @@ private:
         { answers[name.toLowerCase()] = std::move (get); };
         using e = jcEngine&;
 
-        answer ("global_streaming_routing", [] (e engine) { return engine.path.routingMode.load(); });
+        answer ("global_streaming_routing", [] (e engine) { return engine.path->routingMode.load(); });
         answer ("global_streaming_routing_mute",
-                [] (e engine) { return int (engine.path.routingMode == SignalPath::mute); });
+                [] (e engine) { return int (engine.path->routingMode == SignalPath::mute); });
         answer ("global_streaming_routing_mute_notification", [] (e engine)
-                { return engine.path.routingMode == SignalPath::mute ? "Global mute is currently active." : ""; });
-        answer ("globalclean", [] (e engine) { return int (engine.path.routingMode == SignalPath::clean); });
+                { return engine.path->routingMode == SignalPath::mute ? "Global mute is currently active." : ""; });
+        answer ("globalclean", [] (e engine) { return int (engine.path->routingMode == SignalPath::clean); });
 
         for (int chain = 0; chain < jcEngine::chainCount; ++chain)
             for (int sub = 0; sub < jcEngine::subChainCount; ++sub)
@@ -53,22 +54,22 @@ private:
         answer ("chains_enabled", [] (e engine) { return int (engine.chains.areBothChainsUsed()); });
 
         answer ("cpuusage", [] (e engine) { return engine.cpuLoad.take(); });
-        answer ("audition", [] (e engine) { return int (engine.path.audition.isPlaying()); });
+        answer ("audition", [] (e engine) { return int (engine.path->audition.isPlaying()); });
         answer ("auditionenabled", [] (e engine) { return int (engine.isAudioStreaming()); });
         answer ("audio_is_streaming",
                 [] (e engine) { return int (engine.isAudioStreaming() && engine.sampleRate > 0.0f); });
-        answer ("audition_gain", [] (e engine) { return engine.path.audition.getGainDb(); });
+        answer ("audition_gain", [] (e engine) { return engine.path->audition.getGainDb(); });
 
         const auto whileTuning = [&] (const juce::String& name, auto get, const juce::var& idle)
         {
             answer (name,
                     [get, idle] (e engine) -> juce::var {
-                        return engine.path.tuner.isActive() && engine.isAudioStreaming()
-                                   ? juce::var (get (engine.path.tuner))
+                        return engine.path->tuner.isActive() && engine.isAudioStreaming()
+                                   ? juce::var (get (engine.path->tuner))
                                    : idle;
                     });
         };
-        answer ("a_reference", [] (e engine) { return engine.path.tuner.getReference(); });
+        answer ("a_reference", [] (e engine) { return engine.path->tuner.getReference(); });
         answer ("tuner_standard",
                 [] (e engine)
                 {
@@ -86,20 +87,20 @@ private:
         whileTuning (
             "tuner_cents_visibility", [] (const EngineTuner& tuner) { return tuner.getLock(); }, 0.0);
 
-        answer ("input_learn", [] (e engine) { return int (engine.path.inputTrim.isLearning()); });
-        answer ("output_learn", [] (e engine) { return int (engine.path.outputTrim.isLearning()); });
-        answer ("daclevel", [] (e engine) { return engine.path.meters.rawInput.load(); });
-        answer ("dacdb", [] (e engine) { return decibels::fromGain (engine.path.meters.rawInput); });
-        answer ("inputlevel", [] (e engine) { return engine.path.meters.input.load(); });
-        answer ("inputlevel_nosmoothed", [] (e engine) { return engine.path.meters.lastInput.load(); });
-        answer ("outputlevel", [] (e engine) { return engine.path.meters.output.load(); });
-        answer ("inputdb", [] (e engine) { return getMeterDb (engine.path.meters.input, engine.isAudioStreaming()); });
+        answer ("input_learn", [] (e engine) { return int (engine.path->inputTrim.isLearning()); });
+        answer ("output_learn", [] (e engine) { return int (engine.path->outputTrim.isLearning()); });
+        answer ("daclevel", [] (e engine) { return engine.path->meters.rawInput.load(); });
+        answer ("dacdb", [] (e engine) { return decibels::fromGain (engine.path->meters.rawInput); });
+        answer ("inputlevel", [] (e engine) { return engine.path->meters.input.load(); });
+        answer ("inputlevel_nosmoothed", [] (e engine) { return engine.path->meters.lastInput.load(); });
+        answer ("outputlevel", [] (e engine) { return engine.path->meters.output.load(); });
+        answer ("inputdb", [] (e engine) { return getMeterDb (engine.path->meters.input, engine.isAudioStreaming()); });
         answer ("outputdb",
-                [] (e engine) { return getMeterDb (engine.path.meters.output, engine.isAudioStreaming()); });
-        answer ("limitingamount", [] (e engine) { return engine.path.limiter.getAmount(); });
-        answer ("compression_current_db", [] (e engine) { return engine.path.compressionDb.load(); });
-        answer ("noisegate_opened_coeff", [] (e engine) { return engine.path.noiseGate.getGain(); });
-        answer ("noisegate_closed_coeff", [] (e engine) { return 1.0f - engine.path.noiseGate.getGain(); });
+                [] (e engine) { return getMeterDb (engine.path->meters.output, engine.isAudioStreaming()); });
+        answer ("limitingamount", [] (e engine) { return engine.path->limiter.getAmount(); });
+        answer ("compression_current_db", [] (e engine) { return engine.path->compressionDb.load(); });
+        answer ("noisegate_opened_coeff", [] (e engine) { return engine.path->noiseGate.getGain(); });
+        answer ("noisegate_closed_coeff", [] (e engine) { return 1.0f - engine.path->noiseGate.getGain(); });
 
         for (const char* name : { "save_pickup_rms_default", "load_pickup_rms_default" })
             answer (name, [] (e) { return 0; });
@@ -108,8 +109,8 @@ private:
                 {
                     if (!engine.settings.contains ("pickup_rms"))
                     {
-                        engine.path.pickup.rms = EngineSettings::getDefaultPickupRms();
-                        engine.settings.set ("pickup_rms", engine.path.pickup.rms.load());
+                        engine.path->pickup.rms = EngineSettings::getDefaultPickupRms();
+                        engine.settings.set ("pickup_rms", engine.path->pickup.rms.load());
                     }
                     return engine.settings.get ("pickup_rms");
                 });
@@ -118,12 +119,12 @@ private:
         {
             const auto prefix = juce::String (matching == &SignalPath::presetMatching ? "profile" : "pickupprofile");
             const auto ask = [&] (const char* name, auto get) {
-                answer (prefix + name, [matching, get] (e engine) -> juce::var { return get (engine.path.*matching); });
+                answer (prefix + name, [matching, get] (e engine) -> juce::var { return get ((*engine.path).*matching); });
             };
             using m = EngineMatching&;
 
             answer (prefix + "progress",
-                    [matching] (e engine) { return engine.getProfilingProgress (engine.path.*matching); });
+                    [matching] (e engine) { return engine.getProfilingProgress ((*engine.path).*matching); });
             ask ("progress_status",
                  [] (m side)
                  {

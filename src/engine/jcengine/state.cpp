@@ -1,4 +1,5 @@
 #include "engine/jcengine/jcengine.h"
+#include "engine/core/signalpath.h"
 
 namespace
 {
@@ -18,7 +19,7 @@ std::vector<PresetBlock> jcEngine::describePreset()
     paramThread.deliverMidiNow();
     std::vector<PresetBlock> blocks{ { engineRecord, settings.getTree(), {} } };
     blocks.front().tree.setProperty ("tempoChanged", tempo.load(), nullptr);
-    for (const auto* matching : { &path.presetMatching, &path.instrumentMatching })
+    for (const auto* matching : { &path->presetMatching, &path->instrumentMatching })
         if (auto block = matching->describe(); block.tree.isValid())
             blocks.push_back (std::move (block));
     auto modules = chains.describe();
@@ -158,7 +159,7 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load, 
         const EngineOperation operation (locks, EngineOperation::Extent::settings, EngineOperation::Duration::moment);
         presetApplying = true;
         old = removeAllModules();
-        forgetMeasurements (path);
+        forgetMeasurements (*path);
         settings.setTree (tree);
         applyAllSettings();
 
@@ -167,7 +168,7 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load, 
         for (auto& [record, created] : modules)
             if (placeModule (std::move (created), -1, false) == nullptr)
                 chains.keepAbsentModule (*record);
-        path.settle();
+        path->settle();
         presetApplying = false;
     }
     for (const auto& module : old)
@@ -183,9 +184,9 @@ void jcEngine::resetPresetParameters()
     tree.setProperty ("pickup_rms", EngineSettings::getDefaultPickupRms(), nullptr);
     {
         const EngineOperation operation (locks, EngineOperation::Extent::settings, EngineOperation::Duration::moment);
-        path.audition.stop();
-        path.audition.setGainDb (0.0);
-        forgetMeasurements (path);
+        path->audition.stop();
+        path->audition.setGainDb (0.0);
+        forgetMeasurements (*path);
         settings.setTree (tree);
         applyAllSettings();
     }

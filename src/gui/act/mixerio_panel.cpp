@@ -1,6 +1,7 @@
 #include "gui/act/mixerio_panel.h"
 
 #include "common/safepaths.h"
+#include "engine/core/signalpath.h"
 #include "engine/jcengine/jcengine.h"
 #include "gui/act/instrumentprofiles.h"
 #include "gui/framework/controls/fields/jcontrolcomboboxtext.h"

@@ -1,5 +1,6 @@
 #include "gui/act/profilingprogress.h"
 
+#include "engine/core/signalpath.h"
 #include "engine/jcengine/jcengine.h"
 #include "gui/framework/control/guiscale.h"
 #include "gui/framework/dialogs/progressbar.h"

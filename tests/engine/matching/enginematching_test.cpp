@@ -1,6 +1,7 @@
 #include "dsp/genfilter.h"
 #include "engine/core/enginerig.h"
 #include "engine/matching/actprofile.h"
+#include "engine/matching/frequencyprofile.h"
 #include "folders.h"
 #include <gtest/gtest.h>
 #include <random>
