@@ -343,7 +343,7 @@ juce::Result noteMove (const juce::File& presetsFolder, const PresetIds& from, c
     auto moves = findLines (file);
     if (!moves.has_value())
         return juce::Result::fail ("Could not read " + file.getFullPathName());
-    moves->add (juce::StringArray (from.first, from.second, to.first, to.second).joinIntoString ("/"));
+    moves->add (juce::StringArray (from.bank, from.preset, to.bank, to.preset).joinIntoString ("/"));
     return writeLines (file, *moves);
 }
 
@@ -351,7 +351,7 @@ PresetIds followMoves (const juce::StringArray& moves, const PresetIds& from)
 {
     auto place = from;
     for (const auto& move : moves) // in the order of time
-        if (move.startsWith (place.first + "/" + place.second + "/"))
+        if (move.startsWith (place.bank + "/" + place.preset + "/"))
             if (const auto ids = juce::StringArray::fromTokens (move, "/", {}); ids.size() == 4) // else it is damaged
                 place = { ids[2], ids[3] };
     return place;

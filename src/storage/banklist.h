@@ -29,9 +29,6 @@ juce::Result writeLines (const juce::File& file, const juce::StringArray& lines)
 /** The ids in the order that the folder's order file gives; nothing when that can't be read. */
 std::optional<juce::StringArray> readOrder (const juce::File& folder);
 
-/** The ids of a bank and of a preset in it. */
-using PresetIds = std::pair<juce::String, juce::String>;
-
 /** A preset gets a new id in each bank that it moves to. Gigs, hosts and other programs go on knowing it by an old one,
     so the folder of all banks keeps a list of where presets went. */
 juce::Result noteMove (const juce::File& presetsFolder, const PresetIds& from, const PresetIds& to);

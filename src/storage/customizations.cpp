@@ -66,19 +66,19 @@ juce::Result jPresetManager::rebuildBankCustomizationLists (const juce::File& ba
     return juce::Result::ok();
 }
 
-bool jPresetManager::setCustomizationLists (const juce::String& bankId, const juce::String& presetId,
-                                            const juce::StringArray& modules, const juce::StringArray& images)
+bool jPresetManager::setCustomizationLists (const PresetIds& ids, const juce::StringArray& modules,
+                                            const juce::StringArray& images)
 {
     return workBesideList (
         [&]
         {
-            const auto* bank = findWritableBank (bankId);
-            if (bank == nullptr || !banklist::isUsableId (presetId))
+            const auto* bank = findWritableBank (ids.bank);
+            if (bank == nullptr || !banklist::isUsableId (ids.preset))
                 return juce::Result::fail ("Error trying to update meta data of a Read-Only preset.");
 
             auto result = juce::Result::ok();
             auto isChanged = !bank->path.getChildFile (imagesName).existsAsFile();
-            if (const auto preset = bank->path.getChildFile (presetId); preset.isDirectory())
+            if (const auto preset = bank->path.getChildFile (ids.preset); preset.isDirectory())
                 for (const auto& [name, lines] : { std::pair (modulesName, modules), { imagesName, images } })
                     if (const auto file = preset.getChildFile (name); result.wasOk())
                     {

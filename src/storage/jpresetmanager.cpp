@@ -253,25 +253,22 @@ std::vector<presetinfo> jPresetManager::getPresets (const juce::String& bankId)
     return bank.has_value() ? bank->presets : std::vector<presetinfo>();
 }
 
-const presetinfo* jPresetManager::findListedPreset (const juce::String& bankId, const juce::String& presetId) const
+const presetinfo* jPresetManager::findListedPreset (const PresetIds& ids) const
 {
-    if (const auto* const bank = findListedBank (bankId))
+    if (const auto* const bank = findListedBank (ids.bank))
         for (const auto& preset : bank->presets)
-            if (preset.id == presetId)
+            if (preset.id == ids.preset)
                 return &preset;
     return nullptr;
 }
 
-std::optional<presetinfo> jPresetManager::findPreset (const juce::String& bankId, const juce::String& presetId)
+std::optional<presetinfo> jPresetManager::findPreset (const PresetIds& ids)
 {
     const juce::ScopedLock hold (lock);
     rescanIfChanged();
-    const auto* preset = findListedPreset (bankId, presetId);
+    const auto* preset = findListedPreset (ids);
     if (preset == nullptr)
-    {
-        const auto [newBankId, newId] = banklist::followMoves (moves, { bankId, presetId });
-        preset = findListedPreset (newBankId, newId);
-    }
+        preset = findListedPreset (banklist::followMoves (moves, ids));
     return preset != nullptr ? std::optional (*preset) : std::nullopt;
 }
 
@@ -281,11 +278,11 @@ juce::String jPresetManager::getBankName (const juce::String& bankId)
     return bank.has_value() ? bank->getName() : juce::String();
 }
 
-juce::String jPresetManager::getPresetName (const juce::String& bankId, const juce::String& presetId)
+juce::String jPresetManager::getPresetName (const PresetIds& ids)
 {
     const juce::ScopedLock hold (lock);
     rescanIfChanged();
-    const auto* const preset = findListedPreset (bankId, presetId);
+    const auto* const preset = findListedPreset (ids);
     return preset != nullptr ? preset->getName() : juce::String();
 }
 
@@ -295,11 +292,11 @@ juce::String jPresetManager::getPresetIdAt (const juce::String& bankId, int inde
     return juce::isPositiveAndBelow (index, (int) presets.size()) ? presets[(size_t) index].id : juce::String();
 }
 
-juce::String jPresetManager::getPresetIdRelative (const juce::String& bankId, const juce::String& presetId, int offset)
+juce::String jPresetManager::getPresetIdRelative (const PresetIds& ids, int offset)
 {
-    const auto presets = getPresets (bankId);
+    const auto presets = getPresets (ids.bank);
     for (juce::int64 i = 0; i < (juce::int64) presets.size(); ++i)
-        if (presets[(size_t) i].id == presetId && juce::isPositiveAndBelow (i + offset, (juce::int64) presets.size()))
+        if (presets[(size_t) i].id == ids.preset && juce::isPositiveAndBelow (i + offset, (juce::int64) presets.size()))
             return presets[(size_t) (i + offset)].id;
     return {};
 }
@@ -313,15 +310,14 @@ juce::Image jPresetManager::getPresetScreenshot (const bankinfo& bank, const juc
     return jSimpleArchive (bank.path.getFullPathName()).loadImage (presetId + "/screenshot.jpg");
 }
 
-juce::String jPresetManager::loadPresetData (const juce::String& bankId, const juce::String& presetId,
-                                             juce::MemoryBlock& data)
+juce::String jPresetManager::loadPresetData (const PresetIds& ids, juce::MemoryBlock& data)
 {
     data.reset();
-    const auto bank = findBank (bankId);
-    if (!bank.has_value() || (presetId.isEmpty() && bank->presets.empty()))
+    const auto bank = findBank (ids.bank);
+    if (!bank.has_value() || (ids.preset.isEmpty() && bank->presets.empty()))
         return {};
 
-    const auto id = presetId.isNotEmpty() ? presetId : bank->presets.front().id;
+    const auto id = ids.preset.isNotEmpty() ? ids.preset : bank->presets.front().id;
     if (!banklist::isUsableId (id))
         return id;
 
@@ -332,19 +328,19 @@ juce::String jPresetManager::loadPresetData (const juce::String& bankId, const j
     return id;
 }
 
-bool jPresetManager::savePreset (const juce::String& bankId, const juce::String& presetId, const juce::String& name,
-                                 const juce::MemoryBlock& data, const juce::Image& screenshot)
+bool jPresetManager::savePreset (const PresetIds& ids, const juce::String& name, const juce::MemoryBlock& data,
+                                 const juce::Image& screenshot)
 {
     return change (
         [&]
         {
-            const auto* bank = findWritableBank (bankId);
+            const auto* bank = findWritableBank (ids.bank);
             if (bank == nullptr)
                 return juce::Result::fail ("Cannot save to a Read-Only factory bank.");
-            if (!banklist::isUsableId (presetId))
+            if (!banklist::isUsableId (ids.preset))
                 return juce::Result::fail ("Cannot save a preset without an ID.");
 
-            const StagedFolder stage (bank->path.getChildFile (presetId));
+            const StagedFolder stage (bank->path.getChildFile (ids.preset));
             const auto& folder = stage.getFolder();
             auto result = stage.keepOldContent();
             if (result.wasOk())
@@ -362,18 +358,18 @@ bool jPresetManager::savePreset (const juce::String& bankId, const juce::String&
         });
 }
 
-bool jPresetManager::deletePreset (const juce::String& bankId, const juce::String& presetId)
+bool jPresetManager::deletePreset (const PresetIds& ids)
 {
     return change (
         [&]
         {
-            const auto* bank = findWritableBank (bankId);
+            const auto* bank = findWritableBank (ids.bank);
             if (bank == nullptr)
                 return juce::Result::fail ("Cannot delete a preset from a Read-Only factory bank.");
-            if (!banklist::isUsableId (presetId))
+            if (!banklist::isUsableId (ids.preset))
                 return juce::Result::fail ("Cannot delete a preset without an ID.");
 
-            const auto folder = bank->path.getChildFile (presetId);
+            const auto folder = bank->path.getChildFile (ids.preset);
             return folder.isDirectory() ? removeFolder (folder) : juce::Result::ok();
         });
 }
@@ -397,30 +393,29 @@ bool jPresetManager::setOrder (const juce::File& folder, const juce::String& id,
     return change ([&] { return placeInOrder (folder, id, beforeId); });
 }
 
-bool jPresetManager::copyOrMovePreset (const juce::String& sourceBankId, const juce::String& presetId,
-                                       const juce::String& targetBankId, const juce::String& beforeId, bool move)
+bool jPresetManager::copyOrMovePreset (const PresetIds& ids, const juce::String& targetBankId,
+                                       const juce::String& beforeId, bool move)
 {
     return change (
         [&]
         {
-            const auto* source = findWritableBank (sourceBankId);
+            const auto* source = findWritableBank (ids.bank);
             const auto* target = findWritableBank (targetBankId);
             if (source == nullptr || target == nullptr)
                 return juce::Result::fail ("Cannot copy or move to or from bank.");
 
-            const auto preset = source->path.getChildFile (presetId);
-            if (!banklist::isUsableId (presetId) || !preset.isDirectory())
+            const auto preset = source->path.getChildFile (ids.preset);
+            if (!banklist::isUsableId (ids.preset) || !preset.isDirectory())
                 return juce::Result::fail ("Error when copying preset.");
             if (move && source == target)
-                return placeInOrder (source->path, presetId, beforeId);
+                return placeInOrder (source->path, ids.preset, beforeId);
 
             const auto newId = juce::Uuid().toString();
             if (copyFolder (preset, target->path.getChildFile (newId)).failed())
                 return juce::Result::fail ("Error when copying preset.");
 
             const auto placed = placeInOrder (target->path, newId, beforeId);
-            if (move && (banklist::noteMove (getPresetsFolder(), { sourceBankId, presetId }, { targetBankId, newId })
-                             .failed() ||
+            if (move && (banklist::noteMove (getPresetsFolder(), ids, { targetBankId, newId }).failed() ||
                          removeFolder (preset).failed()))
                 return juce::Result::fail ("Error when moving preset. There may be duplicate files on disk.");
             return placed;

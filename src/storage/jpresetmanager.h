@@ -1,6 +1,7 @@
 #pragma once
 
 #include "storage/exacttime.h"
+#include "storage/presetids.h"
 
 #include <atomic>
 #include <functional>
@@ -19,6 +20,7 @@ struct presetinfo
     juce::ValueTree meta;
     FileStamp metaFile{}; ///< from which the record was read
 
+    PresetIds getIds() const { return { bankId, id }; }
     juce::String getName() const { return meta["name"].toString(); }
     /** What the player reads. */
     juce::String getShownName() const { return getName().isNotEmpty() ? getName() : "Unnamed preset"; }
@@ -59,9 +61,9 @@ public:
     std::vector<presetinfo> getPresets (const juce::String& bankId);
     std::optional<bankinfo> findBank (const juce::String& bankId);
     /** The preset that has these ids, or had them before it was moved to another bank. Nothing when it was deleted. */
-    std::optional<presetinfo> findPreset (const juce::String& bankId, const juce::String& presetId);
+    std::optional<presetinfo> findPreset (const PresetIds& ids);
     juce::String getBankName (const juce::String& bankId);
-    juce::String getPresetName (const juce::String& bankId, const juce::String& presetId);
+    juce::String getPresetName (const PresetIds& ids);
     static juce::String getPresetDescription (const presetinfo& preset)
     {
         return preset.meta["description"].toString();
@@ -69,19 +71,19 @@ public:
 
     /** Empty outside the list. */
     juce::String getPresetIdAt (const juce::String& bankId, int index);
-    juce::String getPresetIdRelative (const juce::String& bankId, const juce::String& presetId, int offset);
+    juce::String getPresetIdRelative (const PresetIds& ids, int offset);
 
     juce::Image getPresetScreenshot (const bankinfo& bank, const juce::String& presetId);
 
-    /** Reads a preset's state; an empty id means the bank's first preset. Returns the id that was used. */
-    juce::String loadPresetData (const juce::String& bankId, const juce::String& presetId, juce::MemoryBlock& data);
-    bool savePreset (const juce::String& bankId, const juce::String& presetId, const juce::String& name,
-                     const juce::MemoryBlock& data, const juce::Image& screenshot);
-    bool deletePreset (const juce::String& bankId, const juce::String& presetId);
+    /** Reads a preset's state; without its own id it is the bank's first. Returns the id that was used. */
+    juce::String loadPresetData (const PresetIds& ids, juce::MemoryBlock& data);
+    bool savePreset (const PresetIds& ids, const juce::String& name, const juce::MemoryBlock& data,
+                     const juce::Image& screenshot);
+    bool deletePreset (const PresetIds& ids);
 
     /** Puts the preset before another one, or at the end. In another bank it gets a new id. */
-    bool copyOrMovePreset (const juce::String& sourceBankId, const juce::String& presetId,
-                           const juce::String& targetBankId, const juce::String& beforeId, bool move);
+    bool copyOrMovePreset (const PresetIds& ids, const juce::String& targetBankId, const juce::String& beforeId,
+                           bool move);
 
     /** Moves an id within the order of a folder: a bank's presets, or the banks themselves. */
     bool setOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId);
@@ -96,7 +98,7 @@ public:
     bool setPresetMetaProperty (presetinfo& preset, const juce::Identifier& key, const juce::String& value);
 
     bool exportBank (const juce::String& bankId, const juce::File& target);
-    bool exportPreset (const juce::String& bankId, const juce::String& presetId, const juce::File& target);
+    bool exportPreset (const PresetIds& ids, const juce::File& target);
 
     /** Imports go on after the call when the player has to be asked about something that is already there. The callback
         then tells on the message thread whether something was imported. */
@@ -104,8 +106,8 @@ public:
     void importPreset (const juce::String& bankId, const juce::File& archive, std::function<void (bool)> done = {});
 
     /** Notes which single modules and which pictures of the player's own a preset needs. */
-    bool setCustomizationLists (const juce::String& bankId, const juce::String& presetId,
-                                const juce::StringArray& modules, const juce::StringArray& images);
+    bool setCustomizationLists (const PresetIds& ids, const juce::StringArray& modules,
+                                const juce::StringArray& images);
 
     /** Keeps a copy of a picture and returns the name by which presets refer to it, or an empty text. */
     juce::String importCustomizationImage (const juce::File& image);
@@ -160,7 +162,7 @@ private:
     void announceChange();
     const bankinfo* findListedBank (const juce::String& bankId) const;
     const bankinfo* findWritableBank (const juce::String& bankId) const;
-    const presetinfo* findListedPreset (const juce::String& bankId, const juce::String& presetId) const;
+    const presetinfo* findListedPreset (const PresetIds& ids) const;
     juce::Result placeInOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId);
 
     /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. */

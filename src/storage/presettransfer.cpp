@@ -142,24 +142,24 @@ bool jPresetManager::exportBank (const juce::String& bankId, const juce::File& t
         });
 }
 
-bool jPresetManager::exportPreset (const juce::String& bankId, const juce::String& presetId, const juce::File& target)
+bool jPresetManager::exportPreset (const PresetIds& ids, const juce::File& target)
 {
     return workBesideList (
         [&]
         {
-            const auto* bank = findWritableBank (bankId);
+            const auto* bank = findWritableBank (ids.bank);
             if (bank == nullptr)
                 return juce::Result::fail ("Exporting from a Read-Only factory bank not permitted.");
 
-            const auto folder = bank->path.getChildFile (presetId);
-            if (!banklist::isUsableId (presetId) || !folder.isDirectory())
+            const auto folder = bank->path.getChildFile (ids.preset);
+            if (!banklist::isUsableId (ids.preset) || !folder.isDirectory())
                 return juce::Result::fail ("Could not find the preset to export.");
 
             // A preset that is exported under another name is a preset of its own.
             auto meta = readValueTree (folder.getChildFile ("meta.vt"));
             const auto name = getNameOfFile (target, presetExtensions).upToLastOccurrenceOf (".sa", false, true);
             const auto isRenamed = meta.isValid() && !isNamed (meta, name);
-            const auto id = isRenamed ? juce::Uuid().toString() : presetId;
+            const auto id = isRenamed ? juce::Uuid().toString() : ids.preset;
 
             jSimpleArchiveCreate writer (target);
             const auto packed = packFolder (writer, folder, id);

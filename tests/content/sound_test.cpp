@@ -184,9 +184,9 @@ TEST (StarterBank, ProgramChangesChooseThePreset)
     midi.addEvent (juce::MidiMessage::programChange (1, 3), 0);
     juce::AudioBuffer<float> block (2, 64);
     processor.processBlock (block, midi);
-    for (int i = 0; i < 500 && engine.getCurrentPresetIds().second != banks.front().presets[3].id; ++i)
+    for (int i = 0; i < 500 && engine.getCurrentPresetIds().preset != banks.front().presets[3].id; ++i)
         juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
-    EXPECT_EQ (engine.getCurrentPresetIds().second, banks.front().presets[3].id);
+    EXPECT_EQ (engine.getCurrentPresetIds().preset, banks.front().presets[3].id);
 }
 
 TEST (StarterModules, AllPassAGuitarOn)

@@ -112,7 +112,7 @@ struct Switching : testing::Test, Stage
     Action toggle (const char* module) { return turn (module, "MODULE_ENABLE", 1); }
     Action load (int preset)
     {
-        return [=, this] { engine().loadPreset (getBank(), getPreset (preset)); };
+        return [=, this] { engine().loadPreset ({ getBank(), getPreset (preset) }); };
     }
     Action add (const juce::StringArray& modules)
     {
@@ -151,7 +151,7 @@ struct Switching : testing::Test, Stage
         set ("outputfilter_2_db", 9.0)();
         set ("compression_threshold", 0.5)();
         for (int slot : { 0, 1 })
-            processor.loadGigSlot (slot, getBank(), getPreset (slot + 1));
+            processor.loadGigSlot (slot, { getBank(), getPreset (slot + 1) });
     }
 };
 

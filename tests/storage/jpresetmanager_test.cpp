@@ -186,7 +186,7 @@ protected:
     {
         juce::MemoryBlock data;
         std::vector<PresetBlock> blocks;
-        from.loadPresetData (bankId, presetId, data);
+        from.loadPresetData ({ bankId, presetId }, data);
         readPresetBlocks (data, blocks);
         return blocks.empty() ? juce::String() : blocks[0].tree["text"].toString();
     }
@@ -228,14 +228,14 @@ TEST_F (PresetManagerTest, FindsNeighboursWithoutWrapping)
     makeBank ("one", "One", { "a", "b" }).getChildFile ("sort.txt").replaceWithText ("a\r\nb\r\n");
     EXPECT_EQ (store.getPresetIdAt ("one", 1), "b");
     EXPECT_EQ (store.getPresetIdAt ("one", 2), "");
-    EXPECT_EQ (store.getPresetIdRelative ("one", "a", 1), "b");
-    EXPECT_EQ (store.getPresetIdRelative ("one", "b", 1), "");
-    EXPECT_EQ (store.getPresetIdRelative ("one", "?", 1), "");
+    EXPECT_EQ (store.getPresetIdRelative ({ "one", "a" }, 1), "b");
+    EXPECT_EQ (store.getPresetIdRelative ({ "one", "b" }, 1), "");
+    EXPECT_EQ (store.getPresetIdRelative ({ "one", "?" }, 1), "");
 
     juce::MemoryBlock data;
-    EXPECT_EQ (store.loadPresetData ("one", "", data), "a");
+    EXPECT_EQ (store.loadPresetData ({ "one", "" }, data), "a");
     EXPECT_EQ (data, toData ("a"));
-    EXPECT_EQ (store.loadPresetData ("nowhere", "a", data), "");
+    EXPECT_EQ (store.loadPresetData ({ "nowhere", "a" }, data), "");
 }
 
 TEST_F (PresetManagerTest, OtherProgramsSeeEveryChangeAtOnce)
@@ -251,7 +251,7 @@ TEST_F (PresetManagerTest, OtherProgramsSeeEveryChangeAtOnce)
         auto preset = otherProgram.getPresets ("one").front();
         ASSERT_TRUE (otherProgram.setPresetName (preset, name));
         ASSERT_EQ (preset.getName(), name);
-        ASSERT_EQ (store.getPresetName ("one", "a"), name);
+        ASSERT_EQ (store.getPresetName ({ "one", "a" }), name);
     }
     hasExactTimes = true;
 }
@@ -306,7 +306,7 @@ TEST_F (PresetManagerTest, ASaveDoesntReadTheOtherBanksAgain)
 
     // What is written by hand leaves no trace in the bank's folder.
     writeMeta (presets.getChildFile ("one/a"), "preset", "by hand");
-    ASSERT_TRUE (store.savePreset ("two", "c", "c", toData ("c"), {}));
+    ASSERT_TRUE (store.savePreset ({ "two", "c" }, "c", toData ("c"), {}));
     EXPECT_EQ (listAll (store), "a, c b");
     EXPECT_EQ (listAll (otherProgram), "a, c b");
 
@@ -328,7 +328,8 @@ TEST_F (PresetManagerTest, ASaveDoesntReadTheOtherBanksAgain)
     renameAsBefore ("older");
     EXPECT_EQ (listAll (otherProgram), "older, c b");
     onFlush = [&] (const juce::File&) { renameAsBefore ("meanwhile"); };
-    ASSERT_TRUE (otherProgram.deletePreset ("two", "c") && otherProgram.savePreset ("two", "d", "d", toData ("d"), {}));
+    ASSERT_TRUE (otherProgram.deletePreset ({ "two", "c" }) &&
+                 otherProgram.savePreset ({ "two", "d" }, "d", toData ("d"), {}));
     onFlush = {};
     EXPECT_EQ (listAll (otherProgram), "meanwhile, d b");
 
@@ -364,9 +365,9 @@ TEST_F (PresetManagerTest, AnOldRecordChangesOnlyWhatItIsAskedTo)
     const auto oldName = first.getName();
     ASSERT_TRUE (store.setPresetName (first, "Renamed"));
     ASSERT_TRUE (store.setPresetDescription (second, "Loud"));
-    EXPECT_EQ (store.getPresetName ("one", "a"), "Renamed");
+    EXPECT_EQ (store.getPresetName ({ "one", "a" }), "Renamed");
     ASSERT_TRUE (store.setPresetName (second, oldName)); // which the record had all the time
-    EXPECT_EQ (store.getPresetName ("one", "a"), oldName);
+    EXPECT_EQ (store.getPresetName ({ "one", "a" }), oldName);
 }
 
 TEST_F (PresetManagerTest, SavingReplacesStateNameAndPicture)
@@ -377,16 +378,16 @@ TEST_F (PresetManagerTest, SavingReplacesStateNameAndPicture)
     ASSERT_TRUE (store.setPresetDescription (record, "Loud"));
     ASSERT_EQ (store.getPresetDescription (store.getPresets ("one").front()), "Loud");
 
-    ASSERT_TRUE (store.savePreset ("one", "a", "Clean", toData ("state"), createBlankImage (30, 20)));
+    ASSERT_TRUE (store.savePreset ({ "one", "a" }, "Clean", toData ("state"), createBlankImage (30, 20)));
     EXPECT_EQ (load ("one", "a"), "state");
     EXPECT_EQ (store.getPresets ("one").front().getName(), "Clean");
     EXPECT_EQ (store.getPresetDescription (store.getPresets ("one").front()), "");
     EXPECT_EQ (store.getPresetScreenshot (*store.findBank ("one"), "a").getWidth(), 30);
     EXPECT_TRUE (preset.getChildFile ("single_module.txt").existsAsFile());
 
-    ASSERT_TRUE (store.savePreset ("one", "a", "Clean", toData ("state"), {}));
+    ASSERT_TRUE (store.savePreset ({ "one", "a" }, "Clean", toData ("state"), {}));
     EXPECT_FALSE (store.getPresetScreenshot (*store.findBank ("one"), "a").isValid());
-    ASSERT_TRUE (store.savePreset ("one", "new", "New", toData ("new"), {}));
+    ASSERT_TRUE (store.savePreset ({ "one", "new" }, "New", toData ("new"), {}));
     EXPECT_EQ (list (store, "one"), "New Clean");
 }
 
@@ -401,7 +402,7 @@ TEST_F (PresetManagerTest, FullDiskLeavesTheOldPresetWhole)
     getrlimit (RLIMIT_FSIZE, &previous);
     const rlimit small{ 5000, previous.rlim_max };
     setrlimit (RLIMIT_FSIZE, &small);
-    const auto saved = store.savePreset ("one", "a", "Changed", juce::MemoryBlock (100000), {});
+    const auto saved = store.savePreset ({ "one", "a" }, "Changed", juce::MemoryBlock (100000), {});
     const rlimit none{ 0, previous.rlim_max };
     setrlimit (RLIMIT_FSIZE, &none);
     const auto newBank = store.createBank ("New");
@@ -414,11 +415,11 @@ TEST_F (PresetManagerTest, FullDiskLeavesTheOldPresetWhole)
     const juce::String kept ("Could not save the preset. What was saved before is unchanged.\n");
     EXPECT_EQ (notices.joinIntoString ("|"), kept + "No space left on device|Could not write meta.vt: File too large");
     EXPECT_EQ (load ("one", "a"), "a");
-    EXPECT_EQ (store.getPresetName ("one", "a"), "a");
+    EXPECT_EQ (store.getPresetName ({ "one", "a" }), "a");
     EXPECT_EQ (presets.getChildFile ("one").getNumberOfChildFiles (juce::File::findDirectories), 1);
 
     creationError = EACCES; // as in a folder that may only be read
-    EXPECT_FALSE (store.savePreset ("one", "a", "Changed", toData ("changed"), {}));
+    EXPECT_FALSE (store.savePreset ({ "one", "a" }, "Changed", toData ("changed"), {}));
     creationError = 0;
     EXPECT_EQ (notices[2], kept + "Permission denied");
 }
@@ -428,7 +429,7 @@ TEST_F (PresetManagerTest, DeletingNeedsNoRoomOnTheDisk)
     const auto bank = makeBank ("one", "One", { "a", "b" });
     store.getBanks();
     creationError = ENOSPC;
-    EXPECT_TRUE (store.deletePreset ("one", "a"));
+    EXPECT_TRUE (store.deletePreset ({ "one", "a" }));
     EXPECT_EQ (list (store, "one"), "b");
     EXPECT_TRUE (store.deleteBank (bank));
     creationError = 0;
@@ -471,13 +472,13 @@ TEST_F (PresetManagerTest, KillingAProgramThatSavesLosesNothing)
     const auto saveMoveAndDelete = [this] (int round)
     {
         const juce::String text (round);
-        store.savePreset ("one", "saved", text, toData (text), {});
-        store.savePreset ("one", "deleted", "deleted", toData ("deleted"), {});
+        store.savePreset ({ "one", "saved" }, text, toData (text), {});
+        store.savePreset ({ "one", "deleted" }, "deleted", toData ("deleted"), {});
         for (const auto& [from, to] : { std::pair ("one", "two"), { "two", "one" } })
             for (const auto& preset : store.getPresets (from))
                 if (preset.getName() == "moved")
-                    store.copyOrMovePreset (from, preset.id, to, "", true);
-        store.deletePreset ("one", "deleted");
+                    store.copyOrMovePreset ({ from, preset.id }, to, "", true);
+        store.deletePreset ({ "one", "deleted" });
     };
 
     juce::Random random (1);
@@ -495,7 +496,7 @@ TEST_F (PresetManagerTest, KillingAProgramThatSavesLosesNothing)
         waitpid (program, nullptr, 0);
 
         jPresetManager next (folder);
-        ASSERT_EQ (load (next, "one", "saved"), next.getPresetName ("one", "saved"));
+        ASSERT_EQ (load (next, "one", "saved"), next.getPresetName ({ "one", "saved" }));
         ASSERT_TRUE ((list (next, "one") + " " + list (next, "two")).contains ("moved"));
         ASSERT_EQ (presets.findChildFiles (juce::File::findFilesAndDirectories, true, ".*").size(), 0);
     }
@@ -564,9 +565,9 @@ TEST_F (PresetManagerTest, IdsThatNameNoPresetAreRefused)
     makeBank ("two", "Two", { "b" });
     for (const auto* id : { "", ".", "..", "../two/b", "meta.vt", "customizations", "K5_sort.txt", ".saving-x", "/" })
     {
-        store.deletePreset ("one", id);
-        EXPECT_FALSE (store.savePreset ("one", id, "Name", toData ("state"), {})) << id;
-        EXPECT_FALSE (store.copyOrMovePreset ("one", id, "two", "", true)) << id;
+        store.deletePreset ({ "one", id });
+        EXPECT_FALSE (store.savePreset ({ "one", id }, "Name", toData ("state"), {})) << id;
+        EXPECT_FALSE (store.copyOrMovePreset ({ "one", id }, "two", "", true)) << id;
         EXPECT_EQ (load ("one", id), *id == 0 ? "a" : "") << id;
     }
     EXPECT_EQ (listBanks(), "One, Two");
@@ -579,16 +580,16 @@ TEST_F (PresetManagerTest, MovesWithinABankAndCopiesUnderANewId)
     makeBank ("one", "One", { "a", "b" }).getChildFile ("sort.txt").replaceWithText ("a\r\nb\r\n");
     makeBank ("two", "Two", { "c" });
 
-    EXPECT_TRUE (store.copyOrMovePreset ("one", "b", "one", "a", true));
+    EXPECT_TRUE (store.copyOrMovePreset ({ "one", "b" }, "one", "a", true));
     EXPECT_EQ (list (store, "one"), "b a");
-    EXPECT_TRUE (store.copyOrMovePreset ("one", "b", "one", "last", true));
+    EXPECT_TRUE (store.copyOrMovePreset ({ "one", "b" }, "one", "last", true));
     EXPECT_EQ (list (store, "one"), "a b");
     EXPECT_EQ (store.getPresetIdAt ("one", 1), "b");
 
-    EXPECT_TRUE (store.copyOrMovePreset ("one", "a", "one", "b", false));
+    EXPECT_TRUE (store.copyOrMovePreset ({ "one", "a" }, "one", "b", false));
     EXPECT_EQ (list (store, "one"), "a a b");
 
-    EXPECT_TRUE (store.copyOrMovePreset ("one", "b", "two", "c", true));
+    EXPECT_TRUE (store.copyOrMovePreset ({ "one", "b" }, "two", "c", true));
     EXPECT_EQ (list (store, "one"), "a a");
     EXPECT_EQ (list (store, "two"), "b c");
     EXPECT_EQ (load ("two", store.getPresetIdAt ("two", 0)), "b");
@@ -604,8 +605,8 @@ TEST_F (PresetManagerTest, MovedPresetsAreFoundByTheirOldIds)
     const int before = otherProgram.getChangeCount();
     const auto move = [this] (const juce::String& from, const juce::String& to)
     {
-        ASSERT_TRUE (store.copyOrMovePreset (from, store.getPresetIdAt (from, 0), to, "", true));
-        const auto moved = otherProgram.findPreset ("one", "a");
+        ASSERT_TRUE (store.copyOrMovePreset ({ from, store.getPresetIdAt (from, 0) }, to, "", true));
+        const auto moved = otherProgram.findPreset ({ "one", "a" });
         ASSERT_TRUE (moved.has_value());
         EXPECT_EQ (moved->bankId, to);
         EXPECT_EQ (moved->id, store.getPresetIdAt (to, to == "one" ? 1 : 0));
@@ -615,11 +616,11 @@ TEST_F (PresetManagerTest, MovedPresetsAreFoundByTheirOldIds)
     EXPECT_NE (otherProgram.getChangeCount(), before);
     move ("two", "one");
 
-    EXPECT_EQ (store.findPreset ("one", "b")->id, "b");
+    EXPECT_EQ (store.findPreset ({ "one", "b" })->id, "b");
     for (const auto* const unknown : { "", "c", "a/" })
-        EXPECT_FALSE (store.findPreset ("one", unknown)) << unknown;
-    ASSERT_TRUE (store.deletePreset ("one", store.findPreset ("one", "a")->id));
-    EXPECT_FALSE (store.findPreset ("one", "a"));
+        EXPECT_FALSE (store.findPreset ({ "one", unknown })) << unknown;
+    ASSERT_TRUE (store.deletePreset ({ "one", store.findPreset ({ "one", "a" })->id }));
+    EXPECT_FALSE (store.findPreset ({ "one", "a" }));
 }
 
 TEST_F (PresetManagerTest, MovedPresetIsOnTheDiskBeforeTheOldOneGoes)
@@ -634,7 +635,7 @@ TEST_F (PresetManagerTest, MovedPresetIsOnTheDiskBeforeTheOldOneGoes)
         if (old.exists())
             safe.add (file.getFileName());
     };
-    const auto moved = store.copyOrMovePreset ("one", "a", "two", "", true);
+    const auto moved = store.copyOrMovePreset ({ "one", "a" }, "two", "", true);
     onFlush = {};
 
     ASSERT_TRUE (moved);
@@ -658,10 +659,10 @@ TEST_F (PresetManagerTest, PackedFactoryBanksStayAsTheyAre)
     const auto bank = *store.findBank ("Factory.sa");
     auto preset = bank.presets.front();
     EXPECT_TRUE (bank.packed && preset.readOnly);
-    EXPECT_FALSE (store.savePreset ("Factory.sa", "a", "A", {}, {}));
-    EXPECT_FALSE (store.deletePreset ("Factory.sa", "a"));
+    EXPECT_FALSE (store.savePreset ({ "Factory.sa", "a" }, "A", {}, {}));
+    EXPECT_FALSE (store.deletePreset ({ "Factory.sa", "a" }));
     EXPECT_FALSE (store.setPresetName (preset, "A"));
-    EXPECT_FALSE (store.copyOrMovePreset ("Factory.sa", "a", "own", "", false));
+    EXPECT_FALSE (store.copyOrMovePreset ({ "Factory.sa", "a" }, "own", "", false));
     EXPECT_FALSE (store.renameBank (bank, "Mine"));
     EXPECT_FALSE (store.deleteBank (bank.path));
     EXPECT_FALSE (store.exportBank ("Factory.sa", folder.getChildFile ("x.korbank.sa")));
@@ -692,7 +693,7 @@ TEST_F (PresetManagerTest, WithoutSharedFolderNothingIsWritten)
     ASSERT_TRUE (unplugged.createDirectory()); // the place of the disk
     EXPECT_TRUE (waiting.getBanks().empty());
     notices.clear();
-    EXPECT_FALSE (waiting.savePreset ("one", "a", "A", toData ("a"), {}));
+    EXPECT_FALSE (waiting.savePreset ({ "one", "a" }, "A", toData ("a"), {}));
     EXPECT_EQ (notices, juce::StringArray (
                             "The folder of your presets isn't there, so nothing was changed. Is its disk connected?"));
     EXPECT_EQ (unplugged.getNumberOfChildFiles (juce::File::findFilesAndDirectories), 0);
@@ -735,8 +736,8 @@ TEST_F (PresetManagerTest, ImportingABankAgainAsksWhatToDo)
     import (-1);
     EXPECT_EQ (listBanks(), "My Rig, My Rig(1), My Rig(2)");
 
-    ASSERT_TRUE (store.savePreset ("one", "b", "b", toData ("b"), {}));
-    ASSERT_TRUE (store.savePreset ("one", "a", "changed", toData ("changed"), {}));
+    ASSERT_TRUE (store.savePreset ({ "one", "b" }, "b", toData ("b"), {}));
+    ASSERT_TRUE (store.savePreset ({ "one", "a" }, "changed", toData ("changed"), {}));
     import (0);
     EXPECT_EQ (list (store, "one"), "b a");
     EXPECT_EQ (load ("one", "a"), "a");
@@ -761,7 +762,7 @@ TEST_F (PresetManagerTest, WhatOthersSaveDuringAnImportStays)
     {
         if (++flushes == 1) // the archive is unpacked, and the bank as it was
         {
-            EXPECT_TRUE (otherProgram.savePreset ("one", "new", "new", toData ("new"), {}));
+            EXPECT_TRUE (otherProgram.savePreset ({ "one", "new" }, "new", toData ("new"), {}));
         }
     };
     answer = 0;
@@ -809,7 +810,7 @@ TEST_F (PresetManagerTest, WhatIsDamagedReplacesNothing)
     auto damaged = toData ("a");
     damaged[damaged.getSize() - 1] ^= 1;
     writeState (preset, damaged);
-    ASSERT_TRUE (store.exportPreset ("one", "a", presetFile) && store.exportBank ("one", bankFile));
+    ASSERT_TRUE (store.exportPreset ({ "one", "a" }, presetFile) && store.exportBank ("one", bankFile));
     writeState (preset, toData ("good"));
 
     answer = 0;
@@ -882,12 +883,12 @@ TEST_F (PresetManagerTest, PresetsTravelUnderTheNameOfTheirFile)
     makeBank ("one", "One", { "Clean" });
     makeBank ("two", "Two", { "Mr. Clean" });
     const auto dotted = folder.getChildFile ("Mr. Clean.korpreset.sa");
-    ASSERT_TRUE (store.exportPreset ("two", "Mr. Clean", dotted));
+    ASSERT_TRUE (store.exportPreset ({ "two", "Mr. Clean" }, dotted));
     EXPECT_EQ (jSimpleArchive (dotted.getFullPathName()).getTopLevelFolders()[0], "Mr. Clean");
 
     const auto same = folder.getChildFile ("Clean.korpreset.sa"), other = folder.getChildFile ("Crunch.korpreset.sa");
-    ASSERT_TRUE (store.exportPreset ("one", "Clean", same));
-    ASSERT_TRUE (store.exportPreset ("one", "Clean", other));
+    ASSERT_TRUE (store.exportPreset ({ "one", "Clean" }, same));
+    ASSERT_TRUE (store.exportPreset ({ "one", "Clean" }, other));
     EXPECT_EQ (jSimpleArchive (same.getFullPathName()).getTopLevelFolders()[0], "Clean");
     EXPECT_EQ (jSimpleArchive (other.getFullPathName()).getTopLevelFolders()[0].length(), 32);
 
@@ -898,7 +899,7 @@ TEST_F (PresetManagerTest, PresetsTravelUnderTheNameOfTheirFile)
     store.importPreset ("one", same);
     EXPECT_EQ (list (store, "one"), "Clean(2) Clean(1) Crunch Clean");
 
-    ASSERT_TRUE (store.savePreset ("one", "Clean", "Edited", toData ("edited"), {}));
+    ASSERT_TRUE (store.savePreset ({ "one", "Clean" }, "Edited", toData ("edited"), {}));
     answer = 0;
     store.importPreset ("one", same);
     EXPECT_EQ (list (store, "one"), "Clean(2) Clean(1) Crunch Clean");
@@ -912,9 +913,9 @@ TEST_F (PresetManagerTest, NamesThatFilesCantHaveTravelWhole)
     auto preset = store.getPresets ("one").front();
     ASSERT_TRUE (store.setPresetName (preset, "AC/DC: lead"));
     const auto file = folder.getChildFile (juce::File::createLegalFileName ("AC/DC: lead") + ".korpreset.sa");
-    ASSERT_TRUE (store.exportPreset ("one", "a", file));
+    ASSERT_TRUE (store.exportPreset ({ "one", "a" }, file));
     store.importPreset ("two", file);
-    EXPECT_EQ (store.getPresetName ("two", "a"), "AC/DC: lead");
+    EXPECT_EQ (store.getPresetName ({ "two", "a" }), "AC/DC: lead");
 }
 
 TEST_F (PresetManagerTest, PicturesOfThePlayerTravelWithTheBank)
@@ -944,8 +945,8 @@ TEST_F (PresetManagerTest, PicturesOfThePlayerTravelWithTheBank)
     EXPECT_FALSE (store.loadCustomizationImage (store.importCustomizationImage (picture), width, height).isValid())
         << "a panel's width would take gigabytes";
 
-    ASSERT_TRUE (store.setCustomizationLists ("one", "a", { "amp", "cab" }, { name, "../../dog.png" }));
-    ASSERT_TRUE (store.setCustomizationLists ("one", "b", { "AMP", "wah" }, {}));
+    ASSERT_TRUE (store.setCustomizationLists ({ "one", "a" }, { "amp", "cab" }, { name, "../../dog.png" }));
+    ASSERT_TRUE (store.setCustomizationLists ({ "one", "b" }, { "AMP", "wah" }, {}));
     EXPECT_EQ (presets.getChildFile ("one/single_module.txt").loadFileAsString(), "amp\r\ncab\r\nwah\r\n");
 
     const auto file = folder.getChildFile ("One.korbank.sa");

@@ -145,21 +145,20 @@ public:
 protected:
     jcEngine& getEngine() const { return processor->getEngine(); }
 
-    /** The identifiers of its bank and its own. */
-    static std::pair<juce::String, juce::String> findPreset (const juce::String& name)
+    /** By its name in one of the banks. */
+    static PresetIds findPreset (const juce::String& name)
     {
         for (const auto& bank : jPresetManager::getInstance().getBanks())
             for (const auto& preset : bank.presets)
                 if (preset.getName() == name)
-                    return { bank.getId(), preset.id };
+                    return preset.getIds();
         return {};
     }
 
     /** Its name in one of the banks, or its file. */
     void loadPreset (const juce::String& nameOrPath)
     {
-        if (const auto [bank, preset] = findPreset (nameOrPath);
-            preset.isNotEmpty() && getEngine().loadPreset (bank, preset))
+        if (const auto ids = findPreset (nameOrPath); ids.isInBank() && getEngine().loadPreset (ids))
             return;
 
         juce::MemoryBlock state;
@@ -223,7 +222,7 @@ public:
         open();
         auto& gig = dynamic_cast<jAudioProcessorGigEnabled&> (*processor);
         for (int i = 0; i < std::min (options.gig.size(), jAudioProcessorGigEnabled::slotCount); ++i)
-            if (const auto [bank, preset] = findPreset (options.gig[i]); !gig.loadGigSlot (i, bank, preset))
+            if (!gig.loadGigSlot (i, findPreset (options.gig[i])))
                 throw DrawError ("No bank has a preset " + options.gig[i] + ".");
 
         panel = std::make_unique<gigPanel> (*editor, gig, *editor);

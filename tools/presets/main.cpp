@@ -90,7 +90,7 @@ void analyseEverything()
     for (const auto& bank : jPresetManager::getInstance().getBanks())
         for (const auto& preset : bank.presets)
         {
-            engine.loadPreset (bank.getId(), preset.id);
+            engine.loadPreset (preset.getIds());
             prepareAtUsualRates (processor);
         }
     if (const auto written = SimulatorAnswers::getInstance().write(); written.failed())

@@ -37,8 +37,7 @@ juce::String gigSlot::findPresetName() const
 {
     if (!isFilled())
         return {};
-    const auto [bankId, presetId] = processor.getSlot (index).getPresetIds();
-    const auto preset = jPresetManager::getInstance().findPreset (bankId, presetId);
+    const auto preset = jPresetManager::getInstance().findPreset (processor.getSlot (index).getPresetIds());
     return preset ? preset->getShownName() : presetName;
 }
 
@@ -174,7 +173,7 @@ void gigSlot::say (const juce::String& name, const juce::var& bankId, const juce
     if (name != "load preset")
         return;
     postCommandMessage (closeBrowserCommand); // the click that chose the preset still goes on in there
-    processor.loadGigSlot (index, bankId.toString(), presetId.toString());
+    processor.loadGigSlot (index, { bankId.toString(), presetId.toString() });
     invalidate();
 }
 

@@ -253,7 +253,7 @@ void theWindow::refreshGigSlots()
     for (int i = 0; i < jAudioProcessorGigEnabled::slotCount; ++i)
         if (const auto& slot = processor.getSlot (i);
             slot.engine != nullptr && slot.getPresetIds() == saved && i != processor.getRequestedSlot())
-            processor.loadGigSlot (i, saved.first, saved.second);
+            processor.loadGigSlot (i, saved);
 }
 
 void theWindow::loadGig()
@@ -274,8 +274,8 @@ static juce::String listLostSlots (const jAudioProcessorGigEnabled& processor)
 {
     juce::StringArray lost;
     for (int i = 0; i < jAudioProcessorGigEnabled::slotCount; ++i)
-        if (const auto [bankId, presetId] = processor.getSlot (i).getPresetIds();
-            presetId.isNotEmpty() && !jPresetManager::getInstance().findPreset (bankId, presetId))
+        if (const auto ids = processor.getSlot (i).getPresetIds();
+            ids.preset.isNotEmpty() && !jPresetManager::getInstance().findPreset (ids))
             lost.add (juce::String (i + 1));
     return lost.joinIntoString (", ");
 }

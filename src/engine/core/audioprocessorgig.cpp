@@ -179,10 +179,9 @@ bool jAudioProcessorGigEnabled::setGigFromXml (const juce::XmlElement& gig)
         const auto* const entry = entries[(size_t) slot];
         if (entry == nullptr)
             continue;
-        const auto bankId = entry->getStringAttribute ("bank_suid"),
-                   presetId = entry->getStringAttribute ("preset_suid");
-        if (jPresetManager::getInstance().findPreset (bankId, presetId))
-            loadGigSlot (slot, bankId, presetId);
+        const PresetIds ids{ entry->getStringAttribute ("bank_suid"), entry->getStringAttribute ("preset_suid") };
+        if (jPresetManager::getInstance().findPreset (ids))
+            loadGigSlot (slot, ids);
         else
             missing.add (juce::String (slot + 1));
     }
@@ -204,12 +203,12 @@ std::unique_ptr<juce::XmlElement> jAudioProcessorGigEnabled::createGigXml()
 
     for (int i = 0; i < slotCount; ++i)
     {
-        const auto [bankId, presetId] = slots[(size_t) i].getPresetIds();
-        if (bankId.isEmpty() || presetId.isEmpty())
+        const auto ids = slots[(size_t) i].getPresetIds();
+        if (!ids.isInBank())
             continue;
         auto* const child = gig->createNewChildElement ("slot");
-        child->setAttribute ("bank_suid", bankId);
-        child->setAttribute ("preset_suid", presetId);
+        child->setAttribute ("bank_suid", ids.bank);
+        child->setAttribute ("preset_suid", ids.preset);
         child->setAttribute ("slot_number", i);
     }
     return gig;
@@ -234,14 +233,14 @@ void jAudioProcessorGigEnabled::setGigValue (const juce::String& name, const juc
     equaliser.setValue (name, (double) value);
 }
 
-bool jAudioProcessorGigEnabled::loadGigSlot (int slot, const juce::String& bankId, const juce::String& presetId)
+bool jAudioProcessorGigEnabled::loadGigSlot (int slot, const PresetIds& ids)
 {
     if (!isSlotNumber (slot))
         return false;
 
     // What plays goes on playing until the new engine is ready.
     GigSlotEngine loaded;
-    const bool isLoaded = loaded.load (*this, sampleRate, bankId, presetId);
+    const bool isLoaded = loaded.load (*this, sampleRate, ids);
     emptySlot (slot);
     exchange (slot, loaded);
     return isLoaded;

@@ -43,7 +43,7 @@ public:
     void setGigValue (const juce::String& name, const juce::var& value);
 
     /** Loads a preset into a slot. False, with the slot empty, when it can't be loaded. */
-    bool loadGigSlot (int slot, const juce::String& bankId, const juce::String& presetId);
+    bool loadGigSlot (int slot, const PresetIds& ids);
     void clearGigSlot (int slot);
     /** Lets a filled slot play from the next block on. */
     void selectGigSlot (int slot);

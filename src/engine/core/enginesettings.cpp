@@ -97,7 +97,7 @@ void EngineSettings::remove (const juce::String& name)
         tree.removeProperty (stored, nullptr);
 }
 
-EngineSettings::PresetIds EngineSettings::getPresetIds() const
+PresetIds EngineSettings::getPresetIds() const
 {
     const juce::ScopedLock sl (lock);
     return { get ("bank_uuid").toString(), get ("preset_uuid").toString() };
@@ -108,8 +108,8 @@ void EngineSettings::replacePresetIds (const PresetIds& current, const PresetIds
     const juce::ScopedLock sl (lock);
     if (getPresetIds() != current)
         return;
-    set ("bank_uuid", next.first);
-    set ("preset_uuid", next.second);
+    set ("bank_uuid", next.bank);
+    set ("preset_uuid", next.preset);
 }
 
 double EngineSettings::getDefaultPickupRms() { return readOptionNumber (pickupRmsOption, standardPickupRms); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "storage/presetids.h"
+
 #include <juce_data_structures/juce_data_structures.h>
 
 /** The level of a pickup that nobody has measured. */
@@ -28,8 +30,7 @@ public:
     void set (const juce::String& name, const juce::var& value);
     void remove (const juce::String& name);
 
-    /** The identifiers of the bank and of the preset in it, which are empty in a new one. */
-    using PresetIds = std::pair<juce::String, juce::String>;
+    /** Of the preset that these settings were loaded from or saved to. */
     PresetIds getPresetIds() const;
     /** Does nothing when another preset was loaded meanwhile. */
     void replacePresetIds (const PresetIds& current, const PresetIds& next);

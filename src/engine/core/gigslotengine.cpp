@@ -4,14 +4,13 @@
 
 void EngineDeleter::operator() (jcEngine* engine) const { deleteEngine (engine); }
 
-bool GigSlotEngine::load (jAudioProcessor& processor, double sampleRate, const juce::String& bankId,
-                          const juce::String& presetId)
+bool GigSlotEngine::load (jAudioProcessor& processor, double sampleRate, const PresetIds& ids)
 {
     release();
     engine.reset (createEngine (&processor));
     engine->setSampleRate ((float) sampleRate);
     engine->prepare();
-    if (!engine->loadPreset (bankId, presetId))
+    if (!engine->loadPreset (ids))
     {
         release();
         return false;
@@ -32,7 +31,7 @@ void GigSlotEngine::swapWith (GigSlotEngine& other)
     std::swap (pedalMoves, other.pedalMoves);
 }
 
-std::pair<juce::String, juce::String> GigSlotEngine::getPresetIds() const
+PresetIds GigSlotEngine::getPresetIds() const
 {
-    return engine != nullptr ? engine->getCurrentPresetIds() : std::pair<juce::String, juce::String>();
+    return engine != nullptr ? engine->getCurrentPresetIds() : PresetIds();
 }

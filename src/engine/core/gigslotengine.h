@@ -1,5 +1,7 @@
 #pragma once
 
+#include "storage/presetids.h"
+
 #include <juce_audio_processors/juce_audio_processors.h>
 #include <memory>
 
@@ -22,15 +24,15 @@ public:
 
     /** Fills the slot with a prepared engine that has loaded the preset. False, with the slot empty, when it can't be
         loaded. */
-    bool load (jAudioProcessor& processor, double sampleRate, const juce::String& bankId, const juce::String& presetId);
+    bool load (jAudioProcessor& processor, double sampleRate, const PresetIds& ids);
 
     /** Closes the editor and frees the engine. */
     void release();
 
     void swapWith (GigSlotEngine& other);
 
-    /** The bank and the preset that it plays; both empty without an engine. */
-    std::pair<juce::String, juce::String> getPresetIds() const;
+    /** Of the preset that it plays; empty without an engine. */
+    PresetIds getPresetIds() const;
 
     std::unique_ptr<jcEngine, EngineDeleter> engine;
     juce::Component::SafePointer<juce::Component> editorRef;

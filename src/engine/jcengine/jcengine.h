@@ -153,8 +153,7 @@ public:
     void getPresetFromEngine (juce::MemoryBlock& destination);
     /** False, with everything as it was, when the data are no whole preset. The identifiers become the preset's own
         unless they are empty. While there is an editor, only for who has the message thread. */
-    bool setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId = {},
-                            const juce::String& presetId = {});
+    bool setPresetToEngine (const juce::MemoryBlock& preset, const PresetIds& ids = {});
     void resetPresetParameters();
     void clearEverythingRelatedToPreset();
     void setPresetModified (bool isModified) override;
@@ -163,21 +162,21 @@ public:
     int getChangeCount() const { return changeCount; }
 
     // Presets in the store, by identifier
-    /** An empty preset identifier loads the bank's first preset. */
-    bool loadPreset (const juce::String& bankId, const juce::String& presetId);
+    /** Without an identifier of its own it is the bank's first preset. */
+    bool loadPreset (const PresetIds& ids);
     /** Returns the preset's identifier, empty when nothing was saved. */
     juce::String savePresetToBank (const juce::String& bankId, const juce::String& name, bool asNew);
     bool saveOverCurrentPreset();
     bool loadNeighbourPreset (int step);
     bool describePresetOrigin();
-    std::pair<juce::String, juce::String> getCurrentPresetIds(); ///< bank, preset
+    PresetIds getCurrentPresetIds();
     juce::String getPresetNameWithModifiedMark();
     juce::String getCurrentPresetTitle();
     bool isPresetKnown() const { return presetKnown; }
     // The store's own operations
-    void deletePreset (const juce::String& bankId, const juce::String& presetId);
+    void deletePreset (const PresetIds& ids);
     void exportBank (const juce::String& bankId, const juce::File& target);
-    void exportPreset (const juce::String& bankId, const juce::String& presetId, const juce::File& target);
+    void exportPreset (const PresetIds& ids, const juce::File& target);
     /** The callback tells on the message thread whether something was imported: the player may be asked first. */
     void importBank (const juce::File& archive, std::function<void (bool)> done = {});
     void importPreset (const juce::String& bankId, const juce::File& archive, std::function<void (bool)> done = {});
@@ -276,16 +275,15 @@ private:
     std::vector<PresetBlock> describePreset();
     void askPlugins();
     std::optional<presetinfo> findCurrentPreset();
-    void writePresetModuleLists (const juce::String& bankId, const juce::String& presetId);
-    bool loadPreset (const juce::String& bankId, const juce::String& presetId, int load);
+    void writePresetModuleLists (const PresetIds& ids);
+    bool loadPreset (const PresetIds& ids, int load);
     /** Where the knobs that follow pedals stand in a preset that begins to play. */
     enum class Knobs
     {
         asSaved,
         underFoot
     };
-    bool setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId, const juce::String& presetId,
-                            int load, Knobs knobs);
+    bool setPresetToEngine (const juce::MemoryBlock& preset, const PresetIds& ids, int load, Knobs knobs);
     bool composePreset (const std::vector<PresetBlock>& blocks, int load, Knobs knobs);
 
     EngineLocks locks;

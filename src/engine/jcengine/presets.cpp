@@ -6,24 +6,21 @@
 
 // Presets by identifier. The store works on files, so it is asked before the engine falls silent.
 
-bool jcEngine::loadPreset (const juce::String& bankId, const juce::String& presetId)
-{
-    return loadPreset (bankId, presetId, ++lastLoad);
-}
+bool jcEngine::loadPreset (const PresetIds& ids) { return loadPreset (ids, ++lastLoad); }
 
-bool jcEngine::loadPreset (const juce::String& bankId, const juce::String& presetId, int load)
+bool jcEngine::loadPreset (const PresetIds& ids, int load)
 {
     auto& store = jPresetManager::getInstance();
-    const auto preset = store.findPreset (bankId, presetId);
-    const auto usedBank = preset ? preset->bankId : bankId;
+    const auto preset = store.findPreset (ids);
+    auto used = preset ? preset->getIds() : ids;
     juce::MemoryBlock data;
-    const auto usedId = store.loadPresetData (usedBank, preset ? preset->id : presetId, data);
+    used.preset = store.loadPresetData (used, data);
     if (data.isEmpty())
     {
         showNotification ("Error loading preset. File probably not found.");
         return false;
     }
-    return setPresetToEngine (data, usedBank, usedId, load, Knobs::underFoot);
+    return setPresetToEngine (data, used, load, Knobs::underFoot);
 }
 
 void jcEngine::loadPresetFromCurrentBank (int index)
@@ -32,7 +29,7 @@ void jcEngine::loadPresetFromCurrentBank (int index)
     auto& store = jPresetManager::getInstance();
     if (!store.waitUntilRead()) // whoever closes us doesn't wait for a slow disk
         return;
-    auto bank = getCurrentPresetIds().first;
+    auto bank = getCurrentPresetIds().bank;
     if (!store.findBank (bank)) // a new rig, or one whose bank was deleted, starts with the first that holds something
         for (const auto& known : store.getBanks())
             if (!known.presets.empty())
@@ -41,19 +38,19 @@ void jcEngine::loadPresetFromCurrentBank (int index)
                 break;
             }
     if (const auto preset = store.getPresetIdAt (bank, index); preset.isNotEmpty())
-        loadPreset (bank, preset, load);
+        loadPreset ({ bank, preset }, load);
 }
 
 juce::String jcEngine::savePresetToBank (const juce::String& bankId, const juce::String& name, bool asNew)
 {
-    auto presetId = asNew ? juce::String() : getCurrentPresetIds().second;
-    if (presetId.isEmpty())
-        presetId = juce::Uuid().toString();
+    PresetIds ids{ bankId, asNew ? juce::String() : getCurrentPresetIds().preset };
+    if (ids.preset.isEmpty())
+        ids.preset = juce::Uuid().toString();
 
     auto blocks = describePreset();
     auto& settingsTree = blocks.front().tree;
-    settingsTree.setProperty ("bank_uuid", bankId, nullptr);
-    settingsTree.setProperty ("preset_uuid", presetId, nullptr);
+    settingsTree.setProperty ("bank_uuid", ids.bank, nullptr);
+    settingsTree.setProperty ("preset_uuid", ids.preset, nullptr);
     juce::MemoryBlock data;
     writePresetBlocks (blocks, data);
 
@@ -64,17 +61,17 @@ juce::String jcEngine::savePresetToBank (const juce::String& bankId, const juce:
         picture = picture.rescaled (std::max (1, picture.getWidth() / 4), std::max (1, picture.getHeight() / 4));
 
     auto& store = jPresetManager::getInstance();
-    if (!store.savePreset (bankId, presetId, name, data, picture))
+    if (!store.savePreset (ids, name, data, picture))
         return {}; // the store has told why, and the engine keeps the identifiers that it had
 
-    settings.set ("bank_uuid", bankId);
-    settings.set ("preset_uuid", presetId);
+    settings.set ("bank_uuid", ids.bank);
+    settings.set ("preset_uuid", ids.preset);
     setPresetModified (false);
     describePresetOrigin();
-    writePresetModuleLists (bankId, presetId);
+    writePresetModuleLists (ids);
     if (owner != nullptr)
         owner->requestAutosave();
-    return presetId;
+    return ids.preset;
 }
 
 bool jcEngine::saveOverCurrentPreset()
@@ -92,9 +89,9 @@ bool jcEngine::saveOverCurrentPreset()
 bool jcEngine::loadNeighbourPreset (int step)
 {
     if (const auto preset = findCurrentPreset())
-        if (const auto next = jPresetManager::getInstance().getPresetIdRelative (preset->bankId, preset->id, step);
+        if (const auto next = jPresetManager::getInstance().getPresetIdRelative (preset->getIds(), step);
             next.isNotEmpty())
-            loadPreset (preset->bankId, next);
+            loadPreset ({ preset->bankId, next });
     return true;
 }
 
@@ -102,13 +99,13 @@ bool jcEngine::loadNeighbourPreset (int step)
 std::optional<presetinfo> jcEngine::findCurrentPreset()
 {
     const auto ids = settings.getPresetIds();
-    auto preset = jPresetManager::getInstance().findPreset (ids.first, ids.second);
+    auto preset = jPresetManager::getInstance().findPreset (ids);
     if (preset)
-        settings.replacePresetIds (ids, { preset->bankId, preset->id });
+        settings.replacePresetIds (ids, preset->getIds());
     return preset;
 }
 
-std::pair<juce::String, juce::String> jcEngine::getCurrentPresetIds()
+PresetIds jcEngine::getCurrentPresetIds()
 {
     findCurrentPreset();
     return settings.getPresetIds();
@@ -126,8 +123,7 @@ bool jcEngine::describePresetOrigin()
     describedStore = store.getChangeCount();
     const bool isStoreRead = store.isRead(); // else the window would wait until it is
     const auto preset = isStoreRead ? findCurrentPreset() : std::nullopt;
-    const auto [bankId, presetId] = settings.getPresetIds();
-    const bool isNew = bankId.isEmpty() || presetId.isEmpty();
+    const bool isNew = !settings.getPresetIds().isInBank();
 
     juce::String text ("Unknown name^No preset with that UUID exists in the Preset Manager. It may originate from "
                        "another computer, or the original preset has been deleted from the Preset Manager.");
@@ -164,11 +160,8 @@ juce::String jcEngine::getCurrentPresetTitle()
     return preset->getShownName().quoted() + " (Bank: " + getShownBankName (*preset).quoted() + ")";
 }
 
-void jcEngine::writePresetModuleLists (const juce::String& bankId, const juce::String& presetId)
+void jcEngine::writePresetModuleLists (const PresetIds& ids)
 {
-    if (bankId.isEmpty() || presetId.isEmpty())
-        return;
-
     // Presets that hold nothing but this module can be browsed from within it.
     static const juce::String singleModule ("f540afd2028f48c39547522e44fb7d31");
     juce::StringArray singles, images;
@@ -187,12 +180,12 @@ void jcEngine::writePresetModuleLists (const juce::String& bankId, const juce::S
     }
     if (hasOthers)
         singles.clear();
-    jPresetManager::getInstance().setCustomizationLists (bankId, presetId, singles, images);
+    jPresetManager::getInstance().setCustomizationLists (ids, singles, images);
 }
 
-void jcEngine::deletePreset (const juce::String& bankId, const juce::String& presetId)
+void jcEngine::deletePreset (const PresetIds& ids)
 {
-    jPresetManager::getInstance().deletePreset (bankId, presetId);
+    jPresetManager::getInstance().deletePreset (ids);
     describePresetOrigin();
 }
 
@@ -201,9 +194,9 @@ void jcEngine::exportBank (const juce::String& bankId, const juce::File& target)
     jPresetManager::getInstance().exportBank (bankId, target);
 }
 
-void jcEngine::exportPreset (const juce::String& bankId, const juce::String& presetId, const juce::File& target)
+void jcEngine::exportPreset (const PresetIds& ids, const juce::File& target)
 {
-    jPresetManager::getInstance().exportPreset (bankId, presetId, target);
+    jPresetManager::getInstance().exportPreset (ids, target);
 }
 
 void jcEngine::importBank (const juce::File& archive, std::function<void (bool)> done)

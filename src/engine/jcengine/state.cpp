@@ -47,14 +47,12 @@ void jcEngine::getPresetFromEngine (juce::MemoryBlock& destination)
     presetModified = false;
 }
 
-bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId,
-                                  const juce::String& presetId)
+bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const PresetIds& ids)
 {
-    return setPresetToEngine (preset, bankId, presetId, ++lastLoad, Knobs::asSaved);
+    return setPresetToEngine (preset, ids, ++lastLoad, Knobs::asSaved);
 }
 
-bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::String& bankId,
-                                  const juce::String& presetId, int load, Knobs knobs)
+bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const PresetIds& ids, int load, Knobs knobs)
 {
     std::vector<PresetBlock> blocks;
     switch (readPresetBlocks (preset, blocks))
@@ -69,12 +67,12 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
             return false;
     }
 
-    if (presetId.isNotEmpty())
+    if (ids.preset.isNotEmpty())
         for (auto& block : blocks)
             if (block.id == engineRecord)
             {
-                block.tree.setProperty ("bank_uuid", bankId, nullptr);
-                block.tree.setProperty ("preset_uuid", presetId, nullptr);
+                block.tree.setProperty ("bank_uuid", ids.bank, nullptr);
+                block.tree.setProperty ("preset_uuid", ids.preset, nullptr);
             }
     if (!composePreset (blocks, load, knobs))
         return true; // what was asked for later plays already
@@ -83,7 +81,7 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const juce::S
     describePresetOrigin();
     setPresetModified (false);
     refreshChainView(); // with the new name
-    if (presetId.isNotEmpty())
+    if (ids.preset.isNotEmpty())
         offerInstrumentProfile();
 
     if (chains.hasAbsentModules())

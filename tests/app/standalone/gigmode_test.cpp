@@ -130,7 +130,7 @@ TEST_F (GigMode, PlaysWhatIsClickedWhileEverythingElseGoesOn)
     EXPECT_FALSE ((int) getTitleControl ("gigmode").getValue ("gigmode"));
     EXPECT_NE (getGig().getSlot (0).engine, nullptr) << "the slots stay loaded";
 
-    getEngine().loadPreset (bank, presets[0]);
+    getEngine().loadPreset ({ bank, presets[0] });
     getEngine().setValue ("outputadjustdb", -9.0, true, true);
     getEngine().saveOverCurrentPreset();
     EXPECT_EQ ((double) getGig().getSlot (0).engine->getValue ("outputadjustdb"), -9.0) << "as it was saved last";
@@ -172,7 +172,7 @@ TEST_F (GigMode, TheTitleNamesWhatIsHeard)
                        getTitleControl ("PRESETSTEP").isEnabled() == isEdited;
             });
     };
-    getEngine().loadPreset (bank, presets[1]);
+    getEngine().loadPreset ({ bank, presets[1] });
     openGigMode();
     load (0, 0);
     EXPECT_TRUE (isTitled ("-12 dB", true));
@@ -180,13 +180,13 @@ TEST_F (GigMode, TheTitleNamesWhatIsHeard)
     EXPECT_TRUE (isTitled ("-6 dB", false));
 
     // A slot that plays what was deleted can be saved anew.
-    jPresetManager::getInstance().deletePreset (bank, presets[0]);
+    jPresetManager::getInstance().deletePreset ({ bank, presets[0] });
     EXPECT_TRUE (isTitled ("Unknown name", false));
     mouse.click (getTitleControl ("presetmanager"));
     press ("Save as new preset");
     EXPECT_TRUE (isTitled ("Preset with no name", false));
-    EXPECT_EQ (getGig().getSlot (0).getPresetIds().second, jPresetManager::getInstance().getPresetIdAt (bank, 0));
-    EXPECT_EQ (getEngine().getCurrentPresetIds().second, presets[1]);
+    EXPECT_EQ (getGig().getSlot (0).getPresetIds().preset, jPresetManager::getInstance().getPresetIdAt (bank, 0));
+    EXPECT_EQ (getEngine().getCurrentPresetIds().preset, presets[1]);
 
     // Whoever loads a preset wants to hear it.
     mouse.doubleClick (getRow<presetstrip> ([&] (presetstrip& row) { return row.getPreset().id == presets[2]; }));
@@ -253,13 +253,13 @@ TEST_F (GigMode, SurvivesInFiles)
 
     getGig().clearGigSlot (1);
     getPanel().say ("jControl", "m_ls_db", -3.0, {});
-    jPresetManager::getInstance().deletePreset (bank, presets[1]);
+    jPresetManager::getInstance().deletePreset ({ bank, presets[1] });
     chooseFromMenu ("File", "Save gig");
     chooseFile (folder.getChildFile ("set2.xml"));
     EXPECT_TRUE (door->heard[door->heard.size() - 1].endsWith ("when you load it: 3"));
     chooseFromMenu ("File", "Load gig");
     chooseFile (saved);
-    EXPECT_EQ (getGig().getSlot (1).getPresetIds().second, presets[0]);
+    EXPECT_EQ (getGig().getSlot (1).getPresetIds().preset, presets[0]);
     EXPECT_EQ ((double) getPanel().getValue ("m_ls_db"), 3.0) << "the knob shows it";
     EXPECT_EQ (getGig().getSlot (2).engine, nullptr);
     EXPECT_TRUE (door->heard[door->heard.size() - 1].endsWith ("These slots stay empty: 3"));

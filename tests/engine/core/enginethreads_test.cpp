@@ -180,7 +180,7 @@ TEST_F (EngineThreads, EndsQuicklyWhateverGoesOn)
     {
         auto other = std::make_unique<jAudioProcessor>();
         other->prepareToPlay (48000.0, 64);
-        ASSERT_TRUE (other->getEngine().loadPreset (bank, preset));
+        ASSERT_TRUE (other->getEngine().loadPreset ({ bank, preset }));
         other->getEngine().startFreeRunning (other->getEngine().getModule (0, 0, 0));
 
         start (*other);
@@ -291,8 +291,8 @@ struct Gig : testing::Test, EngineRig
 
 TEST_F (Gig, ChangesSlotsInAMoment)
 {
-    ASSERT_TRUE (gig.loadGigSlot (3, bank, presets[0]));
-    ASSERT_TRUE (gig.loadGigSlot (1, bank, presets[1]));
+    ASSERT_TRUE (gig.loadGigSlot (3, { bank, presets[0] }));
+    ASSERT_TRUE (gig.loadGigSlot (1, { bank, presets[1] }));
     EXPECT_FLOAT_EQ (playSecond(), 0.4f);
     EXPECT_FLOAT_EQ (playSecond (8), 0.4f);
 
@@ -301,13 +301,13 @@ TEST_F (Gig, ChangesSlotsInAMoment)
     EXPECT_NEAR (playSecond (1), 0.1f, 2e-4f);
     EXPECT_NEAR (afterTwoBlocks, 0.1f, 1e-3f) << "the next ones are there in a moment";
     EXPECT_TRUE (gig.getGigValue ("M_BISPLAYINGGIGSLOT"));
-    EXPECT_EQ (gig.getSlot (1).engine->getCurrentPresetIds().second, presets[1])
+    EXPECT_EQ (gig.getSlot (1).engine->getCurrentPresetIds().preset, presets[1])
         << "no other preset was loaded over it";
     juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
     EXPECT_TRUE (window.commands.contains (42));
     playSecond (5);
     juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
-    EXPECT_EQ (gig.getSlot (1).engine->getCurrentPresetIds().second, presets[1]) << "an empty slot changes nothing";
+    EXPECT_EQ (gig.getSlot (1).engine->getCurrentPresetIds().preset, presets[1]) << "an empty slot changes nothing";
 
     // Asked for while another one plays, and gone before it could.
     gig.selectGigSlot (3);
@@ -327,8 +327,8 @@ TEST_F (Gig, EachSlotKeepsTheTempoOfItsPreset)
         engine().setValue ("tempoChanged", tempo, true, true);
         presets.add (engine().savePresetToBank (bank, juce::String (tempo), true));
     }
-    ASSERT_TRUE (gig.loadGigSlot (0, bank, presets[2]));
-    ASSERT_TRUE (gig.loadGigSlot (1, bank, presets[3]));
+    ASSERT_TRUE (gig.loadGigSlot (0, { bank, presets[2] }));
+    ASSERT_TRUE (gig.loadGigSlot (1, { bank, presets[3] }));
     const auto getTempi = [&]
     {
         return std::vector{ gig.getEngine().getTempo(), gig.getSlot (0).engine->getTempo(),
@@ -360,14 +360,14 @@ TEST_F (Gig, NoFileTurnsAKnobBeyondItsEnd)
         }
     EXPECT_EQ (ends, 14);
 
-    ASSERT_TRUE (gig.loadGigSlot (0, bank, presets[0]));
+    ASSERT_TRUE (gig.loadGigSlot (0, { bank, presets[0] }));
     EXPECT_EQ (playSecond (0), 1.0f) << "15 dB more are full scale, and not more";
 }
 
 TEST_F (Gig, TravelsAsXml)
 {
     EXPECT_EQ (gig.createGigXml()->getNumChildElements(), 0);
-    gig.loadGigSlot (2, bank, presets[0]);
+    gig.loadGigSlot (2, { bank, presets[0] });
     gig.setGigValue ("m_ls_freq", 80.0);
     const auto xml = gig.createGigXml();
     EXPECT_EQ (xml->getStringAttribute ("m_ls_freq"), "80.0");
@@ -388,7 +388,7 @@ TEST_F (Gig, TravelsAsXml)
     EXPECT_TRUE (gig.setGigFromXml (*xml));
     EXPECT_LT (juce::Time::getMillisecondCounter() - start, 10000u);
     EXPECT_EQ ((double) gig.getGigValue ("M_LS_FREQ"), 80.0);
-    EXPECT_EQ (gig.getSlot (2).getPresetIds().second, presets[1]);
+    EXPECT_EQ (gig.getSlot (2).getPresetIds().preset, presets[1]);
     EXPECT_EQ (gig.getSlot (5).engine, nullptr);
 
     EXPECT_FALSE (gig.setGigFromXml (juce::XmlElement ("preset")));
@@ -397,14 +397,14 @@ TEST_F (Gig, TravelsAsXml)
 
 TEST_F (Gig, KeepsItsPresetsWhenTheyMoveToAnotherBank)
 {
-    ASSERT_TRUE (gig.loadGigSlot (2, bank, presets[0]));
+    ASSERT_TRUE (gig.loadGigSlot (2, { bank, presets[0] }));
     const auto before = gig.createGigXml();
     auto& store = jPresetManager::getInstance();
     const auto otherBank = store.createBank ("Other");
-    ASSERT_TRUE (store.copyOrMovePreset (bank, presets[0], otherBank, "", true));
+    ASSERT_TRUE (store.copyOrMovePreset ({ bank, presets[0] }, otherBank, "", true));
 
     EXPECT_EQ (gig.createGigXml()->getChildByName ("slot")->getStringAttribute ("bank_suid"), otherBank);
     EXPECT_TRUE (gig.setGigFromXml (*before));
-    EXPECT_EQ (gig.getSlot (2).getPresetIds(), std::pair (otherBank, store.getPresetIdAt (otherBank, 0)));
+    EXPECT_EQ (gig.getSlot (2).getPresetIds(), (PresetIds{ otherBank, store.getPresetIdAt (otherBank, 0) }));
     EXPECT_NEAR (playSecond (2), 0.2f, 5e-4f);
 }

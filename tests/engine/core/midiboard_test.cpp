@@ -99,7 +99,7 @@ TEST_F (PlayersBoard, APresetThatThePlayerChoosesBeginsWhereThePedalStands)
         std::function<void()> choose;
         float heard;
     } cases[] = {
-        { "by mouse", [&] { engine().loadPreset (bank, loud); }, 0.0f },
+        { "by mouse", [&] { engine().loadPreset ({ bank, loud }); }, 0.0f },
         { "by the arrows", [&] { engine().loadNeighbourPreset (index == 0 ? 1 : -1); }, 0.0f },
         { "by a program change", [&] { step (processor, juce::MidiMessage::programChange (1, index)); }, 0.0f },
         { "by the host", [&] { processor.setStateInformation (state.getData(), (int) state.getSize()); }, 0.5f },
@@ -117,7 +117,7 @@ TEST_F (PlayersBoard, APresetThatThePlayerChoosesBeginsWhereThePedalStands)
     }
 
     processor.setNonRealtime (true);
-    engine().loadPreset (bank, loud);
+    engine().loadPreset ({ bank, loud });
     EXPECT_EQ (playUntil (processor, 0.5f), 0.5f) << "an export sounds the same each time";
 }
 
@@ -131,7 +131,7 @@ TEST_F (PlayersBoard, AGigSlotBeginsWhereThePedalStands)
         program.setGigMode (true);
         program.getEngine().clearChains();
         for (const int slot : { 0, 1 })
-            ASSERT_TRUE (program.loadGigSlot (slot, bank, preset));
+            ASSERT_TRUE (program.loadGigSlot (slot, { bank, preset }));
 
         const auto select = [&] (int slot) { step (program, juce::MidiMessage::programChange (1, slot)); };
         step (program, pedal, 127);
@@ -168,7 +168,7 @@ TEST_F (PlayersBoard, ASlotThatWasOnlyAskedForTakesNoPedalAway)
     const auto preset = save ("Slow");
     program.setGigMode (true);
     for (const int slot : { 0, 1 })
-        ASSERT_TRUE (program.loadGigSlot (slot, bank, preset));
+        ASSERT_TRUE (program.loadGigSlot (slot, { bank, preset }));
     program.selectGigSlot (0);
     step (program, pedal, 127);
     EXPECT_FLOAT_EQ (playUntil (program, 0.5f), 0.5f);
@@ -199,10 +199,10 @@ TEST_F (PlayersBoard, TheFootRestsAtLastWhateverWasChosenMeanwhile)
     for (int i = 0; i < 40; ++i)
     {
         program.setGigMode (i % 4 != 3);
-        program.loadGigSlot (i % 2, bank, preset);
+        program.loadGigSlot (i % 2, { bank, preset });
         program.selectGigSlot (i % 2);
         if (i % 4 == 3)
-            program.getEngine().loadPreset (bank, preset);
+            program.getEngine().loadPreset ({ bank, preset });
         juce::Thread::sleep (5);
     }
     isDone = true;

@@ -167,21 +167,21 @@ TEST_F (EnginePresets, SavesAndLoadsThroughTheStore)
     EXPECT_EQ (engine().getCurrentPresetTitle(), "\"Quarter\" (Bank: \"Stage\")");
     EXPECT_TRUE (engine().isPresetKnown());
 
-    ASSERT_TRUE (engine().loadPreset (bank, first));
+    ASSERT_TRUE (engine().loadPreset ({ bank, first }));
     EXPECT_EQ (engine().getModuleCount (0, 0), 1);
     engine().loadNeighbourPreset (store.getPresetIdAt (bank, 0) == first ? 1 : -1);
-    EXPECT_EQ (engine().getCurrentPresetIds(), std::pair (bank, second));
+    EXPECT_EQ (engine().getCurrentPresetIds(), (PresetIds{ bank, second }));
     EXPECT_EQ (engine().getModuleCount (0, 0), 2);
 
     engine().setValue ("chain_mix", 0.1, true, true);
     EXPECT_EQ (engine().savePresetToBank ("no such bank", "Lost", false), "");
-    EXPECT_EQ (engine().getCurrentPresetIds(), std::pair (bank, second))
+    EXPECT_EQ (engine().getCurrentPresetIds(), (PresetIds{ bank, second }))
         << "a refused save leaves everything as it was";
     EXPECT_TRUE (engine().isPresetModified());
     EXPECT_TRUE (engine().saveOverCurrentPreset());
 
     notices.clear();
-    EXPECT_FALSE (engine().loadPreset (bank, "missing"));
+    EXPECT_FALSE (engine().loadPreset ({ bank, "missing" }));
     EXPECT_EQ (notices[0], "Corvane: Error loading preset. File probably not found.");
     EXPECT_EQ (engine().getModuleCount (0, 0), 2);
 
@@ -191,7 +191,7 @@ TEST_F (EnginePresets, SavesAndLoadsThroughTheStore)
     play (0, 0);
     for (int i = 0; i < 100 && engine().getModuleCount (0, 0) != 1; ++i)
         juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
-    EXPECT_EQ (engine().getCurrentPresetIds().second, first);
+    EXPECT_EQ (engine().getCurrentPresetIds().preset, first);
 }
 
 TEST_F (EnginePresets, KnowsItsPresetWhileThePlayerTidiesUp)
@@ -213,10 +213,10 @@ TEST_F (EnginePresets, KnowsItsPresetWhileThePlayerTidiesUp)
     };
     const juce::String origin ("^The preset originates from the bank:\n");
 
-    ASSERT_TRUE (store.copyOrMovePreset (stage, old, studio, "", true));
+    ASSERT_TRUE (store.copyOrMovePreset ({ stage, old }, studio, "", true));
     EXPECT_EQ (getTitles(), "Lead, Lead *" + origin + "Studio");
-    auto moved = *store.findPreset (stage, old);
-    EXPECT_EQ (engine().getCurrentPresetIds(), std::pair (studio, moved.id));
+    auto moved = *store.findPreset ({ stage, old });
+    EXPECT_EQ (engine().getCurrentPresetIds(), (PresetIds{ studio, moved.id }));
     store.setPresetName (moved, "");
     store.renameBank (*store.findBank (studio), "Home");
     EXPECT_EQ (getTitles(), "Unnamed preset, Unnamed preset *" + origin + "Home");
@@ -234,7 +234,7 @@ TEST_F (EnginePresets, KnowsItsPresetWhileThePlayerTidiesUp)
 
     notices.clear();
     engine().savePresetToBank (studio, "Clean", true);
-    store.deletePreset (studio, moved.id);
+    store.deletePreset ({ studio, moved.id });
     EXPECT_TRUE (getTitles().startsWith ("Clean, Unknown name^"));
     EXPECT_FALSE (other.isPresetKnown());
     EXPECT_FALSE (other.saveOverCurrentPreset());

@@ -138,7 +138,7 @@ protected:
         mouse.moveTo (from, { 200, 15 });
         mouse.press();
         const auto& banks = *findAll<bankbackgroundpanel>().front();
-        ASSERT_TRUE (waitUntil ([&] { return banks.getDrag().presetId.isNotEmpty(); }));
+        ASSERT_TRUE (waitUntil ([&] { return banks.getDrag().carried.preset.isNotEmpty(); }));
         mouse.hold (keys);
         mouse.moveTo (to, { 220, to.getHeight() / 2 });
         mouse.release();
@@ -160,7 +160,7 @@ TEST_F (Browser, LoadsSavesAndCreates)
 
     mouse.doubleClick (getPreset ("Two"));
     EXPECT_EQ (list (jEngineGUI::stomps), "Verdell");
-    EXPECT_EQ (getEngine().getCurrentPresetIds().first, bank);
+    EXPECT_EQ (getEngine().getCurrentPresetIds().bank, bank);
 
     press ("Save as new preset");
     ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));
@@ -180,7 +180,7 @@ TEST_F (Browser, LoadsSavesAndCreates)
 TEST_F (Browser, SavesARigOfTheFactoryAsThePlayersOwn)
 {
     const auto factory = store.getBanks().front();
-    getEngine().loadPreset (factory.getId(), factory.presets.front().id);
+    getEngine().loadPreset ({ factory.getId(), factory.presets.front().id });
     openBrowser();
     auto& field = *findAll<juce::TextEditor> (findAll<PresetSearchComponent>().front()).front();
     mouse.click (field);
@@ -246,10 +246,10 @@ TEST_F (Browser, ADoubleClickOnTimeLoadsNoPresetThatComesBelowItsBank)
     wait (400); // a slow hand
     click();
     wait (600);
-    EXPECT_EQ (getEngine().getCurrentPresetIds().second, "");
+    EXPECT_EQ (getEngine().getCurrentPresetIds().preset, "");
 
     click(); // one that is meant
-    EXPECT_NE (getEngine().getCurrentPresetIds().second, "");
+    EXPECT_NE (getEngine().getCurrentPresetIds().preset, "");
 }
 
 TEST_F (Browser, TellsADoubleClickFromASecondOneOnTime)
@@ -319,7 +319,7 @@ TEST_F (Browser, WhatPlaysMayMoveToAnotherBank)
 
     drag (getPreset ("A"), getBank ("Second"));
     EXPECT_EQ (getEngine().getPresetNameWithModifiedMark(), "A *^The preset originates from the bank:\nSecond");
-    EXPECT_EQ (findAll<bankbackgroundpanel>().front()->getPlaying().bankId, second);
+    EXPECT_EQ (findAll<bankbackgroundpanel>().front()->getPlaying().bank, second);
     findDialog()->closeDone();
 
     EXPECT_EQ (getEngine().getCurrentPresetTitle(), "\"A\" (Bank: \"Second\")");
@@ -327,7 +327,7 @@ TEST_F (Browser, WhatPlaysMayMoveToAnotherBank)
     EXPECT_EQ (listPresets (second), "X, A");
     EXPECT_TRUE (waitUntil ([this] { return getTitleControl ("PRESETSTEP").isEnabled(); }));
     getEngine().loadNeighbourPreset (-1);
-    EXPECT_EQ (getEngine().getCurrentPresetIds().second, store.getPresetIdAt (second, 0));
+    EXPECT_EQ (getEngine().getCurrentPresetIds().preset, store.getPresetIdAt (second, 0));
 }
 
 TEST_F (Browser, ShowsWhatOtherWindowsHaveDone)
@@ -436,7 +436,7 @@ TEST_F (Browser, KeepsWhatWasWrittenAboutAPreset)
     mouse.moveTo (getPreset ("Two"));
     mouse.click (*getPreset ("Two").findControl ("unfold"));
     getInfo().setText ("Too late");
-    store.deletePreset (bank, store.getPresets (bank).back().id);
+    store.deletePreset ({ bank, store.getPresets (bank).back().id });
     close();
     EXPECT_EQ (listPresets (bank), "Solo");
     EXPECT_TRUE (door->heard.isEmpty());
@@ -506,7 +506,7 @@ TEST_F (Browser, ShowsThePresetThatWasImported)
     const auto bank = makeBank ("Mine", { "1", "2", "3", "4", "5", "6", "7", "8", "9", "10", "11", "12", "13", "14" });
     const juce::TemporaryFile file (".korpreset.sa");
     const auto before = store.getPresets (bank);
-    getEngine().exportPreset (bank, before.front().id, file.getFile());
+    getEngine().exportPreset ({ bank, before.front().id }, file.getFile());
     openBrowser();
     unfold ("Mine");
     door->answer = [] (const UserQuestion&) { return 1; }; // keeps both
@@ -623,7 +623,7 @@ TEST_F (Browser, OnlyPicksForWhoeverAsks)
     unfold ("Mine");
     mouse.doubleClick (getPreset ("One"));
     EXPECT_EQ (owner.heard.joinIntoString (", "), "load preset " + bank + " " + preset);
-    EXPECT_EQ (getEngine().getCurrentPresetIds().second, "");
+    EXPECT_EQ (getEngine().getCurrentPresetIds().preset, "");
 }
 
 TEST_F (Browser, ListsRecordingsOfLibraries)
@@ -677,7 +677,7 @@ TEST_F (Browser, EachRecordingBrowserMarksItsOwnTarget)
          { std::pair ("pickupprofilefilename", "profiles/input"), { "profilefilename", "profiles/output" } })
     {
         auto* const browser = new presetmanagerACT (editor.get(), &getEngine(), &owner, folder, -1);
-        EXPECT_EQ (findAll<bankbackgroundpanel>().front()->getPlaying().presetId, juce::String (setting) + ".opus");
+        EXPECT_EQ (findAll<bankbackgroundpanel>().front()->getPlaying().preset, juce::String (setting) + ".opus");
         browser->closeDone();
         ASSERT_TRUE (waitUntil ([this] { return findDialog() == nullptr; }));
     }

@@ -75,7 +75,7 @@ TEST_F (Title, TempoIsTappedOnTimeTypedAndFollowsPresets)
 TEST_F (Title, ArrowsBringThePresetWithTheClick)
 {
     const auto bank = jPresetManager::getInstance().getBanks().front();
-    getEngine().loadPreset (bank.getId(), bank.presets[0].id);
+    getEngine().loadPreset ({ bank.getId(), bank.presets[0].id });
     open();
     wait (100);
     jControl* next = nullptr;

@@ -17,14 +17,14 @@ void bankbackgroundpanel::showPlayingName()
 }
 
 /** By value: the row that asks may go while the preset is loaded. */
-void bankbackgroundpanel::loadPreset (juce::String bankId, juce::String presetId)
+void bankbackgroundpanel::loadPreset (PresetIds ids)
 {
     if (setup.picker != nullptr)
-        return setup.picker->say ("load preset", bankId, presetId); // may close the browser
+        return setup.picker->say ("load preset", ids.bank, ids.preset); // may close the browser
     if (setup.engine == nullptr)
         return;
     juce::MouseCursor::showWaitCursor();
-    if (setup.engine->loadPreset (bankId, presetId))
+    if (setup.engine->loadPreset (ids))
         setup.engine->playInsteadOfSlots();
     juce::MouseCursor::hideWaitCursor();
     refreshPresets();
@@ -56,15 +56,15 @@ void bankbackgroundpanel::deleteBank (const juce::String& bankId)
                  });
 }
 
-void bankbackgroundpanel::deletePreset (const juce::String& bankId, const juce::String& presetId)
+void bankbackgroundpanel::deletePreset (const PresetIds& ids)
 {
     if (setup.engine == nullptr)
         return;
     askToDelete ("This will delete the preset and there is no way to undo.\nAre you sure you want to continue?",
                  "Delete preset",
-                 [this, bankId, presetId]
+                 [this, ids]
                  {
-                     setup.engine->deletePreset (bankId, presetId);
+                     setup.engine->deletePreset (ids);
                      refreshPresets();
                  });
 }
@@ -98,11 +98,10 @@ void bankbackgroundpanel::exportBank (const juce::String& bankId)
               [this, bankId] (const juce::File& file) { setup.engine->exportBank (bankId, file); });
 }
 
-void bankbackgroundpanel::exportPreset (const juce::String& bankId, const juce::String& presetId)
+void bankbackgroundpanel::exportPreset (const PresetIds& ids)
 {
-    exportTo ("Please select a folder", getStore().getPresetName (bankId, presetId), ".korpreset.sa",
-              [this, bankId, presetId] (const juce::File& file)
-              { setup.engine->exportPreset (bankId, presetId, file); });
+    exportTo ("Please select a folder", getStore().getPresetName (ids), ".korpreset.sa",
+              [this, ids] (const juce::File& file) { setup.engine->exportPreset (ids, file); });
 }
 
 void bankbackgroundpanel::importBank()

@@ -109,7 +109,7 @@ bankwithpresetspanel& bankbackgroundpanel::addBank (const bankinfo& bank)
 
 void bankbackgroundpanel::openBank (const juce::String& bankId)
 {
-    const auto& wanted = bankId.isNotEmpty() ? bankId : playing.bankId;
+    const auto& wanted = bankId.isNotEmpty() ? bankId : playing.bank;
     const auto found =
         std::find_if (banks.begin(), banks.end(), [&wanted] (const auto& bank) { return bank->getBankId() == wanted; });
     if (banks.empty())
@@ -118,8 +118,7 @@ void bankbackgroundpanel::openBank (const juce::String& bankId)
     bank.unfold();
     layoutBanks();
     // The search above the banks stays in view as long as what plays does.
-    reveal (bank.getBankId() == playing.bankId ? bank.getAreaOf (playing.presetId) + bank.getPosition()
-                                               : bank.getBounds());
+    reveal (bank.getBankId() == playing.bank ? bank.getAreaOf (playing.preset) + bank.getPosition() : bank.getBounds());
 }
 
 void bankbackgroundpanel::showNewPreset (const juce::String& bankId, const std::vector<presetinfo>& before)
@@ -244,9 +243,9 @@ void bankbackgroundpanel::reveal (juce::Rectangle<int> area)
 }
 
 // Carrying a preset
-void bankbackgroundpanel::beginDrag (const juce::String& bankId, const juce::String& presetId)
+void bankbackgroundpanel::beginDrag (const PresetIds& ids)
 {
-    drag = { bankId, presetId };
+    drag = { ids };
     followDrag();
 }
 
@@ -296,8 +295,7 @@ void bankbackgroundpanel::dropPreset()
     followDrag();
     if (!dropped.hasTarget())
         return;
-    getStore().copyOrMovePreset (dropped.bankId, dropped.presetId, dropped.targetBankId, dropped.beforeId,
-                                 !dropped.isCopy);
+    getStore().copyOrMovePreset (dropped.carried, dropped.targetBankId, dropped.beforeId, !dropped.isCopy);
     showPlayingName(); // the one that plays may have moved
     refreshPresets();
 }
@@ -317,12 +315,9 @@ juce::String bankbackgroundpanelPRESETS::getDescription (const bankinfo&, const 
 
 int bankbackgroundpanelPRESETS::getStoreState() const { return getStore().getChangeCount(); }
 
-PlayingPreset bankbackgroundpanelPRESETS::findPlaying() const
+PresetIds bankbackgroundpanelPRESETS::findPlaying() const
 {
-    if (setup.engine == nullptr)
-        return {};
-    const auto [bank, preset] = setup.engine->getHeardEngine().getCurrentPresetIds();
-    return { bank, preset };
+    return setup.engine != nullptr ? setup.engine->getHeardEngine().getCurrentPresetIds() : PresetIds();
 }
 
 // Recordings
@@ -343,7 +338,7 @@ juce::String bankbackgroundpanelACT::getDescription (const bankinfo& bank, const
     return ActLibrary (bank.path).describe (preset.id);
 }
 
-PlayingPreset bankbackgroundpanelACT::findPlaying() const
+PresetIds bankbackgroundpanelACT::findPlaying() const
 {
     const auto* const target =
         folder == getSharedFile ("profiles/output") ? "profilefilename" : "pickupprofilefilename";

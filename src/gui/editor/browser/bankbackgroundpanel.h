@@ -41,24 +41,24 @@ public:
     void reveal (juce::Rectangle<int> area);
 
     /** A list that only picks tells whoever opened the browser instead. */
-    void loadPreset (juce::String bankId, juce::String presetId);
+    void loadPreset (PresetIds ids);
     /** Both ask first. */
     void deleteBank (const juce::String& bankId);
-    void deletePreset (const juce::String& bankId, const juce::String& presetId);
+    void deletePreset (const PresetIds& ids);
     /** These ask for a file. */
     void exportBank (const juce::String& bankId);
-    void exportPreset (const juce::String& bankId, const juce::String& presetId);
+    void exportPreset (const PresetIds& ids);
     void importBank();
     void importPreset (const juce::String& bankId);
 
     /** The hand takes a preset, moves on with it, and lets it go over its new place or forgets it. */
-    void beginDrag (const juce::String& bankId, const juce::String& presetId);
+    void beginDrag (const PresetIds& ids);
     void moveDrag();
     void dropPreset();
     void cancelDrag();
 
     const juce::String& getSearch() const { return search; }
-    const PlayingPreset& getPlaying() const { return playing; }
+    const PresetIds& getPlaying() const { return playing; }
     const PresetDrag& getDrag() const { return drag; }
     virtual std::vector<presetinfo> getPresets (const bankinfo& bank) const = 0;
     virtual juce::String getDescription (const bankinfo& bank, const presetinfo& preset) const = 0;
@@ -71,7 +71,8 @@ public:
 
 protected:
     virtual std::vector<bankinfo> getBankList() const = 0;
-    virtual PlayingPreset findPlaying() const = 0;
+    /** The preset that sounds, or the recording that the instrument is matched to. */
+    virtual PresetIds findPlaying() const = 0;
     /** Another number after every change that the list has to show. */
     virtual int getStoreState() const { return 0; }
 
@@ -92,7 +93,7 @@ private:
 
     const int visibleHeight;
     juce::String search, bankToEditLater;
-    PlayingPreset playing;
+    PresetIds playing;
     int shownState = 0;
     std::unique_ptr<PresetSearchComponent> searchField;
     std::unique_ptr<FirstRow> newBankRow;
@@ -116,7 +117,7 @@ public:
 
 private:
     std::vector<bankinfo> getBankList() const override;
-    PlayingPreset findPlaying() const override;
+    PresetIds findPlaying() const override;
     int getStoreState() const override;
 };
 
@@ -131,7 +132,7 @@ public:
 
 private:
     std::vector<bankinfo> getBankList() const override;
-    PlayingPreset findPlaying() const override;
+    PresetIds findPlaying() const override;
 
     const juce::File folder;
 };

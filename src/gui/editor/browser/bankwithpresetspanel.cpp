@@ -181,7 +181,7 @@ bankstrip& bankwithpresetspanel::getHead()
     if (head == nullptr)
     {
         head = std::make_unique<bankstrip> (setup, *this, bank, list.getSearch().isNotEmpty(), isUnfolded, getWidth());
-        head->setCurrent (list.getPlaying().bankId == getBankId());
+        head->setCurrent (list.getPlaying().bank == getBankId());
         head->setTopLeftPosition (0, headTop);
         head->setAlwaysOnTop (true); // its presets scroll away below it
         addAndMakeVisible (*head);
@@ -193,8 +193,7 @@ presetstrip& bankwithpresetspanel::getStrip (Row& r)
 {
     if (r.strip == nullptr)
     {
-        const auto& playing = list.getPlaying();
-        const presetstrip::State now{ playing.bankId == getBankId() && playing.presetId == r.preset.id,
+        const presetstrip::State now{ list.getPlaying() == PresetIds{ getBankId(), r.preset.id },
                                       r.preset.id == unfoldedPreset };
         r.strip = std::make_unique<presetstrip> (setup, *this, bank, r.preset, now, getWidth());
         r.strip->setTopLeftPosition (r.area.getPosition());
@@ -207,7 +206,7 @@ void bankwithpresetspanel::makeRows (juce::Rectangle<int> area)
 {
     placeHead (area.getY());
     if (getHeight() > 0 && getHeadArea().intersects (area))
-        getHead().setCurrent (list.getPlaying().bankId == getBankId());
+        getHead().setCurrent (list.getPlaying().bank == getBankId());
     for (auto& r : rows)
         if (r.area.intersects (area))
             getStrip (r);
@@ -254,9 +253,9 @@ bool bankwithpresetspanel::isInUse() const
 // Carrying presets
 juce::Rectangle<int> bankwithpresetspanel::getCarriedArea (const PresetDrag& drag) const
 {
-    if (drag.bankId == getBankId())
+    if (drag.carried.bank == getBankId())
         for (const auto& r : rows)
-            if (r.preset.id == drag.presetId)
+            if (r.preset.id == drag.carried.preset)
                 return (info != nullptr && r.preset.id == unfoldedPreset ? r.area.getUnion (info->getBounds()) : r.area)
                     .withTrimmedRight (5);
     return {};
@@ -279,10 +278,10 @@ std::optional<int> bankwithpresetspanel::followDrag (PresetDrag& drag)
             height = y;
         };
         now.isHeader = getHeadArea().contains (mouse);
-        if (now.isHeader && drag.bankId != getBankId())
+        if (now.isHeader && drag.carried.bank != getBankId())
             aim ("last", getHeadArea(), getHeadArea().getBottom() - 4);
-        for (const auto& r : rows)
-            if (!now.isHeader && r.area.contains (mouse) && r.preset.id != drag.presetId) // it floats over its rows
+        for (const auto& r : rows) // the head floats over them
+            if (!now.isHeader && r.area.contains (mouse) && r.preset.id != drag.carried.preset)
                 aim (r.preset.id, r.area.withHeight (r.area.getHeight() / 3), r.area.getY());
     }
 

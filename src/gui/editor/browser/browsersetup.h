@@ -22,14 +22,6 @@ struct BrowserSetup
     int scaled (int plain) const { return (int) (plain * scale); }
 };
 
-/** The preset that sounds, or the recording that the instrument is matched to. Empty texts are none. */
-struct PlayingPreset
-{
-    juce::String bankId, presetId;
-
-    bool operator!= (const PlayingPreset& other) const { return bankId != other.bankId || presetId != other.presetId; }
-};
-
 namespace browsercolours
 {
 const juce::Colour text (0xffb7b7b7), preset (0xff393b40), bank (0xff13131c), accent (0xff08d8b0);

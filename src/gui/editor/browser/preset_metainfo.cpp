@@ -67,7 +67,7 @@ void preset_metainfo::paint (juce::Graphics& g)
     g.strokePath (frame, juce::PathStrokeType (scale));
 }
 
-void preset_metainfo::mouseDoubleClick (const juce::MouseEvent&) { list.loadPreset (preset.bankId, preset.id); }
+void preset_metainfo::mouseDoubleClick (const juce::MouseEvent&) { list.loadPreset (preset.getIds()); }
 
 // Presets
 preset_metainfo_PRESET::preset_metainfo_PRESET (const BrowserSetup& s, bankbackgroundpanel& l, const bankinfo& bank,
@@ -109,7 +109,7 @@ void preset_metainfo_PRESET::storeDescription()
     if (preset.readOnly || text == stored)
         return;
     auto& store = jPresetManager::getInstance();
-    if (auto now = store.findPreset (preset.bankId, preset.id); now && store.setPresetDescription (*now, text))
+    if (auto now = store.findPreset (preset.getIds()); now && store.setPresetDescription (*now, text))
         stored = text;
 }
 

@@ -1,13 +1,15 @@
 #pragma once
 
+#include "storage/presetids.h"
+
 #include <juce_gui_basics/juce_gui_basics.h>
 #include <optional>
 
 /** A preset that is carried through the list, and where it would go. */
 struct PresetDrag
 {
-    juce::String bankId{}, presetId{}; ///< empty while nothing is carried
-    bool isMoving = false;             ///< the mouse has gone somewhere
+    PresetIds carried{};   ///< empty while nothing is
+    bool isMoving = false; ///< the mouse has gone somewhere
     bool isCopy = false;
 
     juce::String targetBankId{}; ///< empty where it can't go

@@ -37,7 +37,7 @@ void presetstrip::showPresetName() { showName (preset.getShownName(), preset.get
 void presetstrip::nameWritten (const juce::String& name)
 {
     auto& store = jPresetManager::getInstance();
-    auto now = store.findPreset (preset.bankId, preset.id); // it may have been moved or deleted meanwhile
+    auto now = store.findPreset (preset.getIds()); // it may have been moved or deleted meanwhile
     if (!now || !store.setPresetName (*now, name))
         return;
     preset = *now;
@@ -63,11 +63,11 @@ void presetstrip::say (const juce::String& name, const juce::var& control, const
     if (id == "unfold")
         owner.toggleInfo (preset.id);
     else if (id == "load")
-        list.loadPreset (preset.bankId, preset.id);
+        list.loadPreset (preset.getIds());
     else if (id == "delete")
-        list.deletePreset (preset.bankId, preset.id);
+        list.deletePreset (preset.getIds());
     else if (id == "export_preset")
-        list.exportPreset (preset.bankId, preset.id);
+        list.exportPreset (preset.getIds());
     else // listening to a recording, and matching it
     {
         const SafePointer openList (&list); // until the browser closes
@@ -123,7 +123,7 @@ void presetstrip::setDragging (bool shouldDrag)
     {
         stopTimer (renameTimer);
         beginDragAutoRepeat (50); // the list scrolls on while the mouse rests at its edge
-        owner.getList().beginDrag (preset.bankId, preset.id);
+        owner.getList().beginDrag (preset.getIds());
     }
     else
         owner.getList().dropPreset();

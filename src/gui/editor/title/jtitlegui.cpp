@@ -270,7 +270,7 @@ void jTitleGUI::closeQuestion()
 void jTitleGUI::saveCurrentPreset()
 {
     const auto title = engine.getCurrentPresetTitle();
-    const auto bank = jPresetManager::getInstance().findBank (engine.getCurrentPresetIds().first);
+    const auto bank = jPresetManager::getInstance().findBank (engine.getCurrentPresetIds().bank);
     if (title.isEmpty() || !bank || !bank->writable) // a new rig, or one of the factory
         offerToSaveAsNew();
     else
