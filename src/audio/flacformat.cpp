@@ -102,22 +102,25 @@ private:
     {
         auto& self = *static_cast<FlacReader*> (reader);
         const auto& header = frame->header;
+        const int start = self.blockLength; // behind damaged frames come several at once: silence in their place
+        bool isSilent = true;
 
         for (std::size_t channel = 0; channel < self.block.size(); ++channel)
         {
             const auto* const source = samples[std::min<std::size_t> (channel, header.channels - 1)];
             auto& block = self.block[channel];
-            block.resize (header.blocksize);
+            isSilent &= std::all_of (source, source + header.blocksize, [] (FLAC__int32 x) { return x == 0; });
+            block.resize (static_cast<std::size_t> (start) + header.blocksize);
             std::transform (
-                source, source + header.blocksize, block.begin(),
+                source, source + header.blocksize, block.begin() + start,
                 [&header] (FLAC__int32 x)
                 { return static_cast<int> (static_cast<juce::uint32> (x) << (32 - header.bits_per_sample)); });
         }
 
-        self.blockLength = static_cast<int> (header.blocksize);
-        if (!std::exchange (self.isDamaged, false)) // else it is silence
+        self.blockLength = start + static_cast<int> (header.blocksize);
+        if (!std::exchange (self.isDamaged, false) || !isSilent)
         {
-            self.soundEnd = static_cast<juce::int64> (header.number.sample_number) + self.blockLength;
+            self.soundEnd = static_cast<juce::int64> (header.number.sample_number) + header.blocksize;
             self.damagedFrames = 0;
         }
         return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE;

@@ -232,7 +232,8 @@ TEST_F (AudioFile, AFlacFileMayLeaveItsLengthToItsEnd)
 TEST_F (AudioFile, DamagedFlacFramesCostOnlyThemselves)
 {
     constexpr int length = 12 * 4096;
-    const auto sound = encodeFlac (makeNoise (length, 1)), silence = encodeFlac (std::vector<float> (length));
+    const auto noise = makeNoise (length, 1);
+    const auto sound = encodeFlac (noise), silence = encodeFlac (std::vector<float> (length));
     const auto findFrames = [] (const juce::MemoryBlock& data)
     {
         std::vector<size_t> starts;
@@ -249,6 +250,16 @@ TEST_F (AudioFile, DamagedFlacFramesCostOnlyThemselves)
     for (size_t i = 1; i < frames.size(); i += 2)
         damaged[frames[i] - 1] ^= 1;
     EXPECT_EQ (load ("every other.flac", damaged), length);
+
+    for (size_t i = 2; i < frames.size(); i += 2)
+        damaged[frames[i] - 1] ^= 1;
+    EXPECT_EQ (load ("all but the last.flac", damaged), length);
+
+    damaged = sound;
+    damaged[frames[4] - 1] ^= 1;
+    load ("one.flac", damaged);
+    for (const int frame : { 2, 5, 11 }) // some versions of the decoder silence the next one, too
+        EXPECT_NEAR (left[frame * 4096], noise[frame * 4096], 1e-4) << "what is whole stays in time";
 
     // A megabyte that holds nothing else.
     const auto first = findFrames (silence);
