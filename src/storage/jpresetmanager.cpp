@@ -45,7 +45,7 @@ bool hasLeftTrace (std::filesystem::file_time_type announced)
     write inside a preset leaves no trace either. */
 bool isCopied (const juce::File& marker)
 {
-    constexpr juce::int64 fiveSeconds = 5000000000; // so much the clocks of two computers may differ
+    constexpr juce::int64 fiveSeconds = 5000000000; // several changes at once may run ahead of the clock
     const FileStamp stamp (marker);
     return std::abs (stamp.changeTime - stamp.time) > fiveSeconds;
 }
@@ -127,13 +127,14 @@ void jPresetManager::scan()
 
 void jPresetManager::announceChange()
 {
-    const auto marker = ensureSyncFile();
+    const auto marker = ensureSyncFile(), folder = marker.getParentDirectory();
+    banklist::leaveTrace (folder);
+    const auto now = getExactWriteTime (folder); // by the disk's clock, else it would look like a copy
     const auto before = getExactWriteTime (marker);
 
     // The clock of files ticks coarsely: two changes within a tick would look like one. USB sticks may know only every
     // other second.
     using std::chrono::milliseconds;
-    const auto now = std::filesystem::file_time_type::clock::now();
     for (const auto step : { milliseconds (1), milliseconds (2000) })
         if (getExactWriteTime (marker) == before)
         {

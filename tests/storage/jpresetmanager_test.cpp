@@ -47,6 +47,8 @@ enum
 std::atomic<bool> isSlow{ false };
 const auto mainThread = std::this_thread::get_id();
 
+int clockError = 0; ///< seconds that this computer is ahead of the disk's
+
 juce::String oldFolders; ///< in this folder, nothing has changed for an hour
 
 /** What a computer knows of folders in the network until it opens them. */
@@ -97,6 +99,14 @@ extern "C"
             time->tv_sec -= 3600;
         if (isRemote && S_ISDIR (status->st_mode))
             *status = remembered.try_emplace (path, *status).first->second;
+        return result;
+    }
+
+    [[gnu::visibility ("default")]] int clock_gettime (clockid_t clock, timespec* time)
+    {
+        const auto result = (int) syscall (SYS_clock_gettime, clock, time);
+        if (clock == CLOCK_REALTIME)
+            time->tv_sec += clockError;
         return result;
     }
 
@@ -304,6 +314,8 @@ TEST_F (PresetManagerTest, ASaveDoesntReadTheOtherBanksAgain)
         EXPECT_EQ (listAll (*program), "a, b");
     }
 
+    clockError = 60;
+
     // What is written by hand leaves no trace in the bank's folder.
     writeMeta (presets.getChildFile ("one/a"), "preset", "by hand");
     ASSERT_TRUE (store.savePreset ({ "two", "c" }, "c", toData ("c"), {}));
@@ -339,6 +351,7 @@ TEST_F (PresetManagerTest, ASaveDoesntReadTheOtherBanksAgain)
                                       std::filesystem::file_time_type (std::chrono::seconds (-5000000000)));
     EXPECT_EQ (listAll (otherProgram), "restored, d b");
     oldFolders.clear();
+    clockError = 0;
 }
 
 TEST_F (PresetManagerTest, SeesWhatAnotherComputerSaves)
