@@ -37,10 +37,12 @@ private:
     juce::int64 findEnd()
     {
         const auto fileEnd = input->getTotalLength();
+        auto begin = fileEnd;
         soundEnd = 0;
-        for (juce::int64 part = 1024; soundEnd == 0 && part < 4 * fileEnd; part *= 4)
+        for (juce::int64 part = 1024; soundEnd == 0 && begin > fileStart; part *= 4)
         {
-            input->setPosition (std::max (fileStart, fileEnd - part));
+            begin = std::max (fileStart, fileEnd - part);
+            input->setPosition (begin);
             FLAC__stream_decoder_flush (decoder.get());
             while (decodeBlock() > 0)
             {

@@ -218,15 +218,18 @@ TEST_F (AudioFile, ARecordingStaysAsLongAsItBegan)
 
 TEST_F (AudioFile, AFlacFileMayLeaveItsLengthToItsEnd)
 {
-    auto data = encodeFlac (makeNoise (300000, 1));
-    data[21] &= 0xf0;
-    for (int i = 22; i < 26; ++i)
-        data[i] = 0;
-    auto* const stream = new CountingStream (data, false);
-    const std::unique_ptr<juce::AudioFormatReader> reader (SafeFlacFormat().createReaderFor (stream, true));
-    ASSERT_NE (reader, nullptr);
-    EXPECT_EQ (reader->lengthInSamples, 300000);
-    EXPECT_LT (stream->bytesRead, (juce::int64) data.getSize() / 4) << "hours of silence fit into a megabyte";
+    for (const int length : { 17, 300000 })
+    {
+        auto data = encodeFlac (makeNoise (length, 1));
+        data[21] &= 0xf0;
+        for (int i = 22; i < 26; ++i)
+            data[i] = 0;
+        auto* const stream = new CountingStream (data, false);
+        const std::unique_ptr<juce::AudioFormatReader> reader (SafeFlacFormat().createReaderFor (stream, true));
+        ASSERT_NE (reader, nullptr) << length;
+        EXPECT_EQ (reader->lengthInSamples, length);
+        EXPECT_LT (stream->bytesRead, 150000) << "hours of silence fit into a megabyte";
+    }
 }
 
 TEST_F (AudioFile, DamagedFlacFramesCostOnlyThemselves)
