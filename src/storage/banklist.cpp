@@ -315,10 +315,7 @@ bool isUsableId (const juce::String& id)
     return safeName (id).isNotEmpty() && asLine.size() == 1 && asLine[0] == id && !isOwnFile (id);
 }
 
-juce::StringArray readLines (const juce::File& file)
-{
-    return cleanLines (loadText (file));
-}
+juce::StringArray readLines (const juce::File& file) { return cleanLines (loadText (file)); }
 
 juce::Result writeLines (const juce::File& file, const juce::StringArray& lines)
 {

@@ -97,6 +97,7 @@ juce::Image decodeJpeg (const juce::MemoryBlock& data)
                 ->setARGB (255, row[3 * x], row[3 * x + 1], row[3 * x + 2]);
     return image;
 }
+
 bool startsWith (const juce::MemoryBlock& data, std::initializer_list<juce::uint8> signature)
 {
     constexpr size_t smallestPicture = 16;

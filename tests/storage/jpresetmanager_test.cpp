@@ -364,7 +364,8 @@ TEST_F (PresetManagerTest, SeesWhatAnotherComputerSaves)
 
     writeMeta (bank.getChildFile ("b"), "preset", "b");
     const auto marker = presets.getChildFile ("sync.txt").getFullPathName().toStdString();
-    std::filesystem::last_write_time (marker, std::filesystem::last_write_time (marker) + std::chrono::milliseconds (7));
+    std::filesystem::last_write_time (marker,
+                                      std::filesystem::last_write_time (marker) + std::chrono::milliseconds (7));
     EXPECT_EQ (list (store, "one"), "b a");
     isRemote = false;
     remembered.clear();

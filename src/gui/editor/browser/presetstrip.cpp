@@ -89,8 +89,8 @@ juce::String presetstrip::getTooltip()
 {
     if (!isNameWritable())
         return {};
-    return "Double-click to play^To rename it, click it, wait a second, and click it again. To move it, hold it until it "
-           "follows your mouse.";
+    return "Double-click to play^To rename it, click it, wait a second, and click it again. To move it, hold it until "
+           "it follows your mouse.";
 }
 
 void presetstrip::hoverChanged()
