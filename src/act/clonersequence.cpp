@@ -189,7 +189,9 @@ void AmplifierCloner::startRun (Phase run, const juce::String& text)
     circuit.showRealtimeDialog ({ .id = id, .text = text, .button1 = "Cancel" });
     circuit.setRealtimeProgress (id, "Progress", 0.0, 100.0, "%");
     setRouting (true, false, false);
-    circuit.getModule()->prepare (false, true); // from rest, whatever was played before
+    // From rest, whatever was played before. Stages lose their charge only when they are built anew, and what is left
+    // of it would make each run end in a slightly different clone.
+    circuit.getModule()->prepare (true, true);
     player.start (run);
     circuit.startFreeRunning();
 }

@@ -284,6 +284,23 @@ TEST_F (Cloning, ACloneIsNamedAfterItsRecordingUntilThePlayerNamesIt)
     EXPECT_EQ (getName(), "Attic") << "the same recording again";
 }
 
+TEST_F (Cloning, AnAnalysisHearsNothingOfWhatWasPlayedBefore)
+{
+    const auto take = recordTake ("Jackdaw 15");
+    std::vector<double> distances;
+    for (const double seconds : { 0.0, 0.7 })
+    {
+        CloneRig rig (rate);
+        auto playing = cliptools::cut (cliptools::loadTemplate ("test.opus", rate), 0, (int) (seconds * rate));
+        rig.play (playing);
+        rig.start (take, crunch);
+        while (rig.cloner->getPasses().empty())
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+        distances.push_back (rig.cloner->getPasses().front().distanceDb);
+    }
+    EXPECT_EQ (distances[0], distances[1]) << "or each run would end in another clone";
+}
+
 TEST_F (Cloning, ACloneCostsHardlyMoreThanTheAmplifierItIsBuiltOn)
 {
     CloneRig rig (rate);
