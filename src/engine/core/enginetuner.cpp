@@ -228,9 +228,9 @@ void EngineTuner::estimatePitch()
         return;
     const double hz = sampleRate / windowStep / period;
     const int clear = findClearHarmonic (hz);
-    if (isNear (clear * hz, nearby))
+    if (clear == harmonic && isNear (clear * hz, nearby))
         return;
-    harmonic = clear;
+    harmonic = clear; // another string may have its fundamental where this one's overtone was
     tuneBandPass (clear * hz);
     if (std::abs (frequency / hz - 1.0) > nearby) // another string, not one that is being tuned
         frequency = hz;

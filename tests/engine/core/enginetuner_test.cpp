@@ -77,3 +77,19 @@ TEST (Tuner, HearsAStringWhileTheOneBeforeRingsOn)
             EXPECT_EQ (tuner.getNoteName(), note) << "after " << before;
         }
 }
+
+TEST (Tuner, HearsAStringWhoseNoteWasAnOvertoneOfTheOneBefore)
+{
+    EngineTuner tuner;
+    tuner.prepare (48000.0);
+    tuner.setActive (true);
+    const auto play = [&] (double fundamental, double hz)
+    {
+        const auto sound = playString ({ "guitar", fundamental, 0.00005, 0.0 }, hz, 48000.0);
+        tuner.process (sound.data(), nullptr, (int) sound.size());
+        return tuner.getNoteName();
+    };
+    EXPECT_EQ (play (0.03, 110.0), "A 2");
+    EXPECT_EQ (play (1.0, 220.0), "A 3");
+    EXPECT_EQ (play (0.03, 110.0), "A 2");
+}
