@@ -108,6 +108,7 @@ void ToneMatcher::computeTransform()
         return;
     amount = getShare (amountKnob);
     matcher.computeMatch (amount, getShare ("fSmoothingLin01"), circuit.sampleRate, getAudioLock(), true);
+    matcher.setAmount (amount, getAudioLock()); // the player may have turned it meanwhile
     if (const auto filter = matcher.getMatchingFilter())
         storedMatch.declareParameters (*filter);
 }

@@ -10,6 +10,7 @@
 
 #include <gtest/gtest.h>
 #include <random>
+#include <thread>
 
 namespace
 {
@@ -173,6 +174,36 @@ TEST_F (ToneMatch, LearnsBothSoundsAndMatchesThemAlsoFromAPreset)
 
     tell (*again, "iClearTransform", 1);
     EXPECT_FALSE (get (*again).hasState());
+}
+
+TEST_F (ToneMatch, FollowsAPedalThatTurnsTheAmountWhileAMatchIsWorkedOut)
+{
+    const auto module = load ("act_profiler_v2");
+    for (const auto& [button, colour] : { std::pair ("iModeSource", (const char*) nullptr), { "iModeTarget", shelf } })
+    {
+        tell (*module, button, 1);
+        ModuleWorld::play (*module, makeNoise (11, 1, colour));
+        ask (*module, "fProfilingProgress");
+    }
+    ASSERT_EQ (ask (*module, "iHasTransform"), 1);
+
+    constexpr int turns = 60;
+    for (int i = 1; i <= turns; ++i)
+    {
+        const double amount = (double) i / turns;
+        std::thread pedal (
+            [&]
+            {
+                juce::Thread::sleep (i % 20);
+                tell (*module, "fAmountLin01", amount);
+            });
+        tell (*module, "fSmoothingLin01", i % 7 * 0.1);
+        pedal.join();
+
+        juce::MemoryBlock saved;
+        module->saveCircuitStates (saved);
+        ASSERT_EQ ((double) get (*module).getParameterRaw ("StoredIRAmount"), amount);
+    }
 }
 
 TEST_F (ToneMatch, DamagedPresetsMatchNothing)
