@@ -20,6 +20,7 @@ public:
     juce::var getParameterRaw (const juce::String& name) override;
     processRoutine getProcessRoutine (bool mono) override;
     void reset() override;
+    double getEchoSeconds() const override { return line.getLength() / this->sampleRate; }
 
     /** One tap at a time that only grows. From the fourth on, the centre takes the mean pace of the last three beats.
      */

@@ -65,12 +65,12 @@ bool tube_tremolo<T>::parameterChanged (const juce::String& name, const juce::va
 template <typename T>
 void tube_tremolo<T>::setRate (double hz)
 {
-    double turn = 6.28; // stored speeds were chosen by ear with this value; a beat is exact
-    if (const auto ms = syncedMilliseconds (*this))
-    {
-        hz = 1000.0 / *ms;
-        turn = juce::MathConstants<double>::twoPi;
-    }
+    const auto beat = syncedMilliseconds (*this);
+    isInTime = beat.has_value();
+    if (isInTime)
+        hz = 1000.0 / *beat;
+    // Stored speeds were chosen by ear with the rounded value; a beat is exact.
+    const double turn = isInTime ? juce::MathConstants<double>::twoPi : 6.28;
     if (std::isfinite (hz) && this->sampleRate > 0)
         lfoIncrement = std::clamp (hz, -this->sampleRate, this->sampleRate) * turn / this->sampleRate;
 }

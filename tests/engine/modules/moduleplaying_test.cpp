@@ -146,12 +146,13 @@ TEST_F (ModulePlaying, SwingsInTimeAreWhereTheSongIsAfterAPause)
     const auto song = sine (441, 44100, 44100 * 20);
     auto withPause = song;
     std::fill (withPause.begin() + 44100, withPause.begin() + 44100 * 17 + 5000, 0.0f);
-    for (const juce::String type : { "frequencymodulator", "vibratoSESP_circuit" })
+    for (const juce::String type : { "frequencymodulator:In=in Out=out", "vibratoSESP_circuit:In=in Out=out",
+                                     "tube_tremolo:InA=in OutA=out" })
     {
         const auto playInTime = [&] (const std::vector<float>& samples)
         {
-            const auto module = load (network (
-                { "moduleinput:MODULEINPUT=in", type + ":In=in Out=out", "moduleoutput:MODULEOUTPUT=out" }));
+            const auto module =
+                load (network ({ "moduleinput:MODULEINPUT=in", type, "moduleoutput:MODULEOUTPUT=out" }));
             for (const auto& [parameter, value] : { std::pair{ "iSync", 1 }, { "fTempo", 100 } })
                 module->getCircuits()[1]->setParameter (parameter, value, true);
             return play (*module, samples);
@@ -165,6 +166,29 @@ TEST_F (ModulePlaying, SwingsInTimeAreWhereTheSongIsAfterAPause)
         }
         EXPECT_GT (loudest, 0.1) << type;
         EXPECT_LT (farthest, 0.01) << type;
+    }
+}
+
+TEST_F (ModulePlaying, EchoesComeAfterALongSilence)
+{
+    registerAllCircuitTypes();
+    std::vector<float> click (44100 * 4);
+    click[0] = 1;
+    const struct
+    {
+        const char *type, *line, *time;
+        double value;
+    } echoes[] = { { "delay_circuit", "fDelayLineAllocateMS", "fDelayLineCurrentMS", 3000 },
+                   { "chorus_circuit", "fDelayLineMS", "fDelayDepth", 0.6 } };
+    for (const auto& [type, line, time, value] : echoes)
+    {
+        const auto module = load (network ({ "moduleinput:MODULEINPUT=in", juce::String (type) + ":In=in Out=out",
+                                             "moduleoutput:MODULEOUTPUT=out" }));
+        module->getCircuits()[1]->setParameter (line, 5000.0, true);
+        module->getCircuits()[1]->setParameter (time, value, true);
+        module->reprepare();
+        const auto heard = play (*module, click);
+        EXPECT_GT (*std::max_element (heard.begin() + 44100 * 2, heard.end()), 0.5f) << type;
     }
 }
 
