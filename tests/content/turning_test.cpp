@@ -33,6 +33,7 @@ public:
     }
 
     void turn (const juce::String& knob, double position) { module->handleParameter (knob, position, false); }
+    int get (const juce::String& answer) { return module->getParameter (answer); }
     void load() { module->reprepare(); }
     /** As a host does that starts to play again. */
     void restart() { module->restart(); }
@@ -58,7 +59,6 @@ public:
         return { soft, bright, levelOf (chord) };
     }
 
-private:
     std::vector<float> play (std::vector<float> samples)
     {
         for (size_t i = 0; i < samples.size(); i += 64)
@@ -73,6 +73,7 @@ private:
         return samples;
     }
 
+private:
     OfflineHost host;
     std::unique_ptr<jcModule> module;
 };
@@ -182,4 +183,51 @@ TEST (StarterModules, AChannelThatIsChosenBetweenTwoStartsSoundsLikeALoadedOne)
         }
     }
     EXPECT_GT (amplifiers, 10);
+}
+
+TEST (StarterModules, KnobsArePaleWhereTheyDoNothing)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    scanModuleCatalogue();
+    auto notes = pluckString (196, 0.6, rate, 0.3f);
+    for (const auto sample : pluckString (660, 0.6, rate, 0.3f))
+        notes.push_back (sample);
+
+    int pale = 0, alive = 0;
+    for (const auto& file : dataFolder.getChildFile ("modules").findChildFiles (juce::File::findFiles, false, "*.sa"))
+    {
+        const auto* const entry = moduleCatalogue::getInstance().findByName (file.getFileNameWithoutExtension());
+        const jSimpleArchive archive (file.getFullPathName());
+        const auto face = archive.loadXml (archive.fileExists ("gui_rack.xml") ? "gui_rack.xml" : "gui_pedal.xml");
+        std::unique_ptr<Workbench> module;
+        for (const auto* knob : face->getChildIterator())
+        {
+            const auto answer = knob->getStringAttribute ("cEnablementMapName");
+            if (answer.isEmpty() || !knob->hasAttribute ("fMax"))
+                continue;
+            if (module == nullptr)
+                module = std::make_unique<Workbench> (*entry);
+            const auto name = knob->getStringAttribute ("MapName");
+            const auto playAt = [&] (const char* end)
+            {
+                module->turn (name, knob->getDoubleAttribute (end));
+                module->restart();
+                return module->play (notes);
+            };
+            const auto low = playAt ("fMin"), high = playAt ("fMax");
+            double sound = 0, change = 0;
+            for (size_t i = 0; i < low.size(); ++i)
+            {
+                sound += std::pow (low[i], 2) + std::pow (high[i], 2);
+                change += std::pow (high[i] - low[i], 2);
+            }
+            const bool isPale = module->get (answer) != knob->getIntAttribute ("iEnablementRequiredValue", 1);
+            ++(isPale ? pale : alive);
+            const bool isPanner = entry->name == "Swingboat"; // which is heard on two sides
+            EXPECT_EQ (change < 0.003 * sound, isPale || isPanner) << entry->name << ": " << name;
+        }
+    }
+    EXPECT_GT (pale, 20);
+    EXPECT_GT (alive, 20);
 }
