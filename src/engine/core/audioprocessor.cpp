@@ -269,8 +269,9 @@ std::optional<double> jAudioProcessor::getHostTempo() const
 
 void jAudioProcessor::requestAutosave()
 {
-    if (autosaveBusy || hostCommandListener == nullptr)
+    auto* const program = hostCommandListener.load();
+    if (autosaveBusy || program == nullptr)
         return;
     const juce::ScopedValueSetter<bool> busy (autosaveBusy, true);
-    hostCommandListener->say ("autosave");
+    program->say ("autosave");
 }

@@ -89,8 +89,8 @@ public:
     void requestAutosave();
 
     /** The standalone program's command interface: "autosave", "audioMidiSettings", "toggle_gigmode". Null in a
-        plug-in. */
-    genericlistener* hostCommandListener = nullptr;
+        plug-in. The program sets it while the engine's threads are at work, which only look whether it is there. */
+    std::atomic<genericlistener*> hostCommandListener{ nullptr };
 
     MidiBoard board;
 

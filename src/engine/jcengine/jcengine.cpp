@@ -264,7 +264,7 @@ void jcEngine::setMidiLearn (bool shouldLearn)
 
 bool jcEngine::hasMidiInput() const
 {
-    auto* const program = owner != nullptr ? owner->hostCommandListener : nullptr;
+    auto* const program = owner != nullptr ? owner->hostCommandListener.load() : nullptr;
     return program == nullptr || (bool) program->ask ("hasMidiInput");
 }
 
@@ -517,8 +517,8 @@ void jcEngine::tellWhatIsMissing()
 
 void jcEngine::requestAudioMidiSettings()
 {
-    if (owner != nullptr && owner->hostCommandListener != nullptr)
-        owner->hostCommandListener->say ("audioMidiSettings");
+    if (auto* const program = owner != nullptr ? owner->hostCommandListener.load() : nullptr)
+        program->say ("audioMidiSettings");
 }
 
 jcEngine& jcEngine::getHeardEngine() { return owner != nullptr ? owner->getHeardEngine() : *this; }
@@ -539,6 +539,6 @@ void jcEngine::listen (const float* const* inputs, int count)
 
 void jcEngine::requestToggleGigMode()
 {
-    if (owner != nullptr && owner->hostCommandListener != nullptr)
-        owner->hostCommandListener->say ("toggle_gigmode");
+    if (auto* const program = owner != nullptr ? owner->hostCommandListener.load() : nullptr)
+        program->say ("toggle_gigmode");
 }
