@@ -53,10 +53,7 @@ juce::var jcModule3rdParty::getParameter (const juce::String& name)
 bool jcModule3rdParty::handleParameter (const juce::String& name, const juce::var& value, bool refreshView)
 {
     if (name.equalsIgnoreCase ("MODULE_ENABLE"))
-    {
         setEnabled (!isEnabled());
-        getEngine().requestAlignment();
-    }
     else
         paramToCoreInternal (name, value);
     if (refreshView)

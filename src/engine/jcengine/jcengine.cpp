@@ -346,7 +346,6 @@ void jcEngine::deliverPendingChanges()
 
     if (path->takeStoppedModules())
         chains.renewStoppedModules();
-    alignChains();
     path->audition.removeFinished();
     recoverSound();
     for (auto* trim : { &path->inputTrim, &path->outputTrim })
@@ -363,6 +362,7 @@ void jcEngine::deliverPendingChanges()
         automation.deliver (!hasPlayed);
     else if (automation.deliverInSteps (!hasPlayed))
         paramThread.wakeUpIn (HostAutomation::stepMs);
+    alignChains(); // the host may have switched a look-ahead
     if (isAutomationStale.exchange (false))
         automation.refresh();
     if (isMoreMissing.exchange (false))

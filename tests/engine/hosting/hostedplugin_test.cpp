@@ -504,3 +504,23 @@ TEST_F (ALookAheadInARig, TheChainsOfTheProgramWaitToo)
     }
     processor.hostCommandListener = nullptr;
 }
+
+TEST_F (ALookAheadInARig, TheHostSwitchesItItself)
+{
+    auto state = load (0, 2)->getStateTree ({});
+    state.appendChild (
+        { "automationmap",
+          {},
+          { { "one", { { "automation_type", 26 }, { "param_map", "MODULE_ENABLE" }, { "fMax", 1.0 } } } } },
+        nullptr);
+    engine().insertModule (jcModule3rdParty::uuid, 0, 2, 0, true, state);
+    TestPlugin::newest->setLatencySamples (100);
+    processor.setNonRealtime (true);
+    for (const bool isOn : { true, false, true })
+    {
+        processor.getParameters()[26]->setValue (isOn ? 1.0f : 0.0f);
+        play (0, 0);
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
+        EXPECT_EQ (processor.getLatencySamples(), isOn ? 100 : 0) << "at once: a second is long in an export";
+    }
+}
