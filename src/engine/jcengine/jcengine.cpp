@@ -243,8 +243,7 @@ void jcEngine::setPresetModified (bool isModified)
 
 void jcEngine::postMidi (const juce::MidiMessageMetadata& message)
 {
-    const bool isExport = owner != nullptr && owner->isNonRealtime();
-    const double now = isExport ? playedTime.load() : juce::Time::getMillisecondCounterHiRes();
+    const double now = isExport() ? playedTime.load() : juce::Time::getMillisecondCounterHiRes();
     const auto press = owner != nullptr ? owner->board.hear (message, now) : Press::none;
     if (midiLearner.isOn())
         return midiLearner.hear (message, press);
@@ -302,7 +301,7 @@ void jcEngine::takePedals()
 /** None in an export, which sounds the same wherever they stand. */
 std::vector<juce::MidiMessage> jcEngine::getPedals() const
 {
-    return owner != nullptr && !owner->isNonRealtime() ? owner->board.getPedals() : std::vector<juce::MidiMessage>();
+    return owner != nullptr && !isExport() ? owner->board.getPedals() : std::vector<juce::MidiMessage>();
 }
 
 // Host automation
@@ -358,7 +357,7 @@ void jcEngine::deliverPendingChanges()
         }
     }
 
-    if (owner != nullptr && owner->isNonRealtime())
+    if (isExport())
         automation.deliver (!hasPlayed);
     else if (automation.deliverInSteps (!hasPlayed))
         paramThread.wakeUpIn (HostAutomation::stepMs);

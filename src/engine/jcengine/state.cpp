@@ -1,5 +1,5 @@
-#include "engine/jcengine/jcengine.h"
 #include "engine/core/signalpath.h"
+#include "engine/jcengine/jcengine.h"
 
 namespace
 {
