@@ -2,6 +2,27 @@
 
 #include <cmath>
 
+namespace
+{
+using PositionInfo = juce::AudioPlayHead::PositionInfo;
+
+/** In quarter notes. */
+double getBarLength (const PositionInfo& position)
+{
+    const auto signature = position.getTimeSignature().orFallback (juce::AudioPlayHead::TimeSignature{});
+    return 4.0 * std::max (signature.numerator, 1) / std::max (signature.denominator, 1);
+}
+
+/** Some hosts leave it to others. */
+void countWhatIsMissing (PositionInfo& position)
+{
+    if (!position.getPpqPosition())
+        position.setPpqPosition (position.getTimeInSeconds().orFallback (0.0) * *position.getBpm() / 60.0);
+    if (const double bar = getBarLength (position); !position.getPpqPositionOfLastBarStart())
+        position.setPpqPositionOfLastBarStart (bar * std::floor (*position.getPpqPosition() / bar));
+}
+} // namespace
+
 void SongClock::beginBlock (const juce::AudioPlayHead* host, double tempo, double sampleRate)
 {
     rate = sampleRate;
@@ -10,21 +31,20 @@ void SongClock::beginBlock (const juce::AudioPlayHead* host, double tempo, doubl
     else
         position.setIsPlaying (true);
     position.setBpm (tempo);
+    countWhatIsMissing (position);
 }
 
 void SongClock::advance (int samples)
 {
     if (!position.getIsPlaying() || rate <= 0.0)
         return;
-    const double now =
-        position.getPpqPosition().orFallback (0.0) + samples * position.getBpm().orFallback (0.0) / (60.0 * rate);
     position.setTimeInSamples (position.getTimeInSamples().orFallback (0) + samples);
     position.setTimeInSeconds (position.getTimeInSeconds().orFallback (0.0) + samples / rate);
-    position.setPpqPosition (now);
 
-    const auto signature = position.getTimeSignature().orFallback (TimeSignature{});
-    const double bar = 4.0 * signature.numerator / std::max (signature.denominator, 1);
-    if (const double start = position.getPpqPositionOfLastBarStart().orFallback (0.0); bar > 0.0 && now >= start + bar)
+    const double now = *position.getPpqPosition() + samples * *position.getBpm() / (60.0 * rate);
+    position.setPpqPosition (now);
+    const double start = *position.getPpqPositionOfLastBarStart(), bar = getBarLength (position);
+    if (now >= start + bar)
         position.setPpqPositionOfLastBarStart (start + bar * std::floor ((now - start) / bar));
 }
 

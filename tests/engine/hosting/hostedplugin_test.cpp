@@ -361,6 +361,13 @@ TEST_F (HostedPluginInARig, HearsTheSongAndWhetherItIsExported)
     processor.setNonRealtime (true);
     play (0, 0, 128);
     EXPECT_EQ (plugin.song.getPpqPosition(), 17.0) << "a host that stands still";
+    const auto whole = std::exchange (host.position, {});
+    host.position.setBpm (120.0);
+    host.position.setTimeInSeconds (8.5);
+    play (0, 0);
+    EXPECT_EQ (plugin.song.getPpqPosition(), 17.0) << "one that counts no beats";
+    EXPECT_EQ (plugin.song.getPpqPositionOfLastBarStart(), 16.0);
+    host.position = whole;
     host.position.setIsPlaying (true);
     getHost()->setPreferedResampling (1);
     play (0, 0, 80000 + 64);
