@@ -207,7 +207,12 @@ std::vector<jcModule*> ModuleChains::getModules() const
 {
     std::vector<jcModule*> modules;
     const juce::ScopedLock chainsLock (locks.chains);
-    forEachModule ([&] (jcModule& module) { modules.push_back (&module); });
+    for (const bool isOn : { true, false })
+        for (int chain = 0; chain < chainCount; ++chain)
+            for (int sub = 0; sub < subChainCount; ++sub)
+                if (isSwitchedOn (chain, sub) == isOn)
+                    for (const auto& placed : getSubChain (chain, sub))
+                        modules.push_back (&placed->get());
     return modules;
 }
 

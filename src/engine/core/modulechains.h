@@ -47,7 +47,7 @@ public:
     bool isSplitBranchStart (int chain, int subChain, int index) const;
     bool isSubChainEnabled (int chain, int subChain) const;
     bool areBothChainsUsed() const;
-    /** In the order in which they play, also those of the sub-chains that are switched off. */
+    /** In the order in which they play. Behind them come those of the sub-chains that are switched off. */
     std::vector<jcModule*> getModules() const;
     PlacedModule* findPlace (const jcModule* module) const; ///< null when it is in no chain
     /** Lets every module play its next block, however quiet it is. */

@@ -6,9 +6,9 @@
 struct HostedEngine : testing::Test, EngineRig
 {
     /** A module whose gain follows the host's volume, and MIDI. */
-    jcModule* addFollowing()
+    jcModule* addFollowing (int chain = 0)
     {
-        auto state = add (gainModule)->getStateTree ({});
+        auto state = add (gainModule, chain)->getStateTree ({});
         juce::ValueTree automation ("automationmap"), controllers ("midimap");
         automation.appendChild (
             { "one", { { "automation_type", 4 }, { "param_map", "GAIN2" }, { "fMin", 0.0 }, { "fMax", 1.0 } } },
@@ -22,7 +22,7 @@ struct HostedEngine : testing::Test, EngineRig
                                  nullptr);
         state.appendChild (automation, nullptr);
         state.appendChild (controllers, nullptr);
-        return engine().insertModule (gainModule, 0, 0, 0, true, state);
+        return engine().insertModule (gainModule, chain, 0, 0, true, state);
     }
 
     juce::AudioProcessorParameter& volume() { return *processor.getParameters()[4]; }
@@ -149,6 +149,10 @@ TEST_F (HostedEngine, ASectionThatIsSwitchedOffMovesNoKnobOfTheHost)
     play (0.5f, 0.5f);
     EXPECT_EQ (volume().getValue(), 0.25f);
     EXPECT_EQ ((double) module->getParameter ("GAIN2"), 0.25);
+
+    addFollowing (1);
+    play (0.5f, 0.5f);
+    EXPECT_EQ (volume().getValue(), 1.0f) << "the host sees what is heard";
 }
 
 TEST_F (HostedEngine, ModulesFollowTheTempoOfHostOrPreset)
