@@ -94,6 +94,8 @@ void jAudioProcessor::playSwitched (juce::AudioBuffer<float>& buffer, const juce
     const int channels = std::min (buffer.getNumChannels(), 2), count = buffer.getNumSamples();
     if (channels == 0 || count == 0)
         return;
+    if (beginsSong (count))
+        board.beginSong();
     if (channels == 2 && getTotalNumInputChannels() == 1)
         buffer.copyFrom (1, 0, buffer, 0, 0, count); // a mono guitar into a stereo rig
     stereobuffer block;
@@ -265,6 +267,18 @@ std::optional<double> jAudioProcessor::getHostTempo() const
             if (const auto tempo = position->getBpm())
                 return *tempo;
     return {};
+}
+
+/** True also when it goes on somewhere else than the last block ended. */
+bool jAudioProcessor::beginsSong (int count)
+{
+    std::optional<juce::int64> now;
+    if (const auto* const host = getPlayHead())
+        if (const auto position = host->getPosition(); position && position->getIsPlaying())
+            if (const auto samples = position->getTimeInSamples())
+                now = *samples;
+    const auto expected = std::exchange (nextInSong, now ? std::optional (*now + count) : std::nullopt);
+    return now && (!expected || std::abs (*now - *expected) > count); // not every host counts exactly
 }
 
 void jAudioProcessor::requestAutosave()

@@ -118,6 +118,7 @@ private:
     void tellDelay();
     void playSwitched (juce::AudioBuffer<float>& buffer, const juce::MidiBuffer& midi, bool isBypassed);
     std::optional<double> getHostTempo() const;
+    bool beginsSong (int count);
 
     /** A state that waits for the message thread, or for the modules. */
     std::optional<juce::MemoryBlock> waitingState;
@@ -130,6 +131,8 @@ private:
     std::atomic<int> delay{ 0 }; ///< in samples, as the host knows it or soon will
     HostNews hostNews{ *this };
     bool autosaveBusy = false;
+
+    std::optional<juce::int64> nextInSong; ///< where the next block belongs, in samples, while the host plays
 
     StageSwitch bypass;
     AlignmentDelay detour; ///< what passes the rig by comes as late as what it plays

@@ -6,6 +6,12 @@ void MidiBoard::forgetSwitches()
         controller.foot.forget();
 }
 
+void MidiBoard::beginSong()
+{
+    for (auto& controller : controllers)
+        controller.foot = {};
+}
+
 Press MidiBoard::hear (const juce::MidiMessageMetadata& message, double milliseconds)
 {
     const int kind = message.numBytes == 3 ? message.data[0] & 0xf0 : 0;

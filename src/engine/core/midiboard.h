@@ -14,6 +14,8 @@ public:
     /** For a board that was there before the program: its first press counts, whether it says "on" or "again". What a
         host plays means "on". */
     void forgetSwitches();
+    /** What switches said before doesn't count: a song sounds the same each time. The audio thread. */
+    void beginSong();
 
     /** To be told of every message, in order. The audio thread. */
     Press hear (const juce::MidiMessageMetadata& message, double milliseconds);

@@ -222,6 +222,37 @@ TEST_F (PlayersBoard, TheFirstPressAfterTheStartCounts)
     }
 }
 
+/** Hosts also say once more where a controller stands whenever the song starts. */
+TEST_F (PlayersBoard, ARecordedSwitchMeansTheSameEachTimeTheSongIsPlayed)
+{
+    struct Song : juce::AudioPlayHead
+    {
+        juce::Optional<PositionInfo> getPosition() const override
+        {
+            PositionInfo position;
+            position.setIsPlaying (true);
+            position.setTimeInSamples (time);
+            return position;
+        }
+        juce::int64 time = 0;
+    } song;
+    auto* const module = addFollowing (engine());
+    processor.setPlayHead (&song);
+    processor.setNonRealtime (true); // so that blocks wait for what they bring
+    for (int time = 0; time < 4; ++time)
+    {
+        song.time = 0;
+        step (processor, footswitch, 127);
+        song.time = 64;
+        step (processor);
+        EXPECT_TRUE (module->isEnabled()) << "after " << time;
+    }
+    song.time = 128;
+    step (processor, footswitch, 127);
+    EXPECT_FALSE (module->isEnabled()) << "a board that only knows how to press";
+    processor.setPlayHead (nullptr);
+}
+
 TEST_F (PlayersBoard, ASectionThatIsSwitchedOffHearsIt)
 {
     auto* const module = addFollowing (engine());
