@@ -19,6 +19,7 @@ void PlacedModule::prepare()
 
 void PlacedModule::alignBranches (std::array<stereobuffer, branchCount>& sound, int count)
 {
+    isSplitPlayed = true;
     for (size_t i = 0; i < branchCount; ++i)
         branches[i].process (sound[i], count);
 }
@@ -75,6 +76,9 @@ void PlacedModule::cut()
 
 bool PlacedModule::finishBlock (int count, Workroom& room)
 {
+    if (!std::exchange (isSplitPlayed, false) && module->mergesBranches())
+        for (auto& branch : branches)
+            branch.restart();
     if (std::exchange (wasPlayed, false))
         return false;
 

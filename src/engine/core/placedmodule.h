@@ -67,6 +67,7 @@ private:
     int ringing = 0;      ///< samples since it was switched off
     std::atomic<bool> isStopped{ false };
     std::array<AlignmentDelay, branchCount> branches;
+    bool isSplitPlayed = false;
 
     StageFade exchange; ///< on: the stand-in
     std::atomic<bool> standInPlays{ false }, exchanged{ false };

@@ -468,6 +468,22 @@ TEST_F (ALookAheadInARig, NothingWaitsForBranchesThatAreGone)
     EXPECT_EQ (findImpulse().first, undelayed);
 }
 
+TEST_F (ALookAheadInARig, ASplitThatIsSwitchedOnAgainBringsNoOldSoundBack)
+{
+    add (openerA, 0, 1);
+    load (0, 1);
+    add (openerB, 0, 1);
+    add (merger, 0, 1);
+    TestPlugin::newest->setLatencySamples (4000);
+    EXPECT_TRUE (isTold (4000));
+    play (0.5f, 0.5f, 9600);
+    engine().setValue ("bEnableAmpsA", 0, true, true);
+    play (0, 0, 9600);
+    engine().setValue ("bEnableAmpsA", 1, true, true);
+    for (int i = 0; i < 100; ++i)
+        ASSERT_NEAR (play (0, 0).first, 0.0f, 1e-6f) << i;
+}
+
 TEST_F (ALookAheadInARig, AHostThatStopsToHearOfItHearsNothingNew)
 {
     load (0, 2)->setPreferedResampling (1);
