@@ -134,9 +134,8 @@ void theApp::openDevices()
 
 juce::Result theApp::saveDevices() const
 {
-    const auto choice = devices.getChoice();
-    return choice != nullptr && isDataFolderThere (getSharedFolder())
-               ? writeFileAtomically (getDevicesFile(), choice->toString())
+    return isDataFolderThere (getSharedFolder())
+               ? writeFileAtomically (getDevicesFile(), devices.getChoice()->toString())
                : juce::Result::ok();
 }
 

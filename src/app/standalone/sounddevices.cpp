@@ -47,10 +47,7 @@ void SoundDevices::open (const juce::XmlElement* lastChoice)
 
 std::unique_ptr<juce::XmlElement> SoundDevices::getChoice() const
 {
-    const bool isChosen = wanted && wanted->isPlayers;
-    if (!isChosen && midiInputs.isEmpty())
-        return nullptr;
-    auto whole = isChosen ? wanted->toXml() : std::make_unique<juce::XmlElement> ("DEVICESETUP");
+    auto whole = wanted && wanted->isPlayers ? wanted->toXml() : std::make_unique<juce::XmlElement> ("DEVICESETUP");
     midiInputs.write (*whole);
     return whole;
 }

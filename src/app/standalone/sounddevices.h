@@ -19,7 +19,7 @@ public:
 
     /** Opens what was chosen last, or the machine's own device. */
     void open (const juce::XmlElement* lastChoice);
-    /** What the next start opens. Null while nothing was ever chosen. */
+    /** What the next start opens. Empty while nothing is chosen. */
     std::unique_ptr<juce::XmlElement> getChoice() const;
     /** Called each time when that has changed. */
     std::function<void()> whenChosen = [] {};

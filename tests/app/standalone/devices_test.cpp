@@ -246,6 +246,19 @@ TEST_F (Devices, TheChosenOneIsKeptWhileAnotherStandsIn)
     nextStart.removeAudioCallback (&playing);
 }
 
+TEST_F (Devices, TheLastBoardThatIsNoLongerTickedIsForgotten)
+{
+    const juce::MidiDeviceInfo board{ "Pedal board", "24-0" };
+    devices.open (nullptr);
+    for (const bool isTicked : { true, false })
+    {
+        devices.chooseMidiInput (board, isTicked);
+        const auto choice = devices.getChoice();
+        ASSERT_NE (choice, nullptr) << "else the file keeps the last one";
+        EXPECT_EQ (choice->getChildByName ("MIDIINPUT") != nullptr, isTicked);
+    }
+}
+
 TEST_F (Devices, AnotherOneGoesOnStandingInForTheChosenOneWhileThatIsHeld)
 {
     juce::XmlElement choice ("DEVICESETUP");
