@@ -173,6 +173,8 @@ juce::AudioIODeviceType* SoundDevices::scanType (const juce::String& name)
 
 void SoundDevices::reopen()
 {
+    if (getCurrentAudioDevice() != nullptr)
+        sendChangeMessage(); // JUCE tells only of what is opened
     closeAudioDevice();
     if (isSilenceChosen())
         return;

@@ -76,6 +76,19 @@ TEST_F (Devices, OneThatWasGonePlaysAgainWhenThePlayerLooksForIt)
     EXPECT_TRUE (SoundCard::opened->isPlaying());
 }
 
+TEST_F (Devices, TheDialogOffersNoRatesOfOneThatHasGone)
+{
+    openSoundCard();
+    openDialog();
+    auto& rates = findBelow<juce::ComboBox> ("Sample rate:");
+    EXPECT_TRUE (rates.isVisible());
+    devices.names = {};
+    SoundCard::opened->close();
+    EXPECT_TRUE (waitUntil ([&rates] { return !rates.isVisible(); }));
+    devices.names = { SoundCard::name };
+    EXPECT_TRUE (waitUntil ([&rates] { return rates.isVisible(); }));
+}
+
 /** The next best may be the microphone and the loudspeakers of a laptop, which howl. */
 TEST_F (Devices, NothingTakesOverFromOneThatIsPulledOutUntilItComesBack)
 {
