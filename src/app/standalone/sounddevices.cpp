@@ -12,6 +12,11 @@ constexpr int patience = 7, briefSilence = 3;
 const juce::String chooseAnother = "choose another one under File, \"Audio and Midi Devices...\".",
                    connectIt = "Connect it again or " + chooseAnother;
 
+juce::String getUsualName (const juce::AudioIODeviceType& type, bool isInput)
+{
+    return type.getDeviceNames (isInput)[type.getDefaultDeviceIndex (isInput)];
+}
+
 /** What the first start takes, and what a choice leaves open. Sound servers run at 48 kHz, and need twice as long when
     they have to convert another rate. */
 juce::AudioDeviceManager::AudioDeviceSetup getPreferredSetup()
@@ -65,13 +70,7 @@ juce::String SoundDevices::choose (const AudioDeviceSetup& setup)
         closeAudioDevice();
         if (const auto chosen = describe (setup); look (chosen) == Presence::held)
         {
-            if (state == State::playing && wanted && !wanted->isSilence())
-            {
-                last = wanted;
-                last->isPlayers = true; // else the next start would go on waiting for the other one
-            }
-            want (chosen);
-            await();
+            awaitNext (chosen);
             return {};
         }
     }
@@ -81,9 +80,20 @@ juce::String SoundDevices::choose (const AudioDeviceSetup& setup)
     return error;
 }
 
+void SoundDevices::awaitNext (const DeviceChoice& chosen)
+{
+    if (state == State::playing && wanted && !wanted->isSilence())
+    {
+        last = wanted;
+        last->isPlayers = true; // else the next start would go on waiting for the other one
+    }
+    want (chosen);
+    await();
+}
+
 bool SoundDevices::chooseType (const juce::String& name)
 {
-    const auto* const type = scanType (name);
+    auto* const type = scanType (name);
     if (type == nullptr || (type->getDeviceNames (false).isEmpty() && type->getDeviceNames (true).isEmpty()))
         return false;
     setCurrentAudioDeviceType (name, true);
@@ -91,6 +101,13 @@ bool SoundDevices::chooseType (const juce::String& name)
     {
         last.reset();
         want (describe (getAudioDeviceSetup()));
+    }
+    else // or the last type would be back before the player has found another device of this one
+    {
+        DeviceChoice usual{ name };
+        usual.setup.outputDeviceName = getUsualName (*type, false);
+        usual.setup.inputDeviceName = getUsualName (*type, true);
+        awaitNext (usual);
     }
     return true;
 }
@@ -221,8 +238,7 @@ void SoundDevices::openStandIn()
     auto* const type = scanType (wanted->type);
     if (type == nullptr)
         return;
-    const auto usual = type->getDeviceNames (false)[type->getDefaultDeviceIndex (false)];
-    for (const auto& name : { wanted->setup.outputDeviceName, usual })
+    for (const auto& name : { wanted->setup.outputDeviceName, getUsualName (*type, false) })
     {
         DeviceChoice loudspeakers{ wanted->type };
         loudspeakers.setup.outputDeviceName = name;

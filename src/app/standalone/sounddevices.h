@@ -58,6 +58,7 @@ private:
     void followWhatPlays (juce::AudioIODevice& device);
     void followSilence();
     void await();
+    void awaitNext (const DeviceChoice& chosen);
     void returnToLast();
 
     enum class Presence

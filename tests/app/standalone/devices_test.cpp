@@ -208,6 +208,32 @@ TEST_F (Devices, TheLastOnePlaysOnWhenAnotherProgramKeepsTheNext)
     EXPECT_EQ (devices.getChoice()->getStringAttribute ("audioOutputDeviceName"), "Loudspeaker");
 }
 
+/** As that of ALSA is while JACK plays through it. */
+TEST_F (Devices, AnotherKindCanBeChosenWhoseUsualOneIsHeld)
+{
+    struct : TestDevices
+    {
+        void createAudioDeviceTypes (juce::OwnedArray<juce::AudioIODeviceType>& types) override
+        {
+            TestDevices::createAudioDeviceTypes (types);
+            types.add (new CardType (others, "Other cards"));
+        }
+        juce::StringArray others{ SoundCard::heldName, "Free" };
+    } both;
+    WatchedPlayer playing{ both };
+    both.addAudioCallback (&playing);
+    both.open (nullptr);
+    EXPECT_TRUE (both.chooseType ("Other cards"));
+    EXPECT_EQ (both.getAwaitedName (false), SoundCard::heldName);
+    wait (4500);
+    EXPECT_EQ (both.getCurrentAudioDeviceType(), "Other cards") << "there is time to choose the next one";
+    auto setup = both.getAudioDeviceSetup();
+    setup.outputDeviceName = setup.inputDeviceName = "Free";
+    EXPECT_EQ (both.choose (setup), "");
+    EXPECT_EQ (both.getChoice()->getStringAttribute ("deviceType"), "Other cards");
+    both.removeAudioCallback (&playing);
+}
+
 TEST_F (Devices, TheNextOneIsWaitedForWhereTheLastOneIsAway)
 {
     juce::XmlElement choice ("DEVICESETUP");

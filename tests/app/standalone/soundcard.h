@@ -14,7 +14,10 @@ public:
                           heldName = "Held by another program";
     static constexpr float toneLevel = 0.4f, toneHz = 659.3f; // E 5
 
-    explicit SoundCard (const juce::String& itsName) : AudioIODevice (itsName, typeName), Thread ("Sound card") {}
+    explicit SoundCard (const juce::String& itsName, const juce::String& kind = typeName)
+        : AudioIODevice (itsName, kind), Thread ("Sound card")
+    {
+    }
     ~SoundCard() override { close(); }
 
     /** The one that is open, or null. */
@@ -152,11 +155,11 @@ public:
         types.add (new CardType (names));
     }
 
-private:
+protected:
     struct CardType : juce::AudioIODeviceType
     {
-        explicit CardType (const juce::StringArray& cardNames)
-            : AudioIODeviceType (SoundCard::typeName), names (cardNames)
+        explicit CardType (const juce::StringArray& cardNames, const juce::String& kind = SoundCard::typeName)
+            : AudioIODeviceType (kind), names (cardNames)
         {
         }
         void scanForDevices() override {}
@@ -171,7 +174,7 @@ private:
         {
             if (output == SoundCard::brokenName || input == SoundCard::brokenName)
                 return nullptr;
-            return new SoundCard (output.isNotEmpty() ? output : input);
+            return new SoundCard (output.isNotEmpty() ? output : input, getTypeName());
         }
         const juce::StringArray& names;
     };
