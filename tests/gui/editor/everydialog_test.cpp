@@ -75,7 +75,9 @@ TEST_F (EveryDialog, FitsIntoALowWindowAndClosesWithEscape)
             EXPECT_TRUE (!part->isVisible() || editor->getLocalBounds().contains (part->getBoundsInParent())) << name;
         if (const auto* const folder = getenv ("LOOK"))
         {
-            juce::FileOutputStream file (juce::File (folder).getChildFile (juce::String (name) + ".png"));
+            const auto picture = juce::File (folder).getChildFile (juce::String (name) + ".png");
+            picture.deleteFile(); // the stream would add to it
+            juce::FileOutputStream file (picture);
             juce::PNGImageFormat().writeImageToStream (editor->createComponentSnapshot (editor->getLocalBounds()), file);
         }
         editor->getPeer()->handleKeyPress (juce::KeyPress::escapeKey, 0);

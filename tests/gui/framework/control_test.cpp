@@ -150,6 +150,10 @@ TEST_F (ControlTest, AnotherValueDecidesWhetherItMayBeUsed)
     panel->values["MODE"] = 2;
     EXPECT_TRUE (waitUntil ([&] { return faded.isEnabled() && hidden.isVisible(); }));
     EXPECT_EQ (getBrightness (faded), 1.0f);
+
+    panel->values["MODE"] = 1;
+    panel->refreshControls();
+    EXPECT_FALSE (faded.isEnabled() || hidden.isVisible()) << "a dialog that opens shows it at once";
 }
 
 TEST_F (ControlTest, GlowsWhileThereIsANotice)

@@ -138,12 +138,12 @@ void jControl::setRefreshInterval (int milliseconds)
 
 void jControl::setEnablement (const juce::String& mapName, int requiredValue, double newFadeCoefficient)
 {
+    enablementMapName = mapName;
     if (mapName.isEmpty())
     {
         stopTimer (enablementTimer);
         return;
     }
-    enablementMapName = mapName;
     enablementValue = requiredValue;
     fadeCoefficient = newFadeCoefficient;
     startTimer (enablementTimer, 333);
@@ -209,7 +209,7 @@ void jControl::timerCallback (int timerId)
 void jControl::pollEnablement()
 {
     juce::var answer;
-    if (!askListener (enablementMapName, answer))
+    if (enablementMapName.isEmpty() || !askListener (enablementMapName, answer))
         return;
     if (answer.isInt())
         setEnabled ((int) answer == enablementValue);

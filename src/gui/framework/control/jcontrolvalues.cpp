@@ -141,7 +141,9 @@ bool jControl::refreshFromListener()
             return false;
         setValue (name, answer);
     }
-    return true;
+    const SafePointer stillHere (this);
+    pollEnablement();
+    return stillHere != nullptr;
 }
 
 double jControl::getNormalisedValueUnclamped (int index) const
