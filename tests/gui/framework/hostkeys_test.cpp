@@ -1,5 +1,6 @@
 #include "gui/framework/control/hostkeys.h"
 
+#include "gui/framework/control/windowevents.h"
 #include "gui/hand.h"
 
 #include <gtest/gtest.h>
@@ -52,14 +53,13 @@ protected:
         XPutBackEvent (display, &event);
     }
 
-    /** JUCE looks for what was sent when there is news from the screen, too. */
     template <typename function>
     bool waitForKeys (function hasHappened)
     {
         return waitUntil (
             [&]
             {
-                plugin.setSize (plugin.getWidth() ^ 1, 100);
+                WindowEvents::deliver();
                 return hasHappened();
             });
     }
