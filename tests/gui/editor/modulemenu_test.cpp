@@ -118,7 +118,9 @@ TEST_F (ModuleMenu, PresetsAreReplacedOnlyWhenThePlayerAgrees)
     const auto canType = []
     { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()) != nullptr; };
     EXPECT_TRUE (waitUntil (canType)) << "the name can be typed at once";
-    press ("Cancel");
+    editor->getPeer()->handleKeyPress (juce::KeyPress::escapeKey, 0);
+    EXPECT_TRUE (waitUntil (
+        [] { return findComponent<juce::FileChooserDialogBox> ([] (auto&) { return true; }) == nullptr; }));
 
     save ("Cancel");
     EXPECT_EQ (preset.loadFileAsString(), "precious");

@@ -38,18 +38,22 @@ private:
     juce::Component& chooser;
 };
 
-/** Whoever saves a file can type its name at once. */
-void focusNameField (juce::Component& part)
+/** Whoever saves a file can type its name at once. Escape closes the chooser there, too. */
+void prepareNameField (juce::Component& part)
 {
     const auto* const browser = dynamic_cast<juce::FileBrowserComponent*> (part.getParentComponent());
-    if (auto* const name = dynamic_cast<juce::TextEditor*> (&part);
-        name != nullptr && browser != nullptr && browser->isSaveMode())
+    if (auto* const name = dynamic_cast<juce::TextEditor*> (&part); name != nullptr && browser != nullptr)
     {
-        name->grabKeyboardFocus();
-        name->selectAll();
+        name->onEscapeKey = [name]
+        { name->findParentComponentOfClass<juce::FileChooserDialogBox>()->exitModalState(); };
+        if (browser->isSaveMode())
+        {
+            name->grabKeyboardFocus();
+            name->selectAll();
+        }
     }
     for (auto* const child : part.getChildren())
-        focusNameField (*child);
+        prepareNameField (*child);
 }
 } // namespace
 
@@ -73,7 +77,7 @@ void dressFileChoosers (juce::Component& parent, double scale)
                 if (chooser == nullptr)
                     return;
                 chooser->setCentrePosition (centre);
-                focusNameField (*chooser);
+                prepareNameField (*chooser);
             });
     }
 }
