@@ -183,14 +183,15 @@ void mixerio_panel::deleteProfile()
     const auto name = getChosenProfile();
     if (name.isEmpty())
         return showNotification ("Please select a file from the drop down box.");
-    askBefore (parent, &engine.getArchive(), "This will delete the profile " + name + "\nThere is no way to undo.",
-               "Delete profile", "Delete",
+    askBefore (parent, &engine.getArchive(),
+               "This will delete the profile " + name.quoted() + "\nThere is no way to undo.", "Delete profile",
+               "Delete",
                [panel = SafePointer<mixerio_panel> (this), name]
                {
                    if (panel == nullptr)
                        return;
                    if (!panel->engine.setValue ("user_profile_dropdown_delete", name, true, true))
-                       panel->showNotification ("The profile " + name + " could not be deleted.");
+                       panel->showNotification ("The profile " + name.quoted() + " could not be deleted.");
                    panel->sourceInstrument.clear();
                    panel->setValue ("user_profile_dropdown", "");
                    panel->reloadControl ("user_profile_dropdown");
