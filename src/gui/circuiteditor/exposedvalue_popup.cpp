@@ -92,9 +92,8 @@ void exposedvalue_popup_expanded::closeDone()
     value->setText (old);
     value->selectAll();
     showNotificationMessage (component.host,
-                             component.name + " must be " +
-                                 ComponentLimits::of (circuit, component.name).describe() + ". It is still " + old +
-                                 ".",
+                             component.name + " must be " + ComponentLimits::of (circuit, component.name).describe() +
+                                 ". It is still " + old + ".",
                              circuit.getUserData());
 }
 

@@ -10,14 +10,14 @@
 namespace
 {
 constexpr const char* taperNames[]{
-    "Fixed value resistor",  "Super linear",       "Linear 99",          "Linear 95",
-    "Audio HV = 30%",        "Audio HV = 25%",     "Audio HV = 20%",     "Audio HV = 15%",
-    "Audio HV = 10%",        "Audio HV = 5%",      "Log HV = 30%",       "Log HV = 25%",
-    "Log HV = 20%",          "Log HV = 15%",       "Log HV = 10%",       "Log HV = 5%",
-    "S-curve strong",        "S-curve medium",     "S-curve little",     "Inv Audio HV = 30%",
-    "Inv Audio HV = 25%",    "Inv Audio HV = 20%", "Inv Audio HV = 15%", "Inv Audio HV = 10%",
-    "Inv Audio HV = 5%",     "Inv Log HV = 30%",   "Inv Log HV = 25%",   "Inv Log HV = 20%",
-    "Inv Log HV = 15%",      "Inv Log HV = 10%",   "Inv Log HV = 5%",    "Wah pot",
+    "Fixed value resistor", "Super linear",       "Linear 99",          "Linear 95",
+    "Audio HV = 30%",       "Audio HV = 25%",     "Audio HV = 20%",     "Audio HV = 15%",
+    "Audio HV = 10%",       "Audio HV = 5%",      "Log HV = 30%",       "Log HV = 25%",
+    "Log HV = 20%",         "Log HV = 15%",       "Log HV = 10%",       "Log HV = 5%",
+    "S-curve strong",       "S-curve medium",     "S-curve little",     "Inv Audio HV = 30%",
+    "Inv Audio HV = 25%",   "Inv Audio HV = 20%", "Inv Audio HV = 15%", "Inv Audio HV = 10%",
+    "Inv Audio HV = 5%",    "Inv Log HV = 30%",   "Inv Log HV = 25%",   "Inv Log HV = 20%",
+    "Inv Log HV = 15%",     "Inv Log HV = 10%",   "Inv Log HV = 5%",    "Wah pot",
     "Wah pot (b)",
 };
 } // namespace

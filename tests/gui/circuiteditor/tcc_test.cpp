@@ -125,7 +125,7 @@ static bool knows32BitCalls()
     if (child == 0)
     {
         long number = 20; // getpid
-        __asm__ volatile ("int $0x80" : "+a"(number) : : "memory");
+        __asm__ volatile("int $0x80" : "+a"(number) : : "memory");
         _exit (0);
     }
     int end = 0;

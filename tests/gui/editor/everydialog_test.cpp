@@ -48,7 +48,10 @@ TEST_F (EveryDialog, FitsIntoALowWindowAndClosesWithEscape)
         { "recordings", [&] { new presetmanagerACT (window, &engine, nullptr, "profiles/input", -1); } },
         { "settings", [&] { new OptionsDialogViewport (window, window, archive); } },
         { "about", [&] { new AboutModal (window, archive); } },
-        { "update", [&] { new CheckForUpdatesModal (window, archive, { "https://example.org", "2.0" }); } },
+        { "update",
+          [&] {
+              new CheckForUpdatesModal (window, archive, { "https://example.org", "2.0" });
+          } },
         { "pedals", [&] { new moduleselect (*window, window, archive, jEngineGUI::stomps, true, -1); } },
         { "modules", [&] { new moduleselect (*window, window, archive, -1, true, -1); } },
         { "picture", [&] { getPanel (pedal).customizeBackgroundImage (true, true); } },
@@ -78,7 +81,8 @@ TEST_F (EveryDialog, FitsIntoALowWindowAndClosesWithEscape)
             const auto picture = juce::File (folder).getChildFile (juce::String (name) + ".png");
             picture.deleteFile(); // the stream would add to it
             juce::FileOutputStream file (picture);
-            juce::PNGImageFormat().writeImageToStream (editor->createComponentSnapshot (editor->getLocalBounds()), file);
+            juce::PNGImageFormat().writeImageToStream (editor->createComponentSnapshot (editor->getLocalBounds()),
+                                                       file);
         }
         editor->getPeer()->handleKeyPress (juce::KeyPress::escapeKey, 0);
         EXPECT_TRUE (waitUntil ([this] { return findDialog() == nullptr; })) << name;

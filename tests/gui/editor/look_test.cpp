@@ -71,9 +71,8 @@ TEST_F (Look, APictureOfAnyShapeCoversThePanelAndLeavesItsControlsAlive)
         int height;
         juce::Colour colour;
     };
-    for (const auto& [height, colour] :
-         { Picture{ 100, juce::Colours::orange }, Picture{ 3000, juce::Colours::orange },
-           Picture{ 750, juce::Colours::transparentBlack } })
+    for (const auto& [height, colour] : { Picture{ 100, juce::Colours::orange }, Picture{ 3000, juce::Colours::orange },
+                                          Picture{ 750, juce::Colours::transparentBlack } })
     {
         juce::Image photo (juce::Image::ARGB, 750, height, true);
         photo.clear (photo.getBounds(), colour);
@@ -84,8 +83,7 @@ TEST_F (Look, APictureOfAnyShapeCoversThePanelAndLeavesItsControlsAlive)
         choose (pedal, { "Look of this module...", "Background image..." });
         press ("Pick image...");
         chooseFile (picture);
-        const auto isDressed = [&]
-        { return getPanel (pedal).getBackgroundName().startsWith ("customizations/"); };
+        const auto isDressed = [&] { return getPanel (pedal).getBackgroundName().startsWith ("customizations/"); };
         ASSERT_TRUE (waitUntil (isDressed)) << height;
 
         const auto& worn = getPanel (pedal).getBackgroundImage();

@@ -119,8 +119,8 @@ TEST_F (ModuleMenu, PresetsAreReplacedOnlyWhenThePlayerAgrees)
     { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()) != nullptr; };
     EXPECT_TRUE (waitUntil (canType)) << "the name can be typed at once";
     editor->getPeer()->handleKeyPress (juce::KeyPress::escapeKey, 0);
-    EXPECT_TRUE (waitUntil (
-        [] { return findComponent<juce::FileChooserDialogBox> ([] (auto&) { return true; }) == nullptr; }));
+    EXPECT_TRUE (
+        waitUntil ([] { return findComponent<juce::FileChooserDialogBox> ([] (auto&) { return true; }) == nullptr; }));
 
     save ("Cancel");
     EXPECT_EQ (preset.loadFileAsString(), "precious");

@@ -6,12 +6,12 @@
 #include <gtest/gtest.h>
 
 // They take names that JUCE and the tests use, too.
+#include <X11/Xcursor/Xcursor.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XShm.h>
 #include <X11/extensions/Xinerama.h>
 #include <X11/extensions/Xrandr.h>
-#include <X11/Xcursor/Xcursor.h>
 constexpr int keyIsPressed = KeyPress, keyIsLetGo = KeyRelease;
 #undef KeyPress
 #include <juce_gui_basics/native/x11/juce_linux_X11_Symbols.h>

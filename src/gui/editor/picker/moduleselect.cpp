@@ -28,9 +28,9 @@ PickerView getView (int viewKind)
 /** Pedals, effects and amplifiers, what players look for most often first. Kinds that nobody knows stand behind. */
 int getRank (const juce::String& kind)
 {
-    static const juce::StringArray kinds{ "Drive",     "Echo",      "Reverb",    "Modulation",  "Dynamics",
-                                          "Equaliser", "Filter",    "Pitch",     "Loudspeaker", "Clean",
-                                          "Crunch",    "High gain", "All-round", "Bass",        "Clones",   "Tools" };
+    static const juce::StringArray kinds{ "Drive",     "Echo",  "Reverb",      "Modulation", "Dynamics", "Equaliser",
+                                          "Filter",    "Pitch", "Loudspeaker", "Clean",      "Crunch",   "High gain",
+                                          "All-round", "Bass",  "Clones",      "Tools" };
     const int rank = kinds.indexOf (kind, true);
     return rank < 0 ? kinds.size() : rank;
 }

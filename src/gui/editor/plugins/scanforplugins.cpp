@@ -119,8 +119,8 @@ public:
           host (&component), scale (getGuiScaling (&component)), list (format)
     {
         component.addComponentListener (this);
-        // JUCE makes the window no wider than 7/10 of the screen, and leaves it 8/10 of that, with the less air the higher
-        // it is.
+        // JUCE makes the window no wider than 7/10 of the screen, and leaves it 8/10 of that, with the less air the
+        // higher it is.
         const auto listScale = std::min (scale, 0.7 * 0.8 * getParentWidth() / 500);
         list.setSize (500, 300);
         list.setTransform (juce::AffineTransform::scale ((float) listScale));

@@ -1,12 +1,12 @@
 #include "gui/framework/control/hostkeys.h"
 
 #if JUCE_LINUX
+#include <X11/Xcursor/Xcursor.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XShm.h>
 #include <X11/extensions/Xinerama.h>
 #include <X11/extensions/Xrandr.h>
-#include <X11/Xcursor/Xcursor.h>
 #undef KeyPress // a class of JUCE
 
 #include <juce_gui_basics/native/x11/juce_linux_X11_Symbols.h>

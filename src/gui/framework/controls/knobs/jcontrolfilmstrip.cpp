@@ -121,8 +121,7 @@ void jControlFilmstrip::renderControl()
 
     const auto& strip = getFrames();
     const auto position = getKnobPosition();
-    frame = drawFilmstripFrame (controlImage, strip,
-                                std::max (0, strip.frameCount - 1) * position, getFramePlace());
+    frame = drawFilmstripFrame (controlImage, strip, std::max (0, strip.frameCount - 1) * position, getFramePlace());
 }
 
 /** Labels may make the control larger than its knob, which stays in the middle. */
