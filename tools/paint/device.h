@@ -16,7 +16,7 @@ struct Control
     juce::String unit;
     std::optional<std::pair<double, double>> shown; ///< what tips say instead of the range
     std::optional<double> taper; ///< the larger, the finer the knob is where its way begins; 0 for none
-    juce::String needs;          ///< "SYNC=0": it does nothing, and is grey, unless that control or answer has the value
+    juce::String needs; ///< "SYNC=0": it does nothing, and is grey, unless that control or answer has the value
 
     // Set by hand where the rule isn't good enough.
     std::optional<juce::Point<float>> place;

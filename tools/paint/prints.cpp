@@ -423,11 +423,11 @@ void join (Press& press)
 void none (Press&) {}
 
 const std::map<juce::String, void (*) (Press&)> prints{
-    { "none", none },     { "rules", rules },     { "waves", waves },  { "rays", rays },   { "rings", rings },
-    { "ridges", ridges }, { "stripes", stripes }, { "split", split },  { "dots", dots },   { "horizon", horizon },
-    { "flash", flash },   { "bands", bands },     { "stars", stars },  { "frame", frame }, { "feathers", feathers },
-    { "pulse", pulse },   { "checks", checks },   { "traces", traces },
-    { "fork", fork },     { "second way", secondWay }, { "join", join }
+    { "none", none },     { "rules", rules },     { "waves", waves },   { "rays", rays },   { "rings", rings },
+    { "ridges", ridges }, { "stripes", stripes }, { "split", split },   { "dots", dots },   { "horizon", horizon },
+    { "flash", flash },   { "bands", bands },     { "stars", stars },   { "frame", frame }, { "feathers", feathers },
+    { "pulse", pulse },   { "checks", checks },   { "traces", traces }, { "fork", fork },   { "second way", secondWay },
+    { "join", join }
 };
 
 const std::map<juce::String, const char*> letterings{ { "brush", "KaushanScript-Regular" },
