@@ -34,16 +34,13 @@ struct EngineThreads : testing::Test, EngineRig
                         block.setSample (0, s, 0.2f * (float) std::sin (s * 0.1));
                     block.copyFrom (1, 0, block, 0, 0, 64);
 
-                    const auto begin = std::chrono::steady_clock::now();
                     allocationtrap::isSet = true;
                     auto& parameter = *device.getParameters()[4];
                     parameter.setValue ((float) (i % 100) * 0.01f);
                     parameter.getValue();
                     device.processBlock (block, messages);
                     allocationtrap::isSet = false;
-                    const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - begin;
-
-                    longestBlock = std::max (longestBlock.load(), taken.count());
+                    ++blocks;
                     std::this_thread::sleep_for (std::chrono::microseconds (300));
                 }
             });
@@ -57,8 +54,7 @@ struct EngineThreads : testing::Test, EngineRig
     }
 
     std::atomic<bool> isRunning{ false };
-    std::atomic<int> nextProgram{ -1 };
-    std::atomic<double> longestBlock{ 0.0 };
+    std::atomic<int> nextProgram{ -1 }, blocks{ 0 };
     std::thread audio;
 };
 
@@ -73,8 +69,11 @@ TEST_F (EngineThreads, BlocksNeitherAllocateNorWait)
     engine()
         .insertModule (jcModule3rdParty::uuid, 0, 2)
         ->setParameter ("LOAD", TestPlugin::describe().createIdentifierString());
-    juce::MemoryBlock state;
+    juce::MemoryBlock state, heavyState;
     processor.getStateInformation (state);
+    auto* const late = add (heavy, 1, 2);
+    processor.getStateInformation (heavyState);
+    engine().deleteModule (late);
     engine().setTunerActive (true);
     engine().setValue ("noisegate", 0.5, true, true);
     for (int i = 0; i < 5; ++i)
@@ -98,9 +97,11 @@ TEST_F (EngineThreads, BlocksNeitherAllocateNorWait)
         engine().getValue ("cpuusage");
         juce::Thread::sleep (3);
     }
+    const int before = blocks;
+    ASSERT_TRUE (engine().setPresetToEngine (heavyState));
+    EXPECT_GT (blocks - before, 30) << "no block waits for a preset, which takes half a second here";
     stop();
     EXPECT_EQ (allocations, 0);
-    EXPECT_LT (longestBlock, 0.1) << "a block may lose its turn on a busy machine, but waits for no preset";
 }
 
 TEST_F (EngineThreads, ASwitchChangesOverWithoutHelpAndItsNewsTravelAside)

@@ -226,7 +226,8 @@ TEST_F (FieldsTest, AMenuButtonSaysOneClick)
     open ("<jControlDropDown MapName='MENU' x='10' y='10'/>");
     mouse.doubleClick (get ("MENU"));
     EXPECT_TRUE (panel->heard.isEmpty());
-    wait (150);
+    EXPECT_TRUE (waitUntil ([this] { return !panel->heard.isEmpty(); }));
+    wait (100); // a second one would come now
     EXPECT_EQ (panel->heard.joinIntoString (" "), "MENU=0");
 }
 
