@@ -30,6 +30,8 @@ juce::StringArray readLines (ChildProcess& process)
             break;
         text.write (bytes, (size_t) count);
     }
+    if (process.isRunning())
+        text << "\nlate\n";
     process.kill();
     return juce::StringArray::fromLines (
         readForeignText (static_cast<const char*> (text.getData()), text.getDataSize()));
@@ -132,10 +134,10 @@ juce::String tcc_circuit::formatCompileMessages() const
 
 juce::String tcc_circuit::describeEnd() const
 {
-    if (fault.isEmpty())
-        return " ended the program.";
     const auto [isError, text, line] = collectCompileMessage (fault);
     const auto place = line > 0 ? " in line " + juce::String (line) : juce::String();
-    return isLate ? " doesn't end. It was stopped" + place + "."
-                  : " failed" + place + ": " + text.fromFirstOccurrenceOf (faultMark, false, false) + ".";
+    if (isLate)
+        return " doesn't end. It was stopped" + place + ".";
+    return fault.isEmpty() ? " ended the program."
+                           : " failed" + place + ": " + text.fromFirstOccurrenceOf (faultMark, false, false) + ".";
 }
