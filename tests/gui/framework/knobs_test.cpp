@@ -52,7 +52,6 @@ TEST_F (KnobsTest, AKnobFollowsTheHandWithWeight)
     panel->hostSlot = 0;
     drag (get ("GAIN"), 0, -50);
     EXPECT_TRUE (comesTo ("GAIN", 0.741)) << getNumber ("GAIN");
-    EXPECT_GT (panel->heard.size(), 3); // on the way, too
     mouse.release();
     wait (150);
     EXPECT_EQ (panel->gestures[0], "begin");
@@ -98,6 +97,11 @@ TEST_F (KnobsTest, AKnobMovesOnTimeWithTheHand)
         soonest = std::min (soonest, juce::Time::getMillisecondCounterHiRes() - start);
     }
     EXPECT_LT (soonest, 33);
+
+    const auto heard = panel->heard.size();
+    mouse.moveBy (0, -40);
+    wait (300);
+    EXPECT_GT (panel->heard.size() - heard, 3) << "on the way, too";
 }
 
 TEST_F (KnobsTest, ASwitchMovesStepByStepHoweverSlowlyItIsDragged)
