@@ -21,9 +21,10 @@ int main (int argc, char** argv)
 }
 
 #ifdef __SANITIZE_ADDRESS__
-/** The circuit simulator loses memory with every deck that it can't read. */
+/** The circuit simulator loses memory with every deck that it can't read, and some for its threads when it is opened
+    anew. */
 extern "C" __attribute__ ((visibility ("default"))) const char* __lsan_default_suppressions()
 {
-    return "leak:libngspice";
+    return "leak:libngspice\nleak:libgomp";
 }
 #endif
