@@ -267,10 +267,13 @@ TEST_F (AudioFile, DamagedFlacFramesCostOnlyThemselves)
     // A megabyte that holds nothing else.
     const auto first = findFrames (silence);
     ASSERT_GT (first.size(), 1u);
-    juce::MemoryBlock hours (silence.getData(), first[0]), frame (&silence[first[0]], first[1] - first[0]);
+    juce::MemoryBlock frame (&silence[first[0]], first[1] - first[0]);
     frame[frame.getSize() - 1] ^= 1;
-    while (hours.getSize() < 1000000)
-        hours.append (frame.getData(), frame.getSize());
+    juce::MemoryOutputStream file;
+    file.write (silence.getData(), first[0]);
+    while (file.getDataSize() < 1000000)
+        file.write (frame.getData(), frame.getSize());
+    const auto hours = file.getMemoryBlock();
     CountingStream stream (hours, false);
     EXPECT_EQ (SafeFlacFormat().createReaderFor (&stream, false), nullptr);
     EXPECT_LT (stream.bytesRead, 200000) << "each takes as long as a whole one";
