@@ -34,6 +34,7 @@ public:
     {
         bias = T (newBias);
         rest = T (newRest);
+        clipper.reset (lastInput + bias); // its last sample moves along, or the step would click
     }
 
     /** The gain of quiet sounds below the cutoff; negative where the stage inverts. */
@@ -49,20 +50,21 @@ public:
     {
         // The clipper is half a sample late, so the charge is taken where it will be by then.
         const T before = std::exchange (lastCharge, charge);
-        charge = clipper.process (input * x + pole * (charge + (charge - before) / 2) + bias) - rest;
+        lastInput = input * x + pole * (charge + (charge - before) / 2);
+        charge = clipper.process (lastInput + bias) - rest;
         return ceiling * charge;
     }
 
     void reset()
     {
         clipper.reset (bias);
-        charge = lastCharge = 0;
+        charge = lastCharge = lastInput = 0;
     }
 
 private:
     FxMeanCurve<T> clipper;
     T bias = 0, rest = 0, ceiling = 1, pole = 0, input = 0;
-    T charge = 0, lastCharge = 0;
+    T charge = 0, lastCharge = 0, lastInput = 0;
 };
 
 /** What rises above a threshold charges a capacitor, which pulls the signal down: loud notes go off centre. */

@@ -17,7 +17,7 @@ TEST (Pedals, KeepNothingOfAnotherRateOrOfOtherKnobs)
                     const auto name = tree.getPropertyName (i).toString();
                     const double value = tree[name];
                     for (auto* player : { &used, &fresh })
-                        player->set (name, name == "iSync" ? 0 : name[0] == 'i' ? 5 : value == 0 ? 0.5 : 0.6 * value);
+                        player->set (name, name == "iSync" ? 0 : name[0] == 'i' ? 5 : value == 0 ? 0.5 : 1.7 * value);
                 }
                 used.playSine (220, 0.3);
                 used.prepare (now);
