@@ -7,6 +7,20 @@
 
 namespace
 {
+std::vector<float> playThrough (jAudioProcessor& processor, std::vector<float> samples, juce::MidiBuffer& midi)
+{
+    for (size_t start = 0; start + 96 <= samples.size(); start += 96)
+    {
+        juce::AudioBuffer<float> block (2, 96);
+        for (const int channel : { 0, 1 })
+            block.copyFrom (channel, 0, samples.data() + start, 96);
+        processor.processBlock (block, midi);
+        midi.clear();
+        std::copy_n (block.getReadPointer (0), 96, samples.begin() + (std::ptrdiff_t) start);
+    }
+    return samples;
+}
+
 /** An export through one module. */
 class Export
 {
@@ -42,16 +56,7 @@ public:
 
     std::vector<float> play (std::vector<float> samples)
     {
-        for (size_t start = 0; start + 96 <= samples.size(); start += 96)
-        {
-            juce::AudioBuffer<float> block (2, 96);
-            for (const int channel : { 0, 1 })
-                block.copyFrom (channel, 0, samples.data() + start, 96);
-            processor.processBlock (block, midi);
-            midi.clear();
-            std::copy_n (block.getReadPointer (0), 96, samples.begin() + (std::ptrdiff_t) start);
-        }
-        return samples;
+        return playThrough (processor, std::move (samples), midi);
     }
 
     juce::MidiBuffer midi;
@@ -62,6 +67,34 @@ private:
     juce::String uuid;
 };
 } // namespace
+
+TEST (Exports, SoundAsWhatWasPlayedLive)
+{
+    setSharedFolder (dataFolder);
+    registerEveryCircuitType();
+    scanModuleCatalogue();
+    const auto guitar = pluckString (110, 0.3, rate, 0.3f);
+    for (const auto& bank :
+         dataFolder.getChildFile ("presets_packed").findChildFiles (juce::File::findFiles, false, "*.sa"))
+    {
+        const juce::TemporaryFile folder;
+        for (const auto& preset : unpackBank (bank, folder.getFile()))
+        {
+            juce::MemoryBlock state;
+            ASSERT_TRUE (juce::File (preset.file).loadFileAsData (state));
+            const auto play = [&] (bool isExport)
+            {
+                jAudioProcessor processor;
+                processor.setNonRealtime (isExport);
+                processor.getEngine().setPresetToEngine (state);
+                processor.prepareToPlay (rate, 96);
+                juce::MidiBuffer midi;
+                return playThrough (processor, guitar, midi);
+            };
+            EXPECT_TRUE (play (true) == play (false)) << preset.name;
+        }
+    }
+}
 
 TEST (Exports, AWahFollowsThePedalWithoutSteps)
 {

@@ -55,6 +55,7 @@ void jcEngine::prepare()
         const EngineOperation operation (locks);
         path->prepare (rate, readCompression (settings));
         chains.forEachModule ([] (jcModule& module) { module.reprepare(); });
+        propagateModuleMeta (nullptr); // an amplifier feels its loudspeaker from the first note on
         chains.prepare();
         applyAllSettings();
         path->settle();
