@@ -138,6 +138,9 @@ public:
 
     void reset() { next = 0; }
 
+    /** As if the same voltage had come in for a long time. */
+    void settle (double x) { next = b1 * x - a1 * x * (b0 + b1) / (1 + a1); }
+
     double a1 = 0, b0 = 1, b1 = 0; ///< some pedals use the numbers for feedback loops of their own
 
 private:

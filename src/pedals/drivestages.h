@@ -61,6 +61,15 @@ public:
         charge = lastCharge = lastInput = 0;
     }
 
+    /** Charges it as a long silence does, and returns what comes out then: not zero where the rest isn't its own. */
+    T settle()
+    {
+        T y = 0;
+        for (int i = 0; i < 200; ++i)
+            y = process (0);
+        return y;
+    }
+
 private:
     FxMeanCurve<T> clipper;
     T bias = 0, rest = 0, ceiling = 1, pole = 0, input = 0;

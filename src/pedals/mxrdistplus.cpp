@@ -57,6 +57,8 @@ private:
                 { this->getSampleRate(), FxFirstOrderFilter::highPass, interpolateBreakpoints (bassCutHz, x) });
             mid.design ({ fast, FxBiquad::peak, 884, interpolateBreakpoints (midGain, x), 0.3 });
         }
+        if (this->isStarting())
+            blocker.settle (clippedLevel * clipper.settle() + offset);
         outputLevel = T (0.6) * level.get() * level.get();
     }
 

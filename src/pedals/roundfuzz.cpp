@@ -59,6 +59,8 @@ private:
             const T bias = T (interpolateBreakpoints (clipperBias, fuzz.get()));
             clipper.setBias (bias - biasShift.evaluate (bias), 0);
         }
+        if (this->isStarting())
+            blocker.settle (clipper.settle());
     }
 
     T process (T x) override

@@ -26,3 +26,21 @@ TEST (Pedals, KeepNothingOfAnotherRateOrOfOtherKnobs)
             }
     }
 }
+
+TEST (Pedals, AreSilentUntilSomebodyPlays)
+{
+    for (const auto registerTypes : allPedals)
+    {
+        circuitTypeRegistry registry;
+        registerTypes (registry);
+        for (const auto& type : registry.getEntries())
+            for (const double drive : { 0.1, 0.5, 0.9 })
+            {
+                FxPlayer player (registerTypes, type.typeName, 48000);
+                for (const auto* name : { "fDrive", "fGain", "fFuzz", "fSustain" })
+                    player.set (name, drive);
+                const auto [lowest, highest] = std::ranges::minmax (player.play (std::vector<float> (4800)));
+                EXPECT_LT (std::max (-lowest, highest), 1e-5) << type.typeName << " at " << drive;
+            }
+    }
+}
