@@ -119,7 +119,8 @@ void jcEngine::processBlock (const float* const* inputs, float* const* outputs, 
     paramThread.setInStep (waitsForOthers);
     song.beginBlock (owner != nullptr ? owner->getPlayHead() : nullptr, tempo, sampleRate);
 
-    // Pieces of the same length whatever the host's blocks are, since some of what plays looks at a piece as a whole.
+    // Pieces of the same length, since some of what plays looks at a piece as a whole: a module that rests wakes at the
+    // beginning of the one that holds a sound. A block that ends within a piece cuts it, as its sound has to leave.
     auto message = midi.begin();
     for (int offset = 0; offset < count;)
     {
