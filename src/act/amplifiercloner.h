@@ -28,9 +28,7 @@ public:
     void parameterChanged (const juce::String& name, const juce::var& value);
     /** Void for names that are no read-outs. */
     juce::var getReadOut (const juce::String& name);
-    /** While the analysis tries other settings, a preset keeps the clone from before, or the new one once that is
-     * ready.
-     */
+    /** While the analysis tries other settings, a preset keeps the old clone, or the new one once that is ready. */
     juce::NamedValueSet getValuesAtRest() const;
     bool hasState() const { return player.matcher.isMatchingActive(); }
     void getState (juce::MemoryBlock& destination);
@@ -103,11 +101,10 @@ private:
             juce::var speakerHz, name, level;
         };
         Settings before; ///< of the old clone, which comes back unless there is a new one
-        juce::Component::SafePointer<juce::Component> editor;
-        bool hasEditor = false;
+        juce::WeakReference<juce::Component> editor; ///< null from the start where there is none
 
-        bool clipHasMarkers = false;
-        alignedbuffer<float> loadedClip, recordedDemo;
+        alignedbuffer<float> loadedClip;   ///< empty for a recording of the test tones,
+        alignedbuffer<float> recordedDemo; ///< of which this is the demonstration
         std::unique_ptr<sectionanalysis> recordedAnalysis;
         std::vector<knobfitting::Knobs> passKnobs;
         bool isMatched = false; ///< there is a new clone

@@ -15,7 +15,7 @@ void AmplifierCloner::finishDemo()
         notifyUser ("The A/B demo clip could not be written. " + written.getErrorMessage());
 
     const bool isWanted = isThird() ? readOptionFlag ("AC_demo", true) : getAllowActComboAbDemo();
-    if (!clips.isBatch() && isWanted && written.wasOk() && running->hasEditor)
+    if (!clips.isBatch() && isWanted && written.wasOk() && running->editor != nullptr)
         askAboutComparison (false);
     else
         continueBatch();
@@ -106,20 +106,22 @@ juce::Result AmplifierCloner::writeComparison()
     const auto seconds = [rate] (double length) { return (int) (length * rate); };
     const auto say = [rate] (const char* name) { return cliptools::loadTemplate (name, rate); };
 
-    const auto& recording = running->clipHasMarkers && isThird() ? running->recordedDemo : running->loadedClip;
-    const bool isLong = recording.length() > seconds (10.0), hasRecording = recording.length() > 0;
-    alignedbuffer<float> original;
-    cliptools::append (original, cliptools::cut (recording, 0, seconds (10.0)), 0, isLong ? seconds (1.0) : 0);
-    if (!hasRecording)
-        original = running->recordedDemo;
+    const bool isMusic = running->loadedClip.length() > 0, isWholeDemo = !isMusic && !isThird();
+    auto original = isMusic ? running->loadedClip : running->recordedDemo;
+    if (!isWholeDemo && original.length() > seconds (10.0))
+    {
+        alignedbuffer<float> beginning;
+        cliptools::append (beginning, cliptools::cut (original, 0, seconds (10.0)), 0, seconds (1.0));
+        original = std::move (beginning);
+    }
 
     struct Part
     {
         alignedbuffer<float> sound;
         double fadeIn = 0.01;
     };
-    Part parts[] = { { say (hasRecording ? "say_original_recording.opus" : "say_source_amp.opus") },
-                     { std::move (original), hasRecording ? 0.01 : 0.1 },
+    Part parts[] = { { say (isWholeDemo ? "say_source_amp.opus" : "say_original_recording.opus") },
+                     { std::move (original), isWholeDemo ? 0.1 : 0.01 },
                      { say ("say_modeled_amp.opus") },
                      { player.demo.answer } };
     alignedbuffer<float> clip;

@@ -199,7 +199,6 @@ bool AmplifierCloner::learnTestRecording (const alignedbuffer<float>& clip, cons
         const auto section = cut (s);
         return cliptools::cut (section, cliptools::findPlaying (part, section), part.length());
     };
-    running->clipHasMarkers = true;
     running->recordedDemo = cut (sections.demo);
     const auto hiss = cut (sections.noise);
     running->recordedAnalysis = std::make_unique<sectionanalysis> (

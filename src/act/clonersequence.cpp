@@ -90,7 +90,6 @@ juce::String AmplifierCloner::startSequence (const juce::File& clipFile, bool re
     while (editor != nullptr && dynamic_cast<juce::AudioProcessorEditor*> (editor) == nullptr)
         editor = editor->getParentComponent();
     sequence->editor = editor;
-    sequence->hasEditor = editor != nullptr;
     running = std::move (sequence);
     startTimer (250);
     return {};
@@ -99,7 +98,7 @@ juce::String AmplifierCloner::startSequence (const juce::File& clipFile, bool re
 void AmplifierCloner::timerCallback()
 {
     const bool isOutOfDate = circuit.sampleRate != running->sampleRate;
-    if (isOutOfDate || (running->hasEditor && running->editor == nullptr))
+    if (isOutOfDate || running->editor.wasObjectDeleted())
         cancelAnalysis();
     if (isOutOfDate)
         notifyUser ("The sample rate has changed, so the analysis has ended. Please load the recording again.");
