@@ -103,13 +103,24 @@ PresetIds EngineSettings::getPresetIds() const
     return { get ("bank_uuid").toString(), get ("preset_uuid").toString() };
 }
 
+void EngineSettings::setPresetIds (const PresetIds& ids)
+{
+    const juce::ScopedLock sl (lock);
+    set ("bank_uuid", ids.bank);
+    set ("preset_uuid", ids.preset);
+}
+
+void EngineSettings::writePresetIds (juce::ValueTree& settings, const PresetIds& ids)
+{
+    settings.setProperty ("bank_uuid", ids.bank, nullptr);
+    settings.setProperty ("preset_uuid", ids.preset, nullptr);
+}
+
 void EngineSettings::replacePresetIds (const PresetIds& current, const PresetIds& next)
 {
     const juce::ScopedLock sl (lock);
-    if (getPresetIds() != current)
-        return;
-    set ("bank_uuid", next.bank);
-    set ("preset_uuid", next.preset);
+    if (getPresetIds() == current)
+        setPresetIds (next);
 }
 
 double EngineSettings::getDefaultPickupRms() { return readOptionNumber (pickupRmsOption, standardPickupRms); }

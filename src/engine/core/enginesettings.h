@@ -32,6 +32,9 @@ public:
 
     /** Of the preset that these settings were loaded from or saved to. */
     PresetIds getPresetIds() const;
+    void setPresetIds (const PresetIds& ids);
+    /** For settings that are still to be saved or loaded. */
+    static void writePresetIds (juce::ValueTree& settings, const PresetIds& ids);
     /** Does nothing when another preset was loaded meanwhile. */
     void replacePresetIds (const PresetIds& current, const PresetIds& next);
 

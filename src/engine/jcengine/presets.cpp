@@ -48,9 +48,7 @@ juce::String jcEngine::savePresetToBank (const juce::String& bankId, const juce:
         ids.preset = juce::Uuid().toString();
 
     auto blocks = describePreset();
-    auto& settingsTree = blocks.front().tree;
-    settingsTree.setProperty ("bank_uuid", ids.bank, nullptr);
-    settingsTree.setProperty ("preset_uuid", ids.preset, nullptr);
+    EngineSettings::writePresetIds (blocks.front().tree, ids);
     juce::MemoryBlock data;
     writePresetBlocks (blocks, data);
 
@@ -64,8 +62,7 @@ juce::String jcEngine::savePresetToBank (const juce::String& bankId, const juce:
     if (!store.savePreset (ids, name, data, picture))
         return {}; // the store has told why, and the engine keeps the identifiers that it had
 
-    settings.set ("bank_uuid", ids.bank);
-    settings.set ("preset_uuid", ids.preset);
+    settings.setPresetIds (ids);
     setPresetModified (false);
     describePresetOrigin();
     writePresetModuleLists (ids);

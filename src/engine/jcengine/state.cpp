@@ -70,10 +70,7 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const PresetI
     if (ids.preset.isNotEmpty())
         for (auto& block : blocks)
             if (block.id == engineRecord)
-            {
-                block.tree.setProperty ("bank_uuid", ids.bank, nullptr);
-                block.tree.setProperty ("preset_uuid", ids.preset, nullptr);
-            }
+                EngineSettings::writePresetIds (block.tree, ids);
     if (!composePreset (blocks, load, knobs))
         return true; // what was asked for later plays already
 
