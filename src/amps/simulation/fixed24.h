@@ -6,8 +6,6 @@
 
 // The amplifiers were voiced on hardware with 24-bit coefficients. Their filters still take steps of that size.
 
-inline constexpr double fixed24Largest = 0x7FFFFF / 8388608.0;
-
 inline std::int32_t doubleToFixed24 (double x)
 {
     constexpr double limit = 255;
