@@ -7,6 +7,10 @@
 /** The locks of one engine, declared in the order in which every thread takes them, outermost first. All of them may be
     taken again by the thread that holds them.
 
+    The audio thread plays. The message thread draws, and does what the player asks for. The parameter thread
+    (jParamThread) does what would hold up both: it hands MIDI and moved knobs to the modules, which analyse their
+    circuits anew. What a module measures without a guitar is played by jFreeRunningSamplePumpThread.
+
     A tone matcher's lock comes after `audio`. The locks of a module, of a worker's queue and of the circuit simulator
     come last of all: whoever holds one of them takes none of these. No lock is held while a question, menu or file
     chooser is open, or while waiting for another thread to end. */
@@ -16,8 +20,7 @@ struct EngineLocks
         rebuild or free the same circuits. The audio thread never takes it. */
     juce::CriticalSection analysis;
 
-    /** Guards `silenced` and `interrupted`. The audio thread holds it for a whole block, an operation only to begin and
-     * to end. */
+    /** Guards `silenced` and `interrupted`. The audio thread holds it for each block, an operation only at its ends. */
     juce::CriticalSection busy;
 
     /** Held while the chains play, and by whoever changes what they read. Never for long, unless an operation has
