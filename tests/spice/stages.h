@@ -1,5 +1,6 @@
 #pragma once
 
+#include "circuit/preparation.h"
 #include "circuit/testmodule.h"
 #include "spice/spicecircuit.h"
 #include "spice/stagesheetreader.h"
@@ -40,16 +41,7 @@ struct StageModule : TestModule
 
     void prepareStages (double rate = 48000)
     {
-        int phase = 0;
-        for (const auto prepareStage :
-             { &II_circuit::prepareStage1, &II_circuit::prepareStage2, &II_circuit::prepareStage3 })
-        {
-            ++phase;
-            for (auto& circuit : circuits)
-                circuit->preparePhase = phase;
-            for (auto& circuit : circuits)
-                (*circuit.*prepareStage)();
-        }
+        prepareInPhases (circuits);
         prepareAll (rate);
     }
 };

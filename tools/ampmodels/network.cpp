@@ -2,6 +2,7 @@
 
 #include "ampmodels/stacks.h"
 #include "circuit/circuitregistry.h"
+#include "circuit/preparation.h"
 #include "spice/componentcodes.h"
 #include "spice/simulator/simulatordeck.h"
 #include "spice/simulator/smallsignal.h"
@@ -174,16 +175,7 @@ void AmpNetwork::prepare()
 {
     measured.clear();
     getPowerStage().declareParameter ("fTransformerSaturation", 1.0 / oversampling, true); // it counts samples
-    int phase = 0;
-    for (const auto prepareStage :
-         { &II_circuit::prepareStage1, &II_circuit::prepareStage2, &II_circuit::prepareStage3 })
-    {
-        ++phase;
-        for (auto& circuit : circuits)
-            circuit->preparePhase = phase;
-        for (auto& circuit : circuits)
-            (*circuit.*prepareStage)();
-    }
+    prepareInPhases (circuits);
 
     // Negative feedback has to arrive with the sign that makes it negative.
     auto &splitter = getSplitter(), &power = getPowerStage();

@@ -253,7 +253,6 @@ private:
         const juce::ScopedLock analysis;
         std::optional<EngineOperation> operation;
     };
-    void enterPhase (int phase);
     static void initialiseCircuit (II_circuit& circuit);
     void rebuildOrderWhenNeeded();
     void bindBuffers (const ModuleResampler::Channels& block, std::initializer_list<stereobuffer*> sides, bool mono);

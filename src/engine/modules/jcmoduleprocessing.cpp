@@ -1,3 +1,4 @@
+#include "circuit/preparation.h"
 #include "common/numbers.h"
 #include "engine/modules/enginelocks.h"
 #include "engine/modules/jcmodule.h"
@@ -38,12 +39,6 @@ ResampleMode jcModule::chooseResampleMode (bool upsamplesAtAnyRate) const
     return ResampleMode::none;
 }
 
-void jcModule::enterPhase (int phase)
-{
-    for (auto& circuit : circuits)
-        circuit->preparePhase = phase;
-}
-
 /** Silences the engine, unless the module doesn't play yet: then the sound goes on while its circuits are analysed. */
 jcModule::Preparation::Preparation (jcModule& module) : analysis (module.engine.getLocks().analysis)
 {
@@ -55,26 +50,16 @@ void jcModule::prepare (bool rebuildAtRate, bool initialise)
 {
     const Preparation quiet (*this);
 
-    // Supplies ask the circuits behind them for their loads, and so on: each phase ends before the next one begins.
-    enterPhase (1);
-    for (auto& circuit : circuits)
-        circuit->prepareStage1();
-    enterPhase (2);
-    for (auto& circuit : circuits)
-        circuit->prepareStage2();
-    enterPhase (3);
-    for (auto& circuit : circuits)
-        circuit->prepareStage3();
-
-    // The rest follows as soon as the engine knows its sample rate.
-    if (getSampleRate() <= 0.0f)
+    prepareInPhases (circuits);
+    if (getSampleRate() <= 0.0f) // the rest follows as soon as the engine knows it
         return;
 
     resampler.setMode (chooseResampleMode (engine.getQualityModeIgnoreSR()));
 
     if (rebuildAtRate)
     {
-        enterPhase (4);
+        for (auto& circuit : circuits)
+            circuit->preparePhase = 4;
         const double internalRate = resampler.getInternalRate (getSampleRate());
         for (auto& circuit : circuits)
         {
