@@ -16,10 +16,7 @@ alignedbuffer<float> load (const juce::String& path, double sampleRate, bool rep
 {
     if (!reportFailure && !isRecording (path)) // the loader always reports what is no recording
         return {};
-    alignedbuffer<float> samples, unused;
-    if (loadAudioFileToBuffers (path, samples, unused, sampleRate, { .reportMissing = reportFailure }) == 0)
-        return {};
-    return samples;
+    return loadMonoAudioFile (path, sampleRate, { .reportMissing = reportFailure });
 }
 
 juce::File getTemplateFile (const juce::String& name) { return getSharedFile ("profiles/coract_templates/" + name); }

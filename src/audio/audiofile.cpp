@@ -143,3 +143,13 @@ int loadAudioFileToBuffers (const juce::String& path, alignedbuffer<float>& left
 
     return left.length();
 }
+
+alignedbuffer<float> loadMonoAudioFile (const juce::String& path, double targetRate, const AudioFileOptions& options)
+{
+    alignedbuffer<float> samples, right;
+
+    if (loadAudioFileToBuffers (path, samples, right, targetRate, options) == 0)
+        samples.allocate (0); // it may have been read in part
+
+    return samples;
+}

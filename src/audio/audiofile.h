@@ -21,3 +21,7 @@ struct AudioFileOptions
     Returns the number of samples in each channel, 0 after a failure. */
 int loadAudioFileToBuffers (const juce::String& path, alignedbuffer<float>& left, alignedbuffer<float>& right,
                             double targetRate, const AudioFileOptions& options = {});
+
+/** The same for whoever needs one channel only. Empty after a failure. */
+alignedbuffer<float> loadMonoAudioFile (const juce::String& path, double targetRate,
+                                        const AudioFileOptions& options = {});

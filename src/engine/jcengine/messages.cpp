@@ -281,11 +281,9 @@ void jcEngine::startAudition (const juce::String& folder, const juce::String& na
     if (!isAudioStreaming() || sampleRate <= 0.0f)
         return;
 
-    alignedbuffer<float> clip, unused;
-    const auto read = [&] (const juce::String& file, bool report)
-    { return loadAudioFileToBuffers (file, clip, unused, sampleRate, { .reportMissing = report }) > 0; };
-    if (!read (folder + name + ".audition", false) && !read (folder + name, true))
-        clip.allocate (0);
+    auto clip = loadMonoAudioFile (folder + name + ".audition", sampleRate, { .reportMissing = false });
+    if (clip.length() == 0)
+        clip = loadMonoAudioFile (folder + name, sampleRate);
     clip.normaliseToPeak (0.125f);
     path->audition.start (name, std::move (clip));
 }

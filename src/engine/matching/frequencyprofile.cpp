@@ -295,9 +295,9 @@ bool frequencyprofile::loadPath (bool showMessages)
 /** False when it can't be read. */
 bool frequencyprofile::loadRecording (const juce::String& file, bool showMessages)
 {
-    alignedbuffer<float> sound, unused;
-    if (loadAudioFileToBuffers (file, sound, unused, sampleRate,
-                                { .maxMs = longestRecordingMs, .reportMissing = showMessages }) == 0)
+    const auto sound =
+        loadMonoAudioFile (file, sampleRate, { .maxMs = longestRecordingMs, .reportMissing = showMessages });
+    if (sound.length() == 0)
         return false;
 
     const auto listen = [&]

@@ -35,11 +35,11 @@ void convolution_circuit<T>::applyParameters()
 
     // The engine plays on while the file is read.
     constexpr int longestMs = 60000;
-    alignedbuffer<float> impulse, unused;
+    alignedbuffer<float> impulse;
     const auto rate = static_cast<float> (this->sampleRate);
 
     if (rate > 0 && file != juce::File() && name != unreadable)
-        loadAudioFileToBuffers (path, impulse, unused, rate, { .maxMs = longestMs, .reportMissing = false });
+        impulse = loadMonoAudioFile (path, rate, { .maxMs = longestMs, .reportMissing = false });
 
     const bool isLost = rate > 0 && impulse.length() == 0;
     unreadable = isLost && !cabinetLibrary::reportMissingImpulse (*this->getModule(), name) ? name : juce::String();
