@@ -75,7 +75,7 @@ void drain (standard_powersupply<T>& supply, float load, int samples)
     const SamplePair signal{ load, load };
     supply.getInputPin (0).source = &signal;
     for (int i = 0; i < samples; ++i)
-        supply.processSample();
+        supply.processMono();
 }
 } // namespace
 
@@ -160,6 +160,23 @@ TYPED_TEST (PowerSupplyOf, SagsAndHumsUnderLoadAndRecovers)
 
     drain (*amp.supply, 0, 480000);
     EXPECT_GT (plates.right, 0.8f);
+}
+
+TEST (PowerSupply, SagsUnderEitherSide)
+{
+    const auto volts = [] (float left, float right)
+    {
+        PowerAmp<double> amp ("powersupply_f", "standard_powerstage_f");
+        const SamplePair signal{ left, right };
+        amp.supply->getInputPin (0).source = &signal;
+        const auto play = amp.supply->getProcessRoutine (false);
+        for (int i = 0; i < 48000; ++i)
+            play();
+        return amp.plates().left;
+    };
+    EXPECT_LT (volts (1e4f, 0), 0.95 * volts (0, 0));
+    EXPECT_EQ (volts (0, 1e4f), volts (1e4f, 0)) << "or the same note is louder on the right";
+    EXPECT_EQ (volts (1e4f, 1e4f), volts (1e4f, 0));
 }
 
 TEST (PowerSupply, IsNotShortedByTubesInCutOff)

@@ -148,11 +148,12 @@ juce::var standard_powersupply<T>::getOutputProperty (int outputIndex, const juc
 }
 
 template <typename T>
-processRoutine standard_powersupply<T>::getProcessRoutine (bool)
+processRoutine standard_powersupply<T>::getProcessRoutine (bool mono)
 {
     if (!this->saggy || vDrop >= T (noSagAbove))
         return {};
-    return processRoutine::of<&standard_powersupply::processSample> (this);
+    return mono ? processRoutine::of<&standard_powersupply::processMono> (this)
+                : processRoutine::of<&standard_powersupply::processStereo> (this);
 }
 
 template <typename T>
@@ -162,8 +163,17 @@ void standard_powersupply<T>::offer (size_t output)
     this->out (int (output)).set (level[output] * nominalVoltage[output], std::max (T (0), nearness));
 }
 
+/** What one side draws, as a share of the full load. */
 template <typename T>
-void standard_powersupply<T>::processSample()
+T standard_powersupply<T>::findLoad (T drain, int side)
+{
+    // A quarter of the drain, as its average counts, not its peak.
+    const T average = std::abs (drain) * drainScale * T (0.25 * 0.71);
+    return juce::jlimit (T (0), T (1), drainFilter.onePoleStep (average, side));
+}
+
+template <typename T>
+void standard_powersupply<T>::play (T load)
 {
     // The rectifier charges the reservoir only while the mains stands above it: near the top of its sine, where a few
     // terms of the series tell it to the last digit of a float.
@@ -175,9 +185,6 @@ void standard_powersupply<T>::processSample()
         ripplePhase -= juce::MathConstants<double>::pi;
     const T charged = sourceFilter.onePoleStep (std::max (level[0], mains), 0);
 
-    // A quarter of the drain, as its average counts, not its peak.
-    const T drain = std::abs (T (this->in (0).left)) * drainScale * T (0.25 * 0.71);
-    const T load = juce::jlimit (T (0), T (1), drainFilter.onePoleStep (drain, 0));
     level[0] = std::max (T (0), charged - load * sagDepth);
     offer (0);
 

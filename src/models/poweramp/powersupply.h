@@ -26,7 +26,12 @@ public:
     juce::var getOutputProperty (int outputIndex, const juce::String& property) override;
 
     processRoutine getProcessRoutine (bool mono) override;
-    void processSample();
+    void processMono() { play (findLoad (T (this->in (0).left), 0)); }
+    /** Both sides share the supply, and the louder one drains it. */
+    void processStereo()
+    {
+        play (std::max (findLoad (T (this->in (0).left), 0), findLoad (T (this->in (0).right), 1)));
+    }
 
 private:
     static constexpr size_t mostOutputs = 6;
@@ -36,6 +41,8 @@ private:
     double measure (const juce::String& expressionName);
     size_t countOutputs() const { return (size_t) this->nominalModel.outputPorts.size(); }
     void offer (size_t output);
+    T findLoad (T drain, int side);
+    void play (T load);
 
     bool operatingPointIsOld = true;
     bool knowsLoads = false; // of the stages; until then the operating point is that of the nominal ones
