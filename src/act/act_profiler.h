@@ -42,11 +42,9 @@ public:
     void getState (juce::MemoryBlock& destination) override { cloner.getState (destination); }
     void setState (const juce::MemoryBlock& source) override { cloner.setState (source); }
 
-    void processMono() override
-    {
-        this->out (0).set (static_cast<T> (cloner.processSample ((float) this->in (0).left)));
-    }
-    void processStereo() override { processMono(); }
+    void processMono() override { play (this->in (0).left); }
+    /** A clone has one channel, which hears both sides. */
+    void processStereo() override { play ((this->in (0).left + this->in (0).right) * T (0.5)); }
 
     CloneCircuit& getCloner() override { return cloner; }
     /** The loudspeaker is part of the clone, whatever cabinet follows the module. */
@@ -54,6 +52,8 @@ public:
 
 private:
     static constexpr double guitarImpedance = 25000.0;
+
+    void play (T x) { this->out (0).set (static_cast<T> (cloner.processSample ((float) x))); }
 
     AmplifierCloner cloner{ *this, generation };
 };

@@ -181,6 +181,13 @@ TEST (Profiler, KeepsACloneButNoDamagedOne)
         restored->getState (saved);
         EXPECT_EQ (saved, good) << type;
 
+        const SamplePair onTheRight{ 0, 0.5f };
+        restored->getInputPin (0).source = &onTheRight;
+        const auto play = restored->getProcessRoutine (false);
+        for (int i = 0; i < 4800; ++i)
+            play();
+        EXPECT_GT (std::abs (restored->getOutputPin (0).sample.left), 0.1f) << type << " loses one side";
+
         EXPECT_FALSE (restore (good, 0)->hasState());
         EXPECT_FALSE (restore (good, juce::var())->hasState());
         EXPECT_FALSE (restore (juce::MemoryBlock (impulse, 15), 48000.0)->hasState());
