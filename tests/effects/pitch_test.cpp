@@ -35,6 +35,20 @@ TEST (PitchShifter, MovesATone)
         }
 }
 
+TEST (PitchShifter, HearsBothSides)
+{
+    Wired<stft_pitchshifter> onTheLeft, onTheRight;
+    float loudest = 0;
+    for (int i = 0; i < 48000; ++i)
+    {
+        const float x = 0.1f * std::sin (0.05f * (float) i);
+        const auto shifted = onTheLeft.stereo (x, 0);
+        ASSERT_EQ (onTheRight.stereo (0, x).left, shifted.left);
+        loudest = std::max (loudest, std::abs (shifted.right));
+    }
+    EXPECT_GT (loudest, 0.05f);
+}
+
 TEST (PitchShifter, TakesOnlyFractionsWhileItPlays)
 {
     Wired<stft_pitchshifter, double> shifter;

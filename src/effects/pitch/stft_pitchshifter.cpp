@@ -40,7 +40,6 @@ void stft_pitchshifter<T>::initFromParameters()
                                     });
     engine.setPitchFactor (numericSetting (*this, "fPitchFactor"));
     stage.setFactor (factor);
-    this->getModule()->refreshProcessRoutine (*this);
 }
 
 template <typename T>
@@ -55,22 +54,10 @@ bool stft_pitchshifter<T>::parameterChanged (const juce::String& name, const juc
 }
 
 template <typename T>
-processRoutine stft_pitchshifter<T>::getProcessRoutine (bool)
+void stft_pitchshifter<T>::shift (T x)
 {
-    return stage.getFactor() > 1 ? processRoutine::of<&stft_pitchshifter::processReduced> (this)
-                                 : processRoutine::of<&stft_pitchshifter::processDirect> (this);
-}
-
-template <typename T>
-void stft_pitchshifter<T>::processDirect()
-{
-    this->out (0).set (engine.processSample (this->in (0).left));
-}
-
-template <typename T>
-void stft_pitchshifter<T>::processReduced()
-{
-    this->out (0).set (stage.processSample (this->in (0).left, [this] (T x) { return engine.processSample (x); }));
+    const auto shifted = [this] (T sample) { return engine.processSample (sample); };
+    this->out (0).set (stage.getFactor() > 1 ? stage.processSample (x, shifted) : shifted (x));
 }
 
 template class stft_pitchshifter<float>;
