@@ -638,6 +638,7 @@ TEST_F (Browser, ListsRecordingsOfLibraries)
     put ("slow_pick.opus", "");
     put ("slow_pick.txt", "Near the bridge.");
     put ("fast.wav", "");
+    put ("02. Mr. Solo.wav", "");
     getDataFolder().getChildFile ("profiles/input/No library").createDirectory();
 
     ListeningOwner owner;
@@ -645,7 +646,7 @@ TEST_F (Browser, ListsRecordingsOfLibraries)
     auto* const browser = new presetmanagerACT (editor.get(), nullptr, &owner, "profiles/input", 0);
     EXPECT_EQ (findAll<bankstrip>().size(), 1u);
     unfold ("Old bass");
-    getPreset ("fast");
+    getPreset ("02. Mr. Solo");
     EXPECT_LT (getPreset ("fast").getY(), getPreset ("slow_pick").getY());
 
     mouse.moveTo (getPreset ("slow_pick"));

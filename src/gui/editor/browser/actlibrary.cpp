@@ -4,7 +4,11 @@
 
 namespace
 {
+/** Of the text and the picture that belong to a recording. */
 juce::String getBaseName (const juce::String& recording) { return recording.upToFirstOccurrenceOf (".", false, false); }
+
+/** Songs are called "01. Title", too. */
+juce::String getTitle (const juce::String& recording) { return recording.upToLastOccurrenceOf (".", false, false); }
 } // namespace
 
 ActLibrary::ActLibrary (const juce::File& path, double scale)
@@ -40,7 +44,7 @@ std::vector<presetinfo> ActLibrary::getRecordings() const
         juce::StringArray found;
         files->findFiles (wildcard, found);
         for (const auto& recording : found)
-            recordings.push_back ({ recording, name, true, { "preset", { { "name", getBaseName (recording) } } } });
+            recordings.push_back ({ recording, name, true, { "preset", { { "name", getTitle (recording) } } } });
     }
     return recordings;
 }
