@@ -118,7 +118,7 @@ private:
     void tellDelay();
     void playSwitched (juce::AudioBuffer<float>& buffer, const juce::MidiBuffer& midi, bool isBypassed);
     std::optional<double> getHostTempo() const;
-    bool beginsSong (int count);
+    void followSong (int count);
 
     /** A state that waits for the message thread, or for the modules. */
     std::optional<juce::MemoryBlock> waitingState;
@@ -128,11 +128,13 @@ private:
 
     std::atomic<bool> isWhole{ false };    ///< built, and not being taken down
     std::atomic<bool> isStateNew{ false }; ///< and the host doesn't know
-    std::atomic<int> delay{ 0 }; ///< in samples, as the host knows it or soon will
+    std::atomic<int> delay{ 0 };           ///< in samples, as the host knows it or soon will
     HostNews hostNews{ *this };
     bool autosaveBusy = false;
 
-    std::optional<juce::int64> nextInSong; ///< where the next block belongs, in samples, while the host plays
+    bool isSongPlaying = false;
+    juce::int64 nextInSong = 0; ///< where the host's next block belongs, in samples
+    int repeatsLeft = 0;        ///< samples for which the host may say again what it said
 
     StageSwitch bypass;
     AlignmentDelay detour; ///< what passes the rig by comes as late as what it plays

@@ -27,8 +27,8 @@ Press MidiBoard::hear (const juce::MidiMessageMetadata& message, double millisec
         return Press::none;
     }
     auto& controller = controllers[(size_t) low];
-    controller.value = high;
-    return controller.foot.hear (high, milliseconds);
+    const bool isSame = controller.value.exchange (high) == high;
+    return isSame && isHostRepeating ? Press::repeated : controller.foot.hear (high, milliseconds);
 }
 
 std::vector<juce::MidiMessage> MidiBoard::getPedals() const

@@ -16,6 +16,9 @@ public:
     void forgetSwitches();
     /** What switches said before doesn't count: a song sounds the same each time. The audio thread. */
     void beginSong();
+    /** While true, a controller that says the same as before isn't a foot that presses again. Many hosts say once more
+        where all of them stand when the song stops, or is moved while it stands still. The audio thread. */
+    void setHostRepeating (bool isRepeating) { isHostRepeating = isRepeating; }
 
     /** To be told of every message, in order. The audio thread. */
     Press hear (const juce::MidiMessageMetadata& message, double milliseconds);
@@ -34,6 +37,7 @@ private:
         FootSwitch foot;
     };
     std::array<Controller, 128> controllers;
+    bool isHostRepeating = false;
     std::atomic<int> wheel{ -1 };
     std::atomic<juce::uint32> moves{ 0 };
 };

@@ -5,9 +5,10 @@
 /** What a message of a controller means to a switch. */
 enum class Press
 {
-    none,  ///< the foot has left it, or a pedal is on its way
-    fresh, ///< down, after it was up
-    again  ///< down once more, without ever having been up
+    none,    ///< the foot has left it, or a pedal is on its way
+    fresh,   ///< down, after it was up
+    again,   ///< down once more, without ever having been up
+    repeated ///< no foot: a host says once more where it stands
 };
 
 /** Tells the presses of one controller from its releases. Some boards say 127 while the foot is down and 0 afterwards.
@@ -57,5 +58,5 @@ private:
     int last = 0;
     double pressedAt = 0, releasedAt = 0;
     double upFor = 0; ///< before it was pressed
-    int belief = 0; ///< for how many more releases it is taken for one that doesn't latch
+    int belief = 0;   ///< for how many more releases it is taken for one that doesn't latch
 };

@@ -52,6 +52,8 @@ juce::var midiMapEntry::getParameterValue (const juce::MidiMessage& message, Pre
     const auto type = target.iTargetType;
     const bool isNote = message.isNoteOn(), steps = isNote || press == Press::again;
 
+    if (press == Press::repeated && type != ControlType::continuous)
+        return {};
     if (type == ControlType::momentary)
         return isNote || press != Press::none ? juce::var (1) : juce::var();
     if (type == ControlType::toggle && steps)

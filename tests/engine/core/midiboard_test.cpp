@@ -230,26 +230,35 @@ TEST_F (PlayersBoard, ARecordedSwitchMeansTheSameEachTimeTheSongIsPlayed)
         juce::Optional<PositionInfo> getPosition() const override
         {
             PositionInfo position;
-            position.setIsPlaying (true);
+            position.setIsPlaying (isPlaying);
             position.setTimeInSamples (time);
             return position;
         }
         juce::int64 time = 0;
+        bool isPlaying = true;
     } song;
     auto* const module = addFollowing (engine());
     processor.setPlayHead (&song);
     processor.setNonRealtime (true); // so that blocks wait for what they bring
+    const auto press = [&] (bool isPlaying, int time)
+    {
+        song.isPlaying = isPlaying;
+        song.time = time;
+        step (processor, footswitch, 127);
+        return module->isEnabled();
+    };
     for (int time = 0; time < 4; ++time)
     {
-        song.time = 0;
-        step (processor, footswitch, 127);
-        song.time = 64;
-        step (processor);
-        EXPECT_TRUE (module->isEnabled()) << "after " << time;
+        EXPECT_TRUE (press (true, 0)) << "after " << time;
+        EXPECT_TRUE (press (false, 64)) << "the host says it once more when it stops";
+        EXPECT_TRUE (press (false, 6400)) << "and when the player clicks somewhere else";
     }
-    song.time = 128;
-    step (processor, footswitch, 127);
-    EXPECT_FALSE (module->isEnabled()) << "a board that only knows how to press";
+    EXPECT_TRUE (press (true, 0));
+    EXPECT_FALSE (press (true, 64)) << "a board that only knows how to press";
+    EXPECT_FALSE (press (false, 128)) << "what is off stays off when the song stops";
+    for (int i = 0; i < 200; ++i)
+        step (processor);
+    EXPECT_TRUE (press (false, 128)) << "a foot, long after the song";
     processor.setPlayHead (nullptr);
 }
 
