@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <juce_gui_basics/juce_gui_basics.h>
+#include <map>
 #include <string>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -108,11 +109,81 @@ bool VirtualScreen::hasOneSize (unsigned long window)
            hints.min_height == hints.max_height && hints.max_width == hints.width;
 }
 
+std::pair<int, int> VirtualScreen::getPlace (unsigned long window)
+{
+    auto* const display = XOpenDisplay (nullptr);
+    std::pair<int, int> place{ -1, -1 };
+    if (display == nullptr)
+        return place;
+    Window child = 0;
+    XTranslateCoordinates (display, window, DefaultRootWindow (display), 0, 0, &place.first, &place.second, &child);
+    XCloseDisplay (display);
+    return place;
+}
+
 VirtualScreen::~VirtualScreen()
 {
     if (server > 0)
     {
         kill (server, SIGTERM); // it takes its files with it
         waitpid (server, nullptr, 0);
+    }
+}
+
+SlowWindowManager::SlowWindowManager() : display (XOpenDisplay (nullptr))
+{
+    if (display == nullptr)
+        return;
+    XSelectInput (display, DefaultRootWindow (display), SubstructureRedirectMask);
+    XSync (display, False);
+    thread = std::thread ([this] { manage(); });
+}
+
+SlowWindowManager::~SlowWindowManager()
+{
+    if (display == nullptr)
+        return;
+    isEnding = true;
+    thread.join();
+    XCloseDisplay (display);
+}
+
+void SlowWindowManager::manage()
+{
+    std::map<Window, Window> frames;
+    while (!isEnding)
+    {
+        if (XPending (display) == 0)
+        {
+            usleep (1000);
+            continue;
+        }
+        XEvent event;
+        XNextEvent (display, &event);
+        if (event.type == ConfigureRequest)
+        {
+            const auto& asked = event.xconfigurerequest;
+            const auto frame = frames.find (asked.window);
+            XWindowChanges place{ asked.x, asked.y, asked.width, asked.height, 0, None, Above };
+            XConfigureWindow (display, frame != frames.end() ? frame->second : asked.window,
+                              (unsigned int) asked.value_mask & (CWX | CWY | CWWidth | CWHeight), &place);
+        }
+        else if (event.type == MapRequest && frames.count (event.xmaprequest.window) == 0)
+        {
+            const auto window = event.xmaprequest.window;
+            XWindowAttributes wanted;
+            XGetWindowAttributes (display, window, &wanted);
+            const auto frame = frames[window] =
+                XCreateSimpleWindow (display, DefaultRootWindow (display), 0, 0, (unsigned int) wanted.width,
+                                     (unsigned int) wanted.height, 0, 0, 0);
+            XSelectInput (display, frame, SubstructureRedirectMask);
+            XReparentWindow (display, window, frame, 0, 0);
+            XSync (display, False);
+            usleep (200'000);
+            XMoveWindow (display, frame, wanted.x, wanted.y);
+            XMapWindow (display, window);
+            XMapWindow (display, frame);
+        }
+        XFlush (display);
     }
 }

@@ -19,6 +19,7 @@
 namespace
 {
 juce::X11Symbols::XSetWMNormalHints setHints = nullptr;
+juce::X11Symbols::XNextEvent readNextEvent = nullptr;
 
 juce::ComponentPeer* findPeer (::Window window)
 {
@@ -52,6 +53,32 @@ void describeWindow (::Display* display, ::Window window, XSizeHints* hints)
                                                           32, PropModeReplace, (const unsigned char*) &kind, 1);
     }
 }
+
+/** While a manager puts a new window into its frame, the frame is still in the corner of the screen. JUCE would look
+    where the window is in just that moment, and move it there for good with the first painting. So it hears nothing
+    until the window is shown, and looks then. */
+int nextEventOfPlacedWindow (::Display* display, XEvent* event)
+{
+    const int result = readNextEvent (display, event);
+    const auto window = event->xany.window;
+    const bool tellsPlace =
+        event->type == ConfigureNotify || event->type == ReparentNotify || event->type == GravityNotify;
+    if ((!tellsPlace && event->type != MapNotify) || findPeer (window) == nullptr)
+        return result;
+
+    if (XWindowAttributes now;
+        tellsPlace && XGetWindowAttributes (display, window, &now) && now.map_state == IsUnmapped)
+        event->type = CreateNotify; // which means nothing to JUCE
+    else if (event->type == MapNotify)
+    {
+        XEvent look{};
+        look.xconfigure.type = ConfigureNotify;
+        look.xconfigure.display = display;
+        look.xconfigure.event = look.xconfigure.window = window;
+        XPutBackEvent (display, &look);
+    }
+    return result;
+}
 } // namespace
 
 void teachScreenWords()
@@ -72,8 +99,11 @@ void teachScreenWords()
     if (const Words taught (display); std::memcmp (&known, &taught, sizeof (Words)) != 0)
         known = taught;
 
-    if (auto& told = juce::X11Symbols::getInstance()->xSetWMNormalHints; told != describeWindow)
-        setHints = std::exchange (told, describeWindow);
+    auto& x11 = *juce::X11Symbols::getInstance();
+    if (x11.xSetWMNormalHints == describeWindow)
+        return;
+    setHints = std::exchange (x11.xSetWMNormalHints, describeWindow);
+    readNextEvent = std::exchange (x11.xNextEvent, nextEventOfPlacedWindow);
 }
 #else
 void teachScreenWords() {}

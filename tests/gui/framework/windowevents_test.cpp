@@ -1,4 +1,6 @@
 #include "gui/framework/control/windowevents.h"
+
+#include "common/screenwords.h"
 #include "gui/hand.h"
 #include "virtualscreen.h"
 
@@ -36,4 +38,26 @@ TEST (WindowEvents, ManagersKnowWhichWindowsCantBeStretched)
         wait (100); // it is painted
         EXPECT_EQ (VirtualScreen::hasOneSize ((unsigned long) window.getWindowHandle()), !isResizable);
     }
+}
+
+TEST (WindowEvents, DialogsOpenWhereTheyShouldWhenTheManagerIsSlow)
+{
+    teachScreenWords();
+    const SlowWindowManager manager;
+    juce::AlertWindow dialog ("Any", "", juce::MessageBoxIconType::NoIcon);
+    dialog.addButton ("Cancel", 0);
+    const auto place = dialog.getBounds();
+    ASSERT_GT (place.getY(), 100);
+    dialog.enterModalState (true, nullptr, false);
+    juce::Thread::sleep (100); // the frame is there, and we are busy, too
+
+    const auto isInPlace = [&]
+    {
+        return VirtualScreen::getPlace ((unsigned long) dialog.getWindowHandle()) ==
+                   std::pair (place.getX(), place.getY()) &&
+               dialog.getBounds() == place;
+    };
+    waitUntil (isInPlace);
+    wait (200);
+    EXPECT_TRUE (isInPlace());
 }

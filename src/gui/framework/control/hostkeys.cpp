@@ -1,5 +1,7 @@
 #include "gui/framework/control/hostkeys.h"
 
+#include "common/screenwords.h"
+
 #if JUCE_LINUX
 #include <X11/Xcursor/Xcursor.h>
 #include <X11/Xlib.h>
@@ -68,6 +70,7 @@ bool passOn (const juce::Component& window)
 
 HostKeys::HostKeys()
 {
+    teachScreenWords(); // which reads events, too: whoever came second would call the other in a circle
     if (auto& reader = juce::X11Symbols::getInstance()->xNextEvent; reader != readAndKeepEvent)
         readEvent = std::exchange (reader, readAndKeepEvent);
 }
