@@ -1,5 +1,6 @@
 #include "gui/framework/control/valueentry.h"
 #include "gui/framework/panelfixture.h"
+#include "messagecollector.h"
 
 namespace
 {
@@ -85,6 +86,10 @@ TEST_F (MenuTest, ThePlayerTypesAValue)
     EXPECT_EQ (type ("5", "2,5", true), "GAIN=0.25");
     EXPECT_EQ (type ("2.5", "77", true), "GAIN=1.0");
     EXPECT_EQ (type ("10", "3", false), "GAIN=0.3");
+
+    const MessageCollector told;
+    EXPECT_EQ (type ("3", "1,000", false), "GAIN=0.3");
+    EXPECT_TRUE (told.texts.joinIntoString (" ").contains ("\"1,000\" can't be read"));
 }
 
 TEST_F (MenuTest, WhereThereIsNothingToChooseNoHelpStaysBehind)

@@ -1,6 +1,7 @@
 #include "gui/framework/control/valueentry.h"
 
 #include "common/numbers.h"
+#include "common/userdoor.h"
 
 namespace
 {
@@ -82,7 +83,13 @@ void TEcustomcomponent::paint (juce::Graphics& g)
 
 void TEcustomcomponent::textEditorReturnKeyPressed (juce::TextEditor&)
 {
-    const auto typed = readTypedNumber (editor.getText()).value_or (initialValue);
+    const auto text = editor.getText();
+    const auto number = readTypedNumber (text);
+    if (!number && text.isNotEmpty())
+        notifyUserLater ("Corvane", text.quoted() + " can't be read as a number. The value is still " +
+                                        toText (initialValue) + ".");
+
+    const auto typed = number.value_or (initialValue);
     *value = juce::jlimit (low, high, typed);
     if (*value != typed)
         editor.setText (toText (*value), false);
