@@ -201,6 +201,7 @@ TEST_F (Switching, HappensOnTimeAndWithoutAClickWhileANoteRings)
         { "room's bass moved", adjustRoom ("m_ls_freq", 400) },
         { "room's middle down", adjustRoom ("m_eq0_db", -12) },
         { "room's middle narrowed", adjustRoom ("m_eq0_q", 5) },
+        { "room's middle moved", adjustRoom ("m_eq0_freq", 100) },
         { "no slot", leaveSlots() },
         { "a preset with two amplifiers", load (3) },
         { "mix", set ("chain_mix", 0.9) },

@@ -19,57 +19,47 @@ constexpr int runOrder[] = { 0, 6, 1, 5, 2, 3, 4 };
 
 EngineOutputFilter::EngineOutputFilter()
 {
-    for (size_t i = 0; i < bands.size(); ++i)
-    {
-        bands[i].type = bandKinds[i].type;
-        bands[i].q = bandKinds[i].q;
-    }
+    for (const auto& kind : bandKinds)
+        bands.push_back ({ kind.type, { 1000.0, 0.0, kind.q } });
 }
 
 void EngineOutputFilter::setSampleRate (double sampleRate)
 {
     for (auto& band : bands)
     {
-        band.sampleRate = sampleRate;
         band.clearHistory();
-        band.updateCoefficients();
+        band.setSampleRate (sampleRate);
     }
 }
 
-void EngineOutputFilter::setFrequency (int index, double hz)
+void EngineOutputFilter::setFrequency (int band, double hz)
 {
-    auto& band = bands[(size_t) index];
-    if (band.frequency != hz)
-    {
-        band.frequency = hz;
-        band.updateCoefficients();
-    }
+    bands[(size_t) band].wanted.frequency = withinLimits (hz, 0.1, 1e6);
 }
 
-void EngineOutputFilter::setGain (int index, double dB)
+void EngineOutputFilter::setGain (int band, double dB)
 {
-    auto& band = bands[(size_t) index];
-    if (band.gainDb != dB)
-    {
-        band.gainDb = dB;
-        band.updateCoefficients();
-    }
+    bands[(size_t) band].wanted.gainDb = withinLimits (dB, -200.0, 200.0);
 }
 
 void EngineOutputFilter::process (stereobuffer& block, int count)
 {
-    for (int channel = 0; channel < block.channelsInUse; ++channel)
-    {
-        float* const samples = block.getChannels()[(size_t) channel];
-        for (int index : runOrder)
-        {
-            auto& band = bands[(size_t) index];
-            if (bandKinds[index].firstOrder)
-                for (int i = 0; i < count; ++i)
-                    samples[i] = band.onePoleStep (samples[i], channel);
-            else
-                for (int i = 0; i < count; ++i)
-                    samples[i] = band.processSample (samples[i], channel);
-        }
-    }
+    playSwept (bands, count,
+               [&] (int start, int end)
+               {
+                   for (int channel = 0; channel < block.channelsInUse; ++channel)
+                   {
+                       float* const samples = block.getChannels()[(size_t) channel];
+                       for (int index : runOrder)
+                       {
+                           auto& band = bands[(size_t) index];
+                           if (bandKinds[index].firstOrder)
+                               for (int i = start; i < end; ++i)
+                                   samples[i] = band.onePoleStep (samples[i], channel);
+                           else
+                               for (int i = start; i < end; ++i)
+                                   samples[i] = band.processSample (samples[i], channel);
+                       }
+                   }
+               });
 }

@@ -1,8 +1,9 @@
 #pragma once
 
-#include "dsp/genfilter.h"
+#include "engine/core/sweptfilter.h"
 #include "engine/modules/stereobuffer.h"
 #include <atomic>
+#include <vector>
 
 /** The equaliser behind the chains: a high-pass, two shelves, three bells and a low-pass. */
 class EngineOutputFilter
@@ -23,5 +24,5 @@ public:
 
 private:
     std::atomic<bool> enabled{ false };
-    std::array<genfilter<float>, bandCount> bands;
+    std::vector<SweptFilter> bands;
 };

@@ -7,18 +7,18 @@ struct Value
 {
     const char* name;
     size_t band;
-    double genfilter<float>::*place;
+    double SweptFilter::Values::*place;
     double lowest, highest;
 };
 
 const Value values[] = {
-    { "m_ls_freq", 0, &genfilter<float>::frequency, 30.0, 500.0 },
-    { "m_ls_db", 0, &genfilter<float>::gainDb, -15.0, 15.0 },
-    { "m_eq0_freq", 1, &genfilter<float>::frequency, 100.0, 8000.0 },
-    { "m_eq0_db", 1, &genfilter<float>::gainDb, -15.0, 15.0 },
-    { "m_eq0_q", 1, &genfilter<float>::q, 0.2, 5.0 },
-    { "m_hs_freq", 2, &genfilter<float>::frequency, 1000.0, 12000.0 },
-    { "m_hs_db", 2, &genfilter<float>::gainDb, -15.0, 15.0 },
+    { "m_ls_freq", 0, &SweptFilter::Values::frequency, 30.0, 500.0 },
+    { "m_ls_db", 0, &SweptFilter::Values::gainDb, -15.0, 15.0 },
+    { "m_eq0_freq", 1, &SweptFilter::Values::frequency, 100.0, 8000.0 },
+    { "m_eq0_db", 1, &SweptFilter::Values::gainDb, -15.0, 15.0 },
+    { "m_eq0_q", 1, &SweptFilter::Values::q, 0.2, 5.0 },
+    { "m_hs_freq", 2, &SweptFilter::Values::frequency, 1000.0, 12000.0 },
+    { "m_hs_db", 2, &SweptFilter::Values::gainDb, -15.0, 15.0 },
 };
 
 const Value* findValue (const juce::String& name)
@@ -29,13 +29,6 @@ const Value* findValue (const juce::String& name)
     return nullptr;
 }
 } // namespace
-
-RoomEqualiser::RoomEqualiser()
-{
-    bands[0].setLowShelf (44100.0, 60.0, 0.0, 0.7);
-    bands[1].setPeak (44100.0, 750.0, 0.0, 0.7);
-    bands[2].setHighShelf (44100.0, 2500.0, 0.0, 0.7);
-}
 
 juce::StringArray RoomEqualiser::getValueNames()
 {
@@ -48,32 +41,20 @@ juce::StringArray RoomEqualiser::getValueNames()
 std::optional<double> RoomEqualiser::getValue (const juce::String& name) const
 {
     if (const auto* const value = findValue (name))
-        return bands[value->band].*value->place;
+        return bands[value->band].wanted.*value->place;
     return {};
 }
 
 void RoomEqualiser::setValue (const juce::String& name, double newValue)
 {
-    const auto* const value = findValue (name);
-    if (value == nullptr)
-        return;
-
-    auto& band = bands[value->band];
-    const auto held = withinLimits (newValue, value->lowest, value->highest);
-    if (band.*value->place != held)
-    {
-        band.*value->place = held;
-        band.updateCoefficients();
-    }
+    if (const auto* const value = findValue (name))
+        bands[value->band].wanted.*value->place = withinLimits (newValue, value->lowest, value->highest);
 }
 
 void RoomEqualiser::setSampleRate (double sampleRate)
 {
     for (auto& band : bands)
-    {
-        band.sampleRate = sampleRate;
-        band.updateCoefficients();
-    }
+        band.setSampleRate (sampleRate);
 }
 
 void RoomEqualiser::clearHistory()
@@ -84,14 +65,18 @@ void RoomEqualiser::clearHistory()
 
 void RoomEqualiser::process (stereobuffer& block, int count)
 {
-    for (int channel = 0; channel < block.channelsInUse; ++channel)
-    {
-        float* const samples = block.getChannels()[(size_t) channel];
-        for (int i = 0; i < count; ++i)
-        {
-            for (size_t band = bands.size(); band-- > 0;)
-                samples[i] = bands[band].processSample (samples[i], channel);
-            samples[i] = std::clamp (samples[i], -1.0f, 1.0f); // as the limiter before it leaves them
-        }
-    }
+    playSwept (bands, count,
+               [&] (int start, int end)
+               {
+                   for (int channel = 0; channel < block.channelsInUse; ++channel)
+                   {
+                       float* const samples = block.getChannels()[(size_t) channel];
+                       for (int i = start; i < end; ++i)
+                       {
+                           for (size_t band = bands.size(); band-- > 0;)
+                               samples[i] = bands[band].processSample (samples[i], channel);
+                           samples[i] = std::clamp (samples[i], -1.0f, 1.0f); // as the limiter before it leaves them
+                       }
+                   }
+               });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/genfilter.h"
+#include "engine/core/sweptfilter.h"
 #include "engine/modules/stereobuffer.h"
 #include <optional>
 
@@ -8,8 +8,6 @@
 class RoomEqualiser
 {
 public:
-    RoomEqualiser();
-
     /** The names under which gig files and the panel know its values, in the order of the files. */
     static juce::StringArray getValueNames();
 
@@ -24,5 +22,7 @@ public:
     void process (stereobuffer& block, int count);
 
 private:
-    std::array<genfilter<float>, 3> bands;
+    std::array<SweptFilter, 3> bands{
+        { { "ls", { 60.0, 0.0, 0.7 } }, { "eq", { 750.0, 0.0, 0.7 } }, { "hs", { 2500.0, 0.0, 0.7 } } }
+    };
 };
