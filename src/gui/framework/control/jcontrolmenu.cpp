@@ -28,8 +28,12 @@ void jControl::showContextMenu()
     juce::PopupMenu menu;
     const auto typedValue = std::make_shared<double> (0.0);
     addValueEntry (menu, typedValue);
-    if (!addHostMenu (menu) || !addMidiMenu (menu) || menu.getNumItems() == 0)
+    if (!addHostMenu (menu))
         return;
+    const int itemsBeforeMidi = menu.getNumItems();
+    if (!addMidiMenu (menu) || menu.getNumItems() == 0)
+        return;
+    const bool offersMidi = menu.getNumItems() > itemsBeforeMidi; // the mixers' knobs only follow the mouse
 
     isMenuShown = true;
     auto token = std::make_shared<int>();
@@ -44,10 +48,14 @@ void jControl::showContextMenu()
                         });
     if (const auto* const window = juce::Component::getCurrentlyModalComponent())
     {
-        const juce::String ofHost = "To enable host automation of a GUI control, please associate it with any of the "
-                                    "predefined \"names\", and use the same automation name inside the host.\n\n",
-                           ofMidi = "To enable midi automation, select \"Create...\" and follow the instructions.";
-        showHelpBeside (automation->isAutomationAvailable() ? ofHost + ofMidi : ofMidi, *window);
+        juce::StringArray help;
+        if (automation->isAutomationAvailable())
+            help.add ("To enable host automation of a GUI control, please associate it with any of the predefined "
+                      "\"names\", and use the same automation name inside the host.");
+        if (offersMidi)
+            help.add ("To enable midi automation, select \"Create...\" and follow the instructions.");
+        if (!help.isEmpty())
+            showHelpBeside (help.joinIntoString ("\n\n"), *window);
     }
 }
 
