@@ -1,6 +1,7 @@
 #include "gui/circuiteditor/dialogchildren.h"
 
 #include "circuit/circuitinterface.h"
+#include "common/numbers.h"
 #include "gui/framework/control/guiscale.h"
 #include "gui/framework/controls/fields/jtexteditor.h"
 #include "storage/sharedfolder.h"
@@ -48,6 +49,8 @@ juce::Slider& addSlider (juce::Component& dialog, juce::Rectangle<int> place, ju
     auto& slider = addChild<juce::Slider> (dialog, place, juce::Slider::LinearHorizontal, juce::Slider::TextBoxLeft);
     slider.setRange (range, step);
     slider.setTextBoxStyle (juce::Slider::TextBoxLeft, !isTextEditable, textWidth, 20);
+    slider.valueFromTextFunction = [&slider] (const juce::String& text) // JUCE takes "0,5" for 0
+    { return readTypedNumber (text).value_or (slider.getValue()); };
     return slider;
 }
 

@@ -182,7 +182,10 @@ TEST_F (ComponentDialogsTest, APotentiometerHasATaperAPositionAndAName)
 
     choose (*dialog, "Linear 95");
     name->setText ("BRIGHT");
-    getAll<juce::Slider> (*dialog)[1]->setValue (0.5);
+    auto& position = *getAll<juce::Slider> (*dialog)[1];
+    EXPECT_EQ (position.getValueFromText ("0,5"), 0.5);
+    EXPECT_EQ (position.getValueFromText ("half"), 0.25);
+    position.setValue (0.5);
     EXPECT_EQ (juce::int64 (close (*dialog, "RPOT")), 0x300050002);
     EXPECT_EQ (circuit.getMappedName ("POSITION_RPOT"), "BRIGHT");
     EXPECT_EQ (double (circuit.getParameterRaw ("POSITION_RPOT")), 0.5);
