@@ -163,8 +163,9 @@ void theApp::shutdown()
     devices.removeAudioCallback (&player);
     player.setProcessor (nullptr);
 
-    // There is no time for notices any more: what can't be saved stands on the terminal.
-    if (const auto saved = saveDevices(); saved.failed())
+    // There is no time for notices any more: what can't be saved stands on the terminal. Where nothing is chosen, the
+    // folder that holds the last choice may have come after the start.
+    if (const auto saved = devices.isAnyChosen() ? saveDevices() : juce::Result::ok(); saved.failed())
         std::cerr << saved.getErrorMessage() << std::endl;
 
     processor->hostCommandListener = nullptr;

@@ -135,13 +135,12 @@ void theWindow::handleCommandMessage (int commandId)
 
 juce::Result theWindow::saveLivePreset()
 {
-    const auto folder = getSharedFolder();
-    const bool isGone = !isDataFolderThere (folder);
-    if (isGone && editor == nullptr)
-        return juce::Result::ok(); // nothing was loaded from there, and the player has been told
+    if (editor == nullptr)
+        return juce::Result::ok(); // nothing was loaded, and what was saved last stays, should its folder come meanwhile
 
+    const auto folder = getSharedFolder();
     const juce::String complaint ("What you play could not be saved for the next start. ");
-    if (isGone)
+    if (!isDataFolderThere (folder))
         return juce::Result::fail (complaint + "The folder " + folder.getFullPathName() + " isn't there any more.");
 
     // The preset itself isn't saved by this: its star stays, also over the next start.

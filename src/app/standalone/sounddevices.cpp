@@ -52,7 +52,7 @@ void SoundDevices::open (const juce::XmlElement* lastChoice)
 
 std::unique_ptr<juce::XmlElement> SoundDevices::getChoice() const
 {
-    auto whole = wanted && wanted->isPlayers ? wanted->toXml() : std::make_unique<juce::XmlElement> ("DEVICESETUP");
+    auto whole = isSoundChosen() ? wanted->toXml() : std::make_unique<juce::XmlElement> ("DEVICESETUP");
     midiInputs.write (*whole);
     return whole;
 }

@@ -21,6 +21,7 @@ public:
     void open (const juce::XmlElement* lastChoice);
     /** What the next start opens. Empty while nothing is chosen. */
     std::unique_ptr<juce::XmlElement> getChoice() const;
+    bool isAnyChosen() const { return isSoundChosen() || hasMidiInput(); }
     /** Called each time when that has changed. */
     std::function<void()> whenChosen = [] {};
 
@@ -74,6 +75,7 @@ private:
 
     void want (const DeviceChoice&);
     DeviceChoice describe (AudioDeviceSetup setup) const;
+    bool isSoundChosen() const { return wanted && wanted->isPlayers; }
     bool isSilenceChosen() const { return wanted && wanted->isSilence(); }
     bool openDevice (const DeviceChoice&);
     void openMachinesOwn();

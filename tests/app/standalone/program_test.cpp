@@ -142,3 +142,28 @@ TEST_F (Program, KeepsTheChoiceOfADeviceEvenIfItCrashesLater)
         });
     file.deleteFile();
 }
+
+TEST_F (Program, ReplacesNothingInADataFolderThatComesAfterItsStart)
+{
+    const auto folder = getSharedFolder(), away = folder.getSiblingFile ("not yet there");
+    const auto devices = getSharedFile ("livedevices.xml"), preset = getLivePresetFile();
+    for (const auto& file : { devices, preset })
+        file.replaceWithText ("of the last evening");
+    ASSERT_TRUE (folder.moveFileTo (away));
+    const juce::String home = getenv ("HOME");
+    setenv ("HOME", "/dev/null", 1); // where the tester's own data folder is named
+    {
+        theApp program;
+        program.initialise ({});
+        EXPECT_TRUE (waitUntil ([] { return findComponent<theWindow> ([] (auto&) { return true; }) != nullptr; }));
+        EXPECT_TRUE (away.moveFileTo (folder));
+        setSharedFolder (folder);
+        program.shutdown();
+    }
+    setenv ("HOME", home.toRawUTF8(), 1);
+    for (const auto& file : { devices, preset })
+    {
+        EXPECT_EQ (file.loadFileAsString(), "of the last evening") << file.getFileName();
+        file.deleteFile();
+    }
+}
