@@ -19,6 +19,9 @@ void PlacedModule::prepare()
 
 void PlacedModule::alignBranches (std::array<stereobuffer, branchCount>& sound, int count)
 {
+    if (!wasSplitPlayed) // what the branches hold is long gone
+        for (auto& branch : branches)
+            branch.restart();
     isSplitPlayed = true;
     for (size_t i = 0; i < branchCount; ++i)
         branches[i].process (sound[i], count);
@@ -76,9 +79,7 @@ void PlacedModule::cut()
 
 bool PlacedModule::finishBlock (int count, Workroom& room)
 {
-    if (!std::exchange (isSplitPlayed, false) && module->mergesBranches())
-        for (auto& branch : branches)
-            branch.restart();
+    wasSplitPlayed = std::exchange (isSplitPlayed, false);
     if (std::exchange (wasPlayed, false))
         return false;
 

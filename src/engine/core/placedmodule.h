@@ -67,7 +67,7 @@ private:
     int ringing = 0;      ///< samples since it was switched off
     std::atomic<bool> isStopped{ false };
     std::array<AlignmentDelay, branchCount> branches;
-    bool isSplitPlayed = false;
+    bool isSplitPlayed = false, wasSplitPlayed = false; ///< in this block, and in the one before
 
     StageFade exchange; ///< on: the stand-in
     std::atomic<bool> standInPlays{ false }, exchanged{ false };

@@ -163,8 +163,7 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load, 
         for (auto& [record, created] : modules)
             if (placeModule (std::move (created), -1, false) == nullptr)
                 chains.keepAbsentModule (*record);
-        for (int chain = 0; chain < chainCount; ++chain)
-            path->mixer.hold (chain, 0); // what it waited for has gone
+        alignChains();
         path->settle();
         presetApplying = false;
     }

@@ -384,18 +384,24 @@ namespace
 /** The plug-in holds the sound back by 100 of its samples. */
 struct ALookAheadInARig : HostedPluginInARig
 {
+    ALookAheadInARig() { TestFormat::whileLoading = lookAhead; }
+
     jcModule* load (int chain, int subChain)
     {
         auto* const module = engine().insertModule (jcModule3rdParty::uuid, chain, subChain);
         module->setParameter ("LOAD", identifier());
-        TestPlugin::newest->effect = [line = std::array<std::array<float, 100>, 2>(), place = std::array<size_t, 2>()] (
-                                         int channel, float sample) mutable
+        return module;
+    }
+
+    static void lookAhead()
+    {
+        TestPlugin::newest->effect = [line = std::array<std::array<float, 100>, 2>(),
+                                      place = std::array<size_t, 2>()] (int channel, float sample) mutable
         {
             auto& oldest = line[(size_t) channel][place[(size_t) channel]++ % 100];
             return std::exchange (oldest, sample);
         };
         TestPlugin::newest->setLatencySamples (100);
-        return module;
     }
 
     /** When and how loud an impulse is heard first. */
@@ -466,6 +472,41 @@ TEST_F (ALookAheadInARig, NothingWaitsForBranchesThatAreGone)
     engine().setValue ("bEnableAmpsA", 0, true, true);
     EXPECT_TRUE (isTold (0)) << "without its end a split isn't heard";
     EXPECT_EQ (findImpulse().first, undelayed);
+}
+
+TEST_F (ALookAheadInARig, BothChainsAndAllBranchesOfAPresetBeginTogether)
+{
+    add (gainModule, 1, 0);
+    add (openerA, 0, 1);
+    add (openerB, 0, 1);
+    add (merger, 0, 1);
+    juce::MemoryBlock without, with;
+    processor.getStateInformation (without);
+    const auto begin = [&] (const juce::MemoryBlock& preset)
+    {
+        play (0, 0, 4800);
+        EXPECT_TRUE (engine().setPresetToEngine (preset));
+        juce::AudioBuffer<float> block (2, 1200);
+        block.clear();
+        block.setSample (0, 300, 0.5f);
+        block.setSample (1, 300, 0.5f);
+        processor.processBlock (block, midi);
+        std::vector<int> heard;
+        for (int i = 0; i < block.getNumSamples(); ++i)
+            if (std::abs (block.getSample (0, i)) > 1e-3f)
+                heard.push_back (i);
+        return heard;
+    };
+    const auto undelayed = begin (without);
+    ASSERT_EQ (undelayed.size(), 1u);
+    load (0, 1);
+    engine().moveModuleWithinSubChain (0, 1, 3, 1);
+    processor.getStateInformation (with);
+    for (int i = 0; i < 2; ++i)
+    {
+        EXPECT_EQ (begin (with), std::vector{ undelayed[0] + 100 });
+        EXPECT_EQ (begin (without), undelayed);
+    }
 }
 
 TEST_F (ALookAheadInARig, ASplitThatIsSwitchedOnAgainBringsNoOldSoundBack)

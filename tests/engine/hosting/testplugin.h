@@ -129,7 +129,8 @@ public:
 private:
     void createPluginInstance (const juce::PluginDescription&, double, int, PluginCreationCallback callback) override
     {
+        auto plugin = std::make_unique<TestPlugin>();
         whileLoading();
-        callback (std::make_unique<TestPlugin>(), {});
+        callback (std::move (plugin), {});
     }
 };
