@@ -136,7 +136,7 @@ void theWindow::handleCommandMessage (int commandId)
 juce::Result theWindow::saveLivePreset()
 {
     if (editor == nullptr)
-        return juce::Result::ok(); // nothing was loaded, and what was saved last stays, should its folder come meanwhile
+        return juce::Result::ok(); // nothing was loaded: what was saved last stays, should its folder come meanwhile
 
     const auto folder = getSharedFolder();
     const juce::String complaint ("What you play could not be saved for the next start. ");

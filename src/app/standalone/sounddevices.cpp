@@ -96,6 +96,8 @@ bool SoundDevices::chooseType (const juce::String& name)
     auto* const type = scanType (name);
     if (type == nullptr || (type->getDeviceNames (false).isEmpty() && type->getDeviceNames (true).isEmpty()))
         return false;
+    if (wanted && !wanted->isSilence())
+        lastOfType.insert_or_assign (wanted->type, *wanted);
     setCurrentAudioDeviceType (name, true);
     if (getCurrentAudioDevice() != nullptr)
     {
@@ -107,7 +109,10 @@ bool SoundDevices::chooseType (const juce::String& name)
         DeviceChoice usual{ name };
         usual.setup.outputDeviceName = getUsualName (*type, false);
         usual.setup.inputDeviceName = getUsualName (*type, true);
-        awaitNext (usual);
+        const auto known = lastOfType.find (name);
+        auto tried = known != lastOfType.end() ? known->second : usual;
+        tried.isPlayers = true;
+        awaitNext (tried);
     }
     return true;
 }

@@ -5,6 +5,8 @@
 #include "app/standalone/interfacewatch.h"
 #include "app/standalone/midiinputs.h"
 
+#include <map>
+
 /** The sound and MIDI devices that the player chose. They may go away and come back: he pulls a cable, his sound server
     starts anew, another program holds the interface, or it wasn't there yet. So the choice is kept until he chooses
     something else, and what doesn't play is looked after every two seconds. He is told when the sound has stopped.
@@ -90,6 +92,9 @@ private:
     int silentSeconds = 0;              ///< since something was heard or chosen
     int secondsFree = 0;                ///< for which it could have been opened, while another one stands in
     juce::String notice;                ///< what the player was told about the silence
+
+    /** What JUCE tries when the player comes back to a type. */
+    std::map<juce::String, DeviceChoice> lastOfType;
 
     MidiInputs midiInputs{ *this };
     InterfaceWatch interfaces;

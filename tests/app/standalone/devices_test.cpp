@@ -208,18 +208,21 @@ TEST_F (Devices, TheLastOnePlaysOnWhenAnotherProgramKeepsTheNext)
     EXPECT_EQ (devices.getChoice()->getStringAttribute ("audioOutputDeviceName"), "Loudspeaker");
 }
 
+/** Two kinds of them, as ALSA and JACK are. */
+struct TwoKinds : TestDevices
+{
+    void createAudioDeviceTypes (juce::OwnedArray<juce::AudioIODeviceType>& types) override
+    {
+        TestDevices::createAudioDeviceTypes (types);
+        types.add (new CardType (others, "Other cards"));
+    }
+    juce::StringArray others{ SoundCard::heldName, "Free" };
+};
+
 /** As that of ALSA is while JACK plays through it. */
 TEST_F (Devices, AnotherKindCanBeChosenWhoseUsualOneIsHeld)
 {
-    struct : TestDevices
-    {
-        void createAudioDeviceTypes (juce::OwnedArray<juce::AudioIODeviceType>& types) override
-        {
-            TestDevices::createAudioDeviceTypes (types);
-            types.add (new CardType (others, "Other cards"));
-        }
-        juce::StringArray others{ SoundCard::heldName, "Free" };
-    } both;
+    TwoKinds both;
     WatchedPlayer playing{ both };
     both.addAudioCallback (&playing);
     both.open (nullptr);
@@ -231,6 +234,27 @@ TEST_F (Devices, AnotherKindCanBeChosenWhoseUsualOneIsHeld)
     setup.outputDeviceName = setup.inputDeviceName = "Free";
     EXPECT_EQ (both.choose (setup), "");
     EXPECT_EQ (both.getChoice()->getStringAttribute ("deviceType"), "Other cards");
+    both.removeAudioCallback (&playing);
+}
+
+TEST_F (Devices, NoMicrophoneTakesThePlaceOfTheLastOneOfAKindThatIsChosenAgain)
+{
+    TwoKinds both;
+    both.names = { "Laptop", SoundCard::name };
+    both.others = { "Free" };
+    WatchedPlayer playing{ both };
+    both.addAudioCallback (&playing);
+    both.open (nullptr);
+    auto setup = both.getAudioDeviceSetup();
+    setup.outputDeviceName = setup.inputDeviceName = SoundCard::name;
+    ASSERT_EQ (both.choose (setup), "");
+    ASSERT_TRUE (both.chooseType ("Other cards"));
+    SoundCard::heldOutput = SoundCard::name; // JACK plays through it
+    EXPECT_TRUE (both.chooseType (SoundCard::typeName));
+    EXPECT_EQ (both.getAwaitedName (false), SoundCard::name);
+    wait (4500);
+    EXPECT_EQ (SoundCard::opened, nullptr);
+    SoundCard::heldOutput = {};
     both.removeAudioCallback (&playing);
 }
 
