@@ -26,10 +26,13 @@ EngineOutputFilter::EngineOutputFilter()
 void EngineOutputFilter::setSampleRate (double sampleRate)
 {
     for (auto& band : bands)
-    {
-        band.clearHistory();
         band.setSampleRate (sampleRate);
-    }
+}
+
+void EngineOutputFilter::restart()
+{
+    for (auto& band : bands)
+        band.clearHistory();
 }
 
 void EngineOutputFilter::setFrequency (int band, double hz)

@@ -17,6 +17,8 @@ public:
     void setEnabled (bool shouldFilter) { enabled = shouldFilter; }
     bool isEnabled() const { return enabled; }
     void setSampleRate (double sampleRate);
+    /** Starts from silence, as it is set then. */
+    void restart();
     void setFrequency (int band, double hz);
     /** The first and the last band have no gain. */
     void setGain (int band, double dB);

@@ -318,3 +318,32 @@ TEST_F (EnginePresets, ARestoredStateForgetsWhatWasTurnedJustBefore)
     EXPECT_EQ (getGain(), 0.5) << "and nothing comes later";
     EXPECT_EQ (getState(), saved);
 }
+
+TEST_F (EnginePresets, BeginWithTheirOwnEqualiser)
+{
+    const auto equalise = [&] (double treble)
+    {
+        engine().setValue ("outputfilter_enable", 1, true, true);
+        engine().setValue ("outputfilter_6_hz", treble, true, true);
+        return getState();
+    };
+    const auto bright = equalise (19000), dull = equalise (200);
+    auto play = [&, time = 0] (int count) mutable
+    {
+        juce::AudioBuffer<float> block (2, count);
+        for (int i = 0; i < count; ++i, ++time)
+            for (const int channel : { 0, 1 })
+                block.setSample (channel, i, 0.3f * std::sin (0.4f * (float) time));
+        processor.processBlock (block, midi);
+        return block.getMagnitude (0, count);
+    };
+    for (int i = 0; i < 3; ++i)
+    {
+        EXPECT_TRUE (engine().setPresetToEngine (dull));
+        play (480); // what played before fades out
+        EXPECT_LT (play (480), 0.02f);
+        EXPECT_TRUE (engine().setPresetToEngine (bright));
+        play (480);
+        EXPECT_GT (play (480), 0.25f);
+    }
+}
