@@ -19,7 +19,7 @@
 namespace
 {
 juce::X11Symbols::XSetWMNormalHints setHints = nullptr;
-juce::X11Symbols::XNextEvent readNextEvent = nullptr;
+juce::X11Symbols::XNextEvent readNextEvent = nullptr, putBackEvent = nullptr;
 
 juce::ComponentPeer* findPeer (::Window window)
 {
@@ -63,19 +63,23 @@ int nextEventOfPlacedWindow (::Display* display, XEvent* event)
     const auto window = event->xany.window;
     const bool tellsPlace =
         event->type == ConfigureNotify || event->type == ReparentNotify || event->type == GravityNotify;
-    if ((!tellsPlace && event->type != MapNotify) || findPeer (window) == nullptr)
+    if (!tellsPlace && event->type != MapNotify)
         return result;
+    const auto* const peer = findPeer (window);
+    if (peer == nullptr || (peer->getStyleFlags() & juce::ComponentPeer::windowAppearsOnTaskbar) == 0)
+        return result; // no manager frames menus, nor the editor within a host's window
 
     if (XWindowAttributes now;
-        tellsPlace && XGetWindowAttributes (display, window, &now) && now.map_state == IsUnmapped)
+        tellsPlace && juce::X11Symbols::getInstance()->xGetWindowAttributes (display, window, &now) != 0 &&
+        now.map_state == IsUnmapped)
         event->type = CreateNotify; // which means nothing to JUCE
-    else if (event->type == MapNotify)
+    else if (event->type == MapNotify && putBackEvent != nullptr)
     {
         XEvent look{};
         look.xconfigure.type = ConfigureNotify;
         look.xconfigure.display = display;
         look.xconfigure.event = look.xconfigure.window = window;
-        XPutBackEvent (display, &look);
+        putBackEvent (display, &look);
     }
     return result;
 }
@@ -104,6 +108,8 @@ void teachScreenWords()
         return;
     setHints = std::exchange (x11.xSetWMNormalHints, describeWindow);
     readNextEvent = std::exchange (x11.xNextEvent, nextEventOfPlacedWindow);
+    // JUCE doesn't know this one. Linked, it would keep the plug-in out of hosts on machines without a screen.
+    putBackEvent = (juce::X11Symbols::XNextEvent) juce::DynamicLibrary ("libX11.so.6").getFunction ("XPutBackEvent");
 }
 #else
 void teachScreenWords() {}
