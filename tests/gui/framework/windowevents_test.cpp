@@ -50,6 +50,7 @@ TEST (WindowEvents, DialogsOpenWhereTheyShouldWhenTheManagerIsSlow)
     ASSERT_GT (place.getY(), 100);
     dialog.enterModalState (true, nullptr, false);
     juce::Thread::sleep (100); // the frame is there, and we are busy, too
+    WindowEvents::deliver();   // before the first painting
 
     const auto isInPlace = [&]
     {
