@@ -94,7 +94,7 @@ void jAudioProcessor::playSwitched (juce::AudioBuffer<float>& buffer, const juce
     const int channels = std::min (buffer.getNumChannels(), 2), count = buffer.getNumSamples();
     if (channels == 0 || count == 0)
         return;
-    followSong (count);
+    board.followSong (getPlayHead(), count, sampleRate);
     if (channels == 2 && getTotalNumInputChannels() == 1)
         buffer.copyFrom (1, 0, buffer, 0, 0, count); // a mono guitar into a stereo rig
     stereobuffer block;
@@ -266,31 +266,6 @@ std::optional<double> jAudioProcessor::getHostTempo() const
             if (const auto tempo = position->getBpm())
                 return *tempo;
     return {};
-}
-
-/** Tells the board what the host does with its song, which may go on somewhere else than the last block ended. */
-void jAudioProcessor::followSong (int count)
-{
-    constexpr double longestRepetition = 0.2; // seconds; no foot is back on its switch so soon
-    const int tolerance = count;              // not every host counts exactly
-
-    bool isPlaying = false;
-    juce::int64 now = nextInSong;
-    if (const auto* const host = getPlayHead())
-        if (const auto position = host->getPosition())
-            if (const auto samples = position->getTimeInSamples())
-            {
-                isPlaying = position->getIsPlaying();
-                now = *samples;
-            }
-    const bool isMoved = isPlaying != isSongPlaying || std::abs (now - nextInSong) > tolerance;
-    isSongPlaying = isPlaying;
-    nextInSong = isPlaying ? now + count : now;
-    repeatsLeft = isPlaying ? 0 : isMoved ? (int) (longestRepetition * sampleRate) : std::max (repeatsLeft - count, 0);
-
-    if (isMoved && isPlaying)
-        board.beginSong();
-    board.setHostRepeating (repeatsLeft > 0);
 }
 
 void jAudioProcessor::requestAutosave()

@@ -118,7 +118,6 @@ private:
     void tellDelay();
     void playSwitched (juce::AudioBuffer<float>& buffer, const juce::MidiBuffer& midi, bool isBypassed);
     std::optional<double> getHostTempo() const;
-    void followSong (int count);
 
     /** A state that waits for the message thread, or for the modules. */
     std::optional<juce::MemoryBlock> waitingState;
@@ -131,10 +130,6 @@ private:
     std::atomic<int> delay{ 0 };           ///< in samples, as the host knows it or soon will
     HostNews hostNews{ *this };
     bool autosaveBusy = false;
-
-    bool isSongPlaying = false;
-    juce::int64 nextInSong = 0; ///< where the host's next block belongs, in samples
-    int repeatsLeft = 0;        ///< samples for which the host may say again what it said
 
     StageSwitch bypass;
     AlignmentDelay detour; ///< what passes the rig by comes as late as what it plays

@@ -6,10 +6,28 @@ void MidiBoard::forgetSwitches()
         controller.foot.forget();
 }
 
-void MidiBoard::beginSong()
+void MidiBoard::followSong (const juce::AudioPlayHead* host, int count, double sampleRate)
 {
-    for (auto& controller : controllers)
-        controller.foot = {};
+    constexpr double longestRepetition = 0.2; // seconds; no foot is back on its switch so soon
+    const int tolerance = count;              // not every host counts exactly
+
+    bool isPlaying = false;
+    juce::int64 now = nextInSong;
+    if (host != nullptr)
+        if (const auto position = host->getPosition())
+            if (const auto samples = position->getTimeInSamples())
+            {
+                isPlaying = position->getIsPlaying();
+                now = *samples;
+            }
+    const bool isMoved = isPlaying != isSongPlaying || std::abs (now - nextInSong) > tolerance;
+    isSongPlaying = isPlaying;
+    nextInSong = isPlaying ? now + count : now;
+    repeatsLeft = isPlaying ? 0 : isMoved ? (int) (longestRepetition * sampleRate) : std::max (repeatsLeft - count, 0);
+
+    if (isMoved && isPlaying)
+        for (auto& controller : controllers)
+            controller.foot = {};
 }
 
 Press MidiBoard::hear (const juce::MidiMessageMetadata& message, double milliseconds)
@@ -28,7 +46,7 @@ Press MidiBoard::hear (const juce::MidiMessageMetadata& message, double millisec
     }
     auto& controller = controllers[(size_t) low];
     const bool isSame = controller.value.exchange (high) == high;
-    return isSame && isHostRepeating ? Press::repeated : controller.foot.hear (high, milliseconds);
+    return isSame && repeatsLeft > 0 ? Press::repeated : controller.foot.hear (high, milliseconds);
 }
 
 std::vector<juce::MidiMessage> MidiBoard::getPedals() const

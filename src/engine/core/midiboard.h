@@ -14,11 +14,12 @@ public:
     /** For a board that was there before the program: its first press counts, whether it says "on" or "again". What a
         host plays means "on". */
     void forgetSwitches();
-    /** What switches said before doesn't count: a song sounds the same each time. The audio thread. */
-    void beginSong();
-    /** While true, a controller that says the same as before isn't a foot that presses again. Many hosts say once more
-        where all of them stand when the song stops, or is moved while it stands still. The audio thread. */
-    void setHostRepeating (bool isRepeating) { isHostRepeating = isRepeating; }
+    /** To be called before each block of `count` samples; the host may be null. The audio thread.
+
+        When its song begins, or goes on somewhere else, what switches said before doesn't count, so that it sounds the
+        same each time. When it stops, or is moved while it stands still, many hosts say once more where all controllers
+        are: for a moment, that is no foot that presses again. */
+    void followSong (const juce::AudioPlayHead* host, int count, double sampleRate);
 
     /** To be told of every message, in order. The audio thread. */
     Press hear (const juce::MidiMessageMetadata& message, double milliseconds);
@@ -37,7 +38,11 @@ private:
         FootSwitch foot;
     };
     std::array<Controller, 128> controllers;
-    bool isHostRepeating = false;
+
+    bool isSongPlaying = false;
+    juce::int64 nextInSong = 0; ///< where the host's next block belongs, in samples
+    int repeatsLeft = 0;        ///< samples for which the host may say again what it said
+
     std::atomic<int> wheel{ -1 };
     std::atomic<juce::uint32> moves{ 0 };
 };
