@@ -124,7 +124,6 @@ TEST (Exports, TapsCountTheTimeOfTheSong)
     } boards[] = {
         { "notes", { Message::noteOn (1, 60, 1.0f) }, { Message::noteOff (1, 60) } },
         { "says when it is let go", { say (127) }, { say (0) } },
-        { "latches", { say (127), say (0) }, {} },
         { "only knows how to press", { say (127) }, {} },
     };
     for (const auto& [board, down, up] : boards)

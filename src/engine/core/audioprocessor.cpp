@@ -94,7 +94,6 @@ void jAudioProcessor::playSwitched (juce::AudioBuffer<float>& buffer, const juce
     const int channels = std::min (buffer.getNumChannels(), 2), count = buffer.getNumSamples();
     if (channels == 0 || count == 0)
         return;
-    board.followSong (getPlayHead(), count, sampleRate);
     if (channels == 2 && getTotalNumInputChannels() == 1)
         buffer.copyFrom (1, 0, buffer, 0, 0, count); // a mono guitar into a stereo rig
     stereobuffer block;

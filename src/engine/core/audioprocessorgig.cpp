@@ -11,11 +11,7 @@ namespace
 bool isSlotNumber (int slot) { return slot >= 0 && slot < jAudioProcessorGigEnabled::slotCount; }
 } // namespace
 
-jAudioProcessorGigEnabled::jAudioProcessorGigEnabled()
-{
-    leftBlock.allocate (SignalPath::longestBlock);
-    board.forgetSwitches();
-}
+jAudioProcessorGigEnabled::jAudioProcessorGigEnabled() { leftBlock.allocate (SignalPath::longestBlock); }
 
 jAudioProcessorGigEnabled::~jAudioProcessorGigEnabled() { stopTimer(); }
 

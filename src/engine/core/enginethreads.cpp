@@ -88,7 +88,7 @@ void jParamThread::forgetModule (const jcModule* module)
     std::erase_if (queue, [module] (const Message& m) { return m.module == module; });
 }
 
-void jParamThread::postMidi (const juce::MidiMessageMetadata& message, Press press)
+void jParamThread::postMidi (const juce::MidiMessageMetadata& message, bool isAgain)
 {
     if (message.numBytes < 1 || message.numBytes > 3) // longer ones need memory
         return;
@@ -97,7 +97,7 @@ void jParamThread::postMidi (const juce::MidiMessageMetadata& message, Press pre
         const auto place = midiFifo.write (1);
         if (place.blockSize1 == 0)
             return;
-        midi[(size_t) place.startIndex1] = { message.getMessage(), press };
+        midi[(size_t) place.startIndex1] = { message.getMessage(), isAgain };
     }
     ++midiPosted;
     wakeUp();
@@ -179,7 +179,7 @@ bool jParamThread::pause()
 
 /** Takes the next message that is still meant for the modules that play. Under the analysis lock: whoever loads a
    preset drops what was played to the old one. */
-std::optional<jParamThread::PlayedMidi> jParamThread::takeMidi (bool leavesProgramChanges)
+std::optional<PlayedMidi> jParamThread::takeMidi (bool leavesProgramChanges)
 {
     for (;;)
     {
@@ -201,7 +201,7 @@ std::optional<jParamThread::PlayedMidi> jParamThread::takeMidi (bool leavesProgr
 void jParamThread::deliverMidiNow()
 {
     while (const auto played = takeMidi (true))
-        work.deliverMidi (played->message, played->press);
+        work.deliverMidi (*played);
 }
 
 void jParamThread::deliverMidi()
@@ -215,7 +215,7 @@ void jParamThread::deliverMidi()
         std::optional<juce::ScopedUnlock> noLock;
         if (played->message.isProgramChange()) // it loads a preset, and waits for the message thread to close the views
             noLock.emplace (locks.analysis);
-        work.deliverMidi (played->message, played->press);
+        work.deliverMidi (*played);
     }
 }
 

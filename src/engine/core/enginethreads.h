@@ -3,7 +3,6 @@
 #include "common/soundpause.h"
 #include "common/wakesignal.h"
 #include "engine/modules/enginelocks.h"
-#include "engine/modules/footswitch.h"
 #include "engine/modules/stereobuffer.h"
 #include <condition_variable>
 #include <deque>
@@ -36,13 +35,20 @@ private:
  */
 bool runOnMessageThread (const std::function<void()>& action);
 
+/** A message on its way to the modules. */
+struct PlayedMidi
+{
+    juce::MidiMessage message;
+    bool isAgain = false; ///< the board says "on" once more
+};
+
 /** What the parameter thread does for its engine. */
 class ParameterWork
 {
 public:
     virtual ~ParameterWork() = default;
     virtual void deliverPendingChanges() = 0;
-    virtual void deliverMidi (const juce::MidiMessage& message, Press press) = 0;
+    virtual void deliverMidi (const PlayedMidi& played) = 0;
     virtual void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value,
                                  bool refreshView) = 0;
     virtual void restartWhenWanted() = 0;
@@ -88,7 +94,7 @@ public:
     void forgetModule (const jcModule* module);
 
     /** The audio thread's way in: no lock and no memory. What doesn't fit is lost. */
-    void postMidi (const juce::MidiMessageMetadata& message, Press press);
+    void postMidi (const juce::MidiMessageMetadata& message, bool isAgain);
     /** Drops the MIDI that waits. Under the analysis lock. */
     void dropMidi() { midiDropped = midiPosted.load(); }
     /** Hands the modules the MIDI that waits, up to the first program change. On any thread but the audio thread, under
@@ -109,12 +115,6 @@ private:
     };
 
     static constexpr int longestPauseMs = 1000;
-
-    struct PlayedMidi
-    {
-        juce::MidiMessage message;
-        Press press = Press::none;
-    };
 
     bool pause() override;
     double getTime() const override { return inStep ? work.getPlayedTime() : juce::Time::getMillisecondCounterHiRes(); }

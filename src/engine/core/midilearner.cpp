@@ -1,10 +1,11 @@
 #include "engine/core/midilearner.h"
 
-void MidiLearner::start (const MidiBoard* board)
+void MidiLearner::start (const MidiBoard& playersBoard)
 {
     stop();
+    board = &playersBoard;
     for (int controller = 0; controller < (int) starts.size(); ++controller)
-        starts[(size_t) controller] = board != nullptr ? board->getValue (controller) : -1;
+        starts[(size_t) controller] = board->getValue (controller);
     state = State::waiting;
 }
 
@@ -15,27 +16,29 @@ std::optional<juce::MidiMessage> MidiLearner::getLearned() const
     return juce::MidiMessage (learned[0], learned[1], learned[2]);
 }
 
-void MidiLearner::hear (const juce::MidiMessageMetadata& message, Press press)
+void MidiLearner::hear (const juce::MidiMessageMetadata& message, bool isAgain)
 {
-    if (state != State::waiting || message.numBytes != 3 || !isMeant (message, press))
+    if (state != State::waiting || message.numBytes != 3 || !isMeant (message, isAgain))
         return;
     std::copy_n (message.data, 3, learned.begin());
     auto expected = State::waiting; // the player may have closed the dialog meanwhile
     state.compare_exchange_strong (expected, State::done);
 }
 
-bool MidiLearner::isMeant (const juce::MidiMessageMetadata& message, Press press)
+bool MidiLearner::isMeant (const juce::MidiMessageMetadata& message, bool isAgain)
 {
     const int kind = message.data[0] & 0xf0, number = message.data[1], value = message.data[2];
     if (kind != 0xb0)
         return kind == 0xe0 || (kind == 0x90 && value > 0);
 
-    constexpr int bankSelect = 0, bankSelectFine = 32, tremble = 2;
+    constexpr int bankSelect = 0, bankSelectFine = 32, allSoundOff = 120, tremble = 2;
     if (number == bankSelect || number == bankSelectFine) // a board sends them before each program change
+        return false;
+    if (number >= allSoundOff || board->isFineStep (number)) // from there on they are for synthesisers
         return false;
     const int start = starts[(size_t) number];
     if (start >= 0)
-        return std::abs (value - start) > tremble || press == Press::again;
+        return std::abs (value - start) > tremble || isAgain;
     if (value == 0 || value == 127)
         return true;
     starts[(size_t) number] = value;

@@ -8,17 +8,17 @@ class MidiLearner
 {
 public:
     // The message thread
-    void start (const MidiBoard* board);
+    void start (const MidiBoard& playersBoard);
     void stop() { state = State::off; }
     /** Nothing while it still waits. */
     std::optional<juce::MidiMessage> getLearned() const;
 
     // The audio thread
     bool isOn() const { return state != State::off; }
-    void hear (const juce::MidiMessageMetadata& message, Press press);
+    void hear (const juce::MidiMessageMetadata& message, bool isAgain);
 
 private:
-    bool isMeant (const juce::MidiMessageMetadata& message, Press press);
+    bool isMeant (const juce::MidiMessageMetadata& message, bool isAgain);
 
     enum class State
     {
@@ -27,6 +27,7 @@ private:
         done
     };
     std::atomic<State> state{ State::off };
+    const MidiBoard* board = nullptr;
     std::array<std::atomic<int>, 128> starts{}; ///< where the controllers stood; -1 for those that nobody knows
     std::array<juce::uint8, 3> learned{};
 };

@@ -245,22 +245,24 @@ void jcEngine::setPresetModified (bool isModified)
 
 void jcEngine::postMidi (const juce::MidiMessageMetadata& message)
 {
-    const double now = isExport() ? playedTime.load() : juce::Time::getMillisecondCounterHiRes();
-    const auto press = owner != nullptr ? owner->board.hear (message, now) : Press::none;
+    if (owner == nullptr)
+        return;
+    const bool isAgain = owner->board.hear (message);
     if (midiLearner.isOn())
-        return midiLearner.hear (message, press);
+        return midiLearner.hear (message, isAgain);
 
     const int kind = message.numBytes > 0 ? message.data[0] & 0xf0 : 0;
     if (kind == 0x80 || kind == 0x90 || kind == 0xb0 || kind == 0xc0 || kind == 0xe0)
-        paramThread.postMidi (message, press);
+        paramThread.postMidi (message, isAgain && !isPluginInstance()); // a host that repeats itself is no foot
 }
 
 void jcEngine::setMidiLearn (bool shouldLearn)
 {
+    if (owner == nullptr)
+        return;
     if (shouldLearn)
-        midiLearner.start (owner != nullptr ? &owner->board : nullptr);
-    else
-        midiLearner.stop();
+        return midiLearner.start (owner->board);
+    midiLearner.stop();
 }
 
 bool jcEngine::hasMidiInput() const
@@ -269,16 +271,16 @@ bool jcEngine::hasMidiInput() const
     return program == nullptr || (bool) program->ask ("hasMidiInput");
 }
 
-void jcEngine::deliverMidi (const juce::MidiMessage& message, Press press)
+void jcEngine::deliverMidi (const PlayedMidi& played)
 {
-    if (message.isProgramChange())
-        return loadPresetFromCurrentBank (message.getProgramChangeNumber());
+    if (played.message.isProgramChange())
+        return loadPresetFromCurrentBank (played.message.getProgramChangeNumber());
 
     takePedals(); // they stood there before
     const juce::ScopedLock analysis (locks.analysis);
     bool isUsed = false;
     for (auto* module : chains.getModules()) // also those that are switched off: they may play again any moment
-        isUsed |= module->handleMidi (message, press);
+        isUsed |= module->handleMidi (played.message, played.isAgain);
     if (isUsed && owner != nullptr)
         owner->stateChanged();
 }

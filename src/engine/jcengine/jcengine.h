@@ -220,7 +220,7 @@ private:
 
     // The parameter thread
     void deliverPendingChanges() override;
-    void deliverMidi (const juce::MidiMessage& message, Press press) override;
+    void deliverMidi (const PlayedMidi& played) override;
     void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView) override;
     void restartWhenWanted() override;
     bool isHeard() const override { return hasPlayed && !isRestartWanted && isAudioStreaming(); }

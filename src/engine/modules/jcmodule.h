@@ -134,8 +134,9 @@ public:
     void setMidiMapping (const juce::String& name, const juce::MidiMessage& learned);
     void removeMidiMapping (const juce::String& name);
     juce::String getMidiMappingText (const juce::String& name) const;
-    /** False when it changes nothing here. */
-    bool handleMidi (const juce::MidiMessage& message, Press press = Press::none);
+    /** False when it changes nothing here. The module's own switch toggles when a board says "on" again, since some
+       can't say anything else. */
+    bool handleMidi (const juce::MidiMessage& message, bool isAgain = false);
     /** Puts the knobs that follow pedals where these stand. While nobody hears the module, nothing glides there, and no
         pedal steps on a switch of its own on the way. */
     void followPedals (const std::vector<juce::MidiMessage>& pedals, bool isHeard);

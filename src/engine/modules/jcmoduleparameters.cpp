@@ -344,7 +344,7 @@ std::vector<midiMapEntry> jcModule::findMidiEntries (const juce::MidiMessage& me
     return entries;
 }
 
-bool jcModule::handleMidi (const juce::MidiMessage& message, Press press)
+bool jcModule::handleMidi (const juce::MidiMessage& message, bool isAgain)
 {
     bool isUsed = false;
     for (auto& entry : findMidiEntries (message))
@@ -353,8 +353,9 @@ bool jcModule::handleMidi (const juce::MidiMessage& message, Press press)
         if (isOwnSwitch)
             entry.target.iTargetType = ControlType::toggle; // whatever its button on the panel is
         const auto getCurrentValue = [&] { return static_cast<int> (getParameter (entry.param_map)); };
-        const auto value = entry.getParameterValue (message, press, getCurrentValue);
-        if (!value.isVoid() && !(isOwnSwitch && (int) value == getCurrentValue())) // it toggles whatever it is told
+        const auto value = entry.getParameterValue (message, getCurrentValue);
+        // The own switch toggles whatever it is told.
+        if (!value.isVoid() && !(isOwnSwitch && !isAgain && (int) value == getCurrentValue()))
             isUsed |= handleParameter (entry.param_map, value, true);
     }
     return isUsed;
@@ -368,7 +369,7 @@ void jcModule::followPedals (const std::vector<juce::MidiMessage>& pedals, bool 
         {
             if (entry.target.iTargetType != ControlType::continuous)
                 continue;
-            const auto value = entry.getParameterValue (pedal, Press::none, {});
+            const auto value = entry.getParameterValue (pedal, {});
             if (getParameter (entry.param_map) == value)
                 continue;
             if (isHeard)

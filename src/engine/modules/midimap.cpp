@@ -46,25 +46,21 @@ bool midiMapEntry::matches (const juce::MidiMessage& message) const
     return bIsPitchWheel && message.isPitchWheel();
 }
 
-juce::var midiMapEntry::getParameterValue (const juce::MidiMessage& message, Press press,
+juce::var midiMapEntry::getParameterValue (const juce::MidiMessage& message,
                                            const std::function<int()>& getCurrentValue) const
 {
     const auto type = target.iTargetType;
-    const bool isNote = message.isNoteOn(), steps = isNote || press == Press::again;
-
-    if (press == Press::repeated && type != ControlType::continuous)
-        return {};
-    if (type == ControlType::momentary)
-        return isNote || press != Press::none ? juce::var (1) : juce::var();
-    if (type == ControlType::toggle && steps)
-        return getCurrentValue() == 0 ? 1 : 0;
-    if (type == ControlType::positions && steps)
+    if (message.isNoteOn())
     {
+        if (type == ControlType::momentary)
+            return 1;
+        if (type == ControlType::toggle)
+            return getCurrentValue() == 0 ? 1 : 0;
+        if (type != ControlType::positions)
+            return {};
         const int current = getCurrentValue();
         return current < target.iMax ? current + 1 : target.iMin;
     }
-    if (isNote)
-        return {};
 
     const float x = message.isController() ? (float) message.getControllerValue() / 127.0f
                                            : (float) message.getPitchWheelValue() / 16383.0f;
@@ -72,8 +68,9 @@ juce::var midiMapEntry::getParameterValue (const juce::MidiMessage& message, Pre
         return (double) target.valueAt (logTaper (x, target.fLog));
     if (type == ControlType::positions)
         return target.positionAt (x);
-    if (message.isController() && type == ControlType::toggle)
-        return x >= 0.5f ? 1 : 0;
+    const bool isOn = x >= 0.5f;
+    if (message.isController() && (type == ControlType::toggle || (type == ControlType::momentary && isOn)))
+        return isOn ? 1 : 0;
     return {};
 }
 

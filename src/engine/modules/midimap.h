@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/modules/footswitch.h"
 #include "engine/modules/mappingtarget.h"
 #include <juce_audio_basics/juce_audio_basics.h>
 
@@ -19,10 +18,9 @@ struct midiMapEntry
     /** Notes answer when they are struck, never when they are let go. */
     bool matches (const juce::MidiMessage& message) const;
 
-    /** What a matching message makes of the parameter; void for nothing. A controller says where a switch shall stand.
-        Notes, and boards that only know how to press, step on from where it stands. */
-    juce::var getParameterValue (const juce::MidiMessage& message, Press press,
-                                 const std::function<int()>& getCurrentValue) const;
+    /** What a matching message makes of the parameter; void for nothing. A controller says where a switch shall stand:
+        it is on from the middle of its way. A note steps on from where the switch stands. */
+    juce::var getParameterValue (const juce::MidiMessage& message, const std::function<int()>& getCurrentValue) const;
 
     /** The source in the words of the control's menu. */
     juce::String getText() const;

@@ -124,12 +124,7 @@ TEST_F (HostedEngine, AutomationMovesWhatAControllerHasMoved)
 
     enable.setValue (1.0f);
     play (0, 0);
-    for (const bool isOn : { true, false, true }) // a board that only knows how to press
-    {
-        turn (20, 127);
-        EXPECT_EQ (module->isEnabled(), isOn);
-    }
-    for (const int value : { 0, 63, 64, 65, 100, 127, 90 }) // a pedal
+    for (const int value : { 127, 127, 0, 63, 64, 65, 100, 127, 90 })
     {
         turn (20, value);
         EXPECT_EQ (module->isEnabled(), value >= 64) << value;

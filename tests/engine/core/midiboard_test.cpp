@@ -210,56 +210,49 @@ TEST_F (PlayersBoard, TheFootRestsAtLastWhateverWasChosenMeanwhile)
     EXPECT_NEAR (playUntil (program, 0.0f), 0.0f, 1e-9f);
 }
 
-TEST_F (PlayersBoard, TheFirstPressAfterTheStartCounts)
+TEST_F (PlayersBoard, ASwitchStandsWhereItsControllerSays)
 {
-    for (jAudioProcessor* const device : std::initializer_list<jAudioProcessor*>{ &program, &processor })
+    const struct
     {
-        auto* const module = addFollowing (device->getEngine());
-        step (*device, footswitch, 127);
-        step (*device, pedal, 0);
-        playUntil (*device, [&] (float) { return (double) module->getParameter ("GAIN2") == 0.0; });
-        EXPECT_EQ (module->isEnabled(), device == &processor) << "what a host has recorded means \"on\"";
-    }
-}
-
-/** Hosts also say once more where a controller stands whenever the song starts. */
-TEST_F (PlayersBoard, ARecordedSwitchMeansTheSameEachTimeTheSongIsPlayed)
-{
-    struct Song : juce::AudioPlayHead
-    {
-        juce::Optional<PositionInfo> getPosition() const override
-        {
-            PositionInfo position;
-            position.setIsPlaying (isPlaying);
-            position.setTimeInSamples (time);
-            return position;
-        }
-        juce::int64 time = 0;
-        bool isPlaying = true;
-    } song;
-    auto* const module = addFollowing (engine());
-    processor.setPlayHead (&song);
-    processor.setNonRealtime (true); // so that blocks wait for what they bring
-    const auto press = [&] (bool isPlaying, int time)
-    {
-        song.isPlaying = isPlaying;
-        song.time = time;
-        step (processor, footswitch, 127);
-        return module->isEnabled();
+        const char* name;
+        std::vector<int> said;
+        int other;                      ///< a controller that speaks right behind
+        const char *inProgram, *inHost; ///< whether the module plays after each message
+    } boards[] = {
+        { "is momentary, or latches", { 127, 0, 127, 0 }, 30, "+-+-", "+-+-" },
+        { "only says 127", { 127, 127, 127 }, 30, "+-+", "+++" },
+        { "says whole scenes", { 85, 85, 85 }, 30, "+++", "+++" },
+        { "a pedal with fine steps", { 126, 127, 127, 127 }, footswitch + 32, "++++", "++++" },
     };
-    for (int time = 0; time < 4; ++time)
+    genericlistener shell;
+    program.hostCommandListener = &shell;
+    const auto play = [&] (jAudioProcessor& device, const std::vector<int>& said, int other)
     {
-        EXPECT_TRUE (press (true, 0)) << "after " << time;
-        EXPECT_TRUE (press (false, 64)) << "the host says it once more when it stops";
-        EXPECT_TRUE (press (false, 6400)) << "and when the player clicks somewhere else";
+        auto* const module = addFollowing (device.getEngine());
+        std::string heard;
+        for (const int value : said)
+        {
+            step (device, footswitch, value);
+            step (device, other, (int) heard.size());
+            module->setParameter ("GAIN2", 0.5);
+            step (device, pedal, 0);
+            for (int i = 0; i < 5000 && (double) module->getParameter ("GAIN2") != 0.0; ++i) // it comes behind
+                juce::Thread::sleep (1);
+            heard += module->isEnabled() ? '+' : '-';
+        }
+        step (device, footswitch, 0);
+        return heard;
+    };
+    for (const auto& [name, said, other, inProgram, inHost] : boards)
+    {
+        EXPECT_EQ (play (program, said, other), inProgram) << name;
+        for (const bool isExport : { false, true })
+        {
+            processor.setNonRealtime (isExport);
+            EXPECT_EQ (play (processor, said, other), inHost) << name;
+        }
     }
-    EXPECT_TRUE (press (true, 0));
-    EXPECT_FALSE (press (true, 64)) << "a board that only knows how to press";
-    EXPECT_FALSE (press (false, 128)) << "what is off stays off when the song stops";
-    for (int i = 0; i < 200; ++i)
-        step (processor);
-    EXPECT_TRUE (press (false, 128)) << "a foot, long after the song";
-    processor.setPlayHead (nullptr);
+    program.hostCommandListener = nullptr;
 }
 
 TEST_F (PlayersBoard, ASectionThatIsSwitchedOffHearsIt)
@@ -292,6 +285,8 @@ TEST_F (PlayersBoard, ThePlayerMeansWhatHeReallyMoves)
         { "a pedal that moves slowly", { cc (11, 64), cc (11, 65), cc (11, 66) }, "11" },
         { "a pedal that nobody has heard before", { cc (14, 40), cc (14, 41), cc (15, 70), cc (14, 43) }, "14" },
         { "a switch that only knows how to press", { cc (13, 127) }, "13" },
+        { "a pedal with fine steps", { cc (16, 40), cc (48, 3), cc (16, 40), cc (48, 90), cc (16, 44) }, "16" },
+        { "what stops synthesisers", { cc (120, 0), cc (123, 0), cc (127, 127) }, "" },
         { "a program change", { cc (0, 0), cc (32, 5), cc (0, 127), Message::programChange (1, 5) }, "" },
         { "a note behind a bank",
           { cc (0, 1), cc (32, 0), Message::noteOff (1, 60), Message::noteOn (1, 61, 1.0f) },

@@ -143,7 +143,7 @@ TEST_F (ModuleParameters, MidiMovesWhatItWasMappedTo)
     const ControlRange taperedKnob{ .type = ControlType::continuous, .fMin = 0, .fMax = 10, .fLog = 2 };
     const ControlRange selector{ .type = ControlType::positions, .iMin = 0, .iMax = 3 };
     const ControlRange button{ .type = ControlType::toggle };
-    const auto note = Midi::noteOn (1, 60, 0.5f);
+    const auto note = Midi::noteOn (1, 60, 0.5f), scene = Midi::controllerEvent (1, 20, 85);
     const struct
     {
         ControlRange control;
@@ -158,6 +158,8 @@ TEST_F (ModuleParameters, MidiMovesWhatItWasMappedTo)
         { knob, Midi::pitchWheel (1, 0), { Midi::pitchWheel (1, 8192) }, 5.0003 },
         { button, Midi::controllerEvent (1, 20, 0), { Midi::controllerEvent (1, 20, 63) }, 0.0 },
         { button, Midi::controllerEvent (1, 20, 0), { Midi::controllerEvent (1, 20, 64) }, 1.0 },
+        { button, scene, { scene, scene }, 1.0 },
+        { selector, scene, { scene, scene, scene }, 2.0 },
         { button, Midi::noteOff (1, 60), { note }, 0.0 },
         { button, Midi::noteOff (1, 60), { note, note }, 1.0 },
         { selector, note, { note, note }, 3.0 },
@@ -184,44 +186,20 @@ TEST_F (ModuleParameters, AControllerSaysWhetherTheModuleShallPlay)
     {
         host.controls["MODULE_ENABLE"] = { .type = type };
         module->setMidiMapping ("MODULE_ENABLE", press);
-        const struct
+        for (const int value : { 127, 127, 0, 0, 63, 64, 127 })
         {
-            int value;
-            Press foot;
-            bool isOn;
-        } messages[] = { { 127, Press::fresh, true }, { 0, Press::none, false },    { 63, Press::none, false },
-                         { 64, Press::fresh, true },  { 127, Press::again, false }, { 127, Press::again, true } };
-        for (const auto& [value, foot, isOn] : messages)
+            module->handleMidi (juce::MidiMessage::controllerEvent (1, 20, value));
+            EXPECT_EQ (module->isEnabled(), value >= 64) << value;
+        }
+        for (const bool isOn : { false, true }) // a board that can't say anything else
         {
-            module->handleMidi (juce::MidiMessage::controllerEvent (1, 20, value), foot);
-            EXPECT_EQ (module->isEnabled(), isOn) << value;
+            module->handleMidi (press, true);
+            EXPECT_EQ (module->isEnabled(), isOn);
         }
         module->setMidiMapping ("MODULE_ENABLE", juce::MidiMessage::noteOn (1, 60, 1.0f));
         module->handleMidi (juce::MidiMessage::noteOn (1, 60, 1.0f));
         EXPECT_FALSE (module->isEnabled());
         module->handleMidi (juce::MidiMessage::noteOn (1, 60, 1.0f));
-    }
-}
-
-TEST_F (ModuleParameters, BoardsThatOnlyKnowHowToPressMoveEverySwitch)
-{
-    const ControlRange selector{ .type = ControlType::positions, .iMin = 0, .iMax = 2 };
-    const struct
-    {
-        ControlRange control;
-        std::vector<int> expected;
-    } cases[] = { { { .type = ControlType::toggle }, { 0, 1, 0, 1 } }, { selector, { 2, 0, 1, 2 } } };
-    const auto press = juce::MidiMessage::controllerEvent (1, 20, 127);
-    for (const auto& [control, expected] : cases)
-    {
-        use (control);
-        module->setParameter ("GAIN2", 1);
-        module->setMidiMapping ("GAIN2", press);
-        for (const int value : expected)
-        {
-            module->handleMidi (press, Press::again);
-            EXPECT_EQ ((int) gain(), value);
-        }
     }
 }
 
