@@ -13,7 +13,8 @@ bool MidiBoard::hear (const juce::MidiMessageMetadata& message)
     auto& pedal = isWheel ? wheel : controllers[(size_t) low];
     const bool isAgain = !isWheel && high == 127 && pedal.value == 127 && !isFineStep (low + fineSteps);
     pedal.value = isWheel ? 128 * high + low : high;
-    pedal.move = ++moves;
+    pedal.move = moves + 1; // before the count: whoever knows that one finds the pedal
+    ++moves;
     return isAgain;
 }
 
@@ -23,13 +24,13 @@ bool MidiBoard::isFineStep (int controller) const
            controllers[(size_t) controller].move == controllers[(size_t) (controller - fineSteps)].move + 1;
 }
 
-std::vector<juce::MidiMessage> MidiBoard::getPedals() const
+std::vector<juce::MidiMessage> MidiBoard::getPedals (juce::uint32 after) const
 {
     std::vector<juce::MidiMessage> pedals;
     for (int number = 0; number < (int) controllers.size(); ++number)
-        if (const auto& pedal = controllers[(size_t) number]; pedal.value >= 0)
+        if (const auto& pedal = controllers[(size_t) number]; pedal.move > after)
             pedals.push_back (juce::MidiMessage::controllerEvent (1, number, pedal.value));
-    if (wheel.value >= 0)
+    if (wheel.move > after)
         pedals.push_back (juce::MidiMessage::pitchWheel (1, wheel.value));
     return pedals;
 }

@@ -19,8 +19,8 @@ public:
     int getValue (int controller) const { return controllers[(size_t) controller].value; }
     /** Some pedals say finer steps by a second controller, right behind the first one. */
     bool isFineStep (int controller) const;
-    /** What each pedal said last that has moved, as messages. */
-    std::vector<juce::MidiMessage> getPedals() const;
+    /** What each pedal said last that has moved after this count, as messages. */
+    std::vector<juce::MidiMessage> getPedals (juce::uint32 after) const;
 
 private:
     struct Pedal

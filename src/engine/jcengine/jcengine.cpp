@@ -60,6 +60,8 @@ void jcEngine::prepare()
         applyAllSettings();
         path->settle();
         hasPlayed = isRestartWanted = false;
+        if (owner != nullptr)
+            movesBeforeExport = owner->board.getMoveCount();
     }
     waitForPlugins();
 }
@@ -248,6 +250,8 @@ void jcEngine::postMidi (const juce::MidiMessageMetadata& message)
     if (owner == nullptr)
         return;
     const bool isAgain = owner->board.hear (message);
+    if (!isExport())
+        movesBeforeExport = owner->board.getMoveCount();
     if (midiLearner.isOn())
         return midiLearner.hear (message, isAgain);
 
@@ -302,10 +306,12 @@ void jcEngine::takePedals()
     pedalsTaken = asked;
 }
 
-/** None in an export, which sounds the same wherever they stand. */
+/** An export sounds the same wherever the player's stand: there, only those count that the song has moved. */
 std::vector<juce::MidiMessage> jcEngine::getPedals() const
 {
-    return owner != nullptr && !isExport() ? owner->board.getPedals() : std::vector<juce::MidiMessage>();
+    if (owner == nullptr)
+        return {};
+    return owner->board.getPedals (isExport() ? movesBeforeExport.load() : 0);
 }
 
 // Host automation

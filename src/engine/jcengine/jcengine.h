@@ -305,6 +305,7 @@ private:
     std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false }, isTempoNew{ false }, isRestartWanted{ false };
     std::atomic<bool> isMoreMissing{ false };
     std::atomic<juce::uint32> pedalsAsked{ 0 }, pedalsTaken{ 0 }; ///< calls of followPedals()
+    std::atomic<juce::uint32> movesBeforeExport{ 0 };             ///< of the player's board
 
     // Preset
     std::atomic<int> changeCount{ 0 };

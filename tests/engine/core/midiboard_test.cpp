@@ -119,6 +119,30 @@ TEST_F (PlayersBoard, APresetThatThePlayerChoosesBeginsWhereThePedalStands)
     processor.setNonRealtime (true);
     engine().loadPreset ({ bank, loud });
     EXPECT_EQ (playUntil (processor, 0.5f), 0.5f) << "an export sounds the same each time";
+    for (int i = 0; i < 2; ++i)
+    {
+        std::atomic<bool> isDone{ false };
+        std::thread song (
+            [&]
+            {
+                const auto choose = [&]
+                {
+                    step (processor, juce::MidiMessage::programChange (1, index));
+                    for (int block = 0; block < 100; ++block)
+                        step (processor);
+                    return step (processor).second;
+                };
+                EXPECT_EQ (choose(), 0.5f) << "each time";
+                step (processor, pedal, 32);
+                EXPECT_FLOAT_EQ (choose(), 0.5f * 32 / 127) << "where the song has moved it";
+                isDone = true;
+            });
+        while (!isDone)
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
+        song.join();
+        processor.releaseResources();
+        processor.prepareToPlay (48000, 64);
+    }
 }
 
 TEST_F (PlayersBoard, AGigSlotBeginsWhereThePedalStands)
