@@ -88,7 +88,7 @@ void jParamThread::forgetModule (const jcModule* module)
     std::erase_if (queue, [module] (const Message& m) { return m.module == module; });
 }
 
-void jParamThread::postMidi (const juce::MidiMessageMetadata& message, bool isAgain)
+void jParamThread::postMidi (const juce::MidiMessageMetadata& message, juce::uint32 moves, bool isAgain)
 {
     if (message.numBytes < 1 || message.numBytes > 3) // longer ones need memory
         return;
@@ -97,7 +97,7 @@ void jParamThread::postMidi (const juce::MidiMessageMetadata& message, bool isAg
         const auto place = midiFifo.write (1);
         if (place.blockSize1 == 0)
             return;
-        midi[(size_t) place.startIndex1] = { message.getMessage(), isAgain };
+        midi[(size_t) place.startIndex1] = { message.getMessage(), moves, isAgain };
     }
     ++midiPosted;
     wakeUp();

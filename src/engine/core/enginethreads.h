@@ -39,7 +39,8 @@ bool runOnMessageThread (const std::function<void()>& action);
 struct PlayedMidi
 {
     juce::MidiMessage message;
-    bool isAgain = false; ///< the board says "on" once more
+    juce::uint32 moves = 0; ///< of the player's board by then
+    bool isAgain = false;   ///< the board says "on" once more
 };
 
 /** What the parameter thread does for its engine. */
@@ -94,7 +95,7 @@ public:
     void forgetModule (const jcModule* module);
 
     /** The audio thread's way in: no lock and no memory. What doesn't fit is lost. */
-    void postMidi (const juce::MidiMessageMetadata& message, bool isAgain);
+    void postMidi (const juce::MidiMessageMetadata& message, juce::uint32 moves, bool isAgain);
     /** Drops the MIDI that waits. Under the analysis lock. */
     void dropMidi() { midiDropped = midiPosted.load(); }
     /** Hands the modules the MIDI that waits, up to the first program change. On any thread but the audio thread, under

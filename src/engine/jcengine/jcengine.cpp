@@ -250,14 +250,16 @@ void jcEngine::postMidi (const juce::MidiMessageMetadata& message)
     if (owner == nullptr)
         return;
     const bool isAgain = owner->board.hear (message);
+    const auto moves = owner->board.getMoveCount();
     if (!isExport())
-        movesBeforeExport = owner->board.getMoveCount();
+        movesBeforeExport = moves;
     if (midiLearner.isOn())
         return midiLearner.hear (message, isAgain);
 
     const int kind = message.numBytes > 0 ? message.data[0] & 0xf0 : 0;
+    const bool isFoot = !isPluginInstance(); // a host only repeats where its controllers stand
     if (kind == 0x80 || kind == 0x90 || kind == 0xb0 || kind == 0xc0 || kind == 0xe0)
-        paramThread.postMidi (message, isAgain && !isPluginInstance()); // a host that repeats itself is no foot
+        paramThread.postMidi (message, moves, isAgain && isFoot);
 }
 
 void jcEngine::setMidiLearn (bool shouldLearn)
@@ -267,6 +269,7 @@ void jcEngine::setMidiLearn (bool shouldLearn)
     if (shouldLearn)
         return midiLearner.start (owner->board);
     midiLearner.stop();
+    followPedals();
 }
 
 bool jcEngine::hasMidiInput() const
@@ -282,9 +285,11 @@ void jcEngine::deliverMidi (const PlayedMidi& played)
 
     takePedals(); // they stood there before
     const juce::ScopedLock analysis (locks.analysis);
+    const bool isOvertaken = played.moves <= movesFollowed;
+    movesFollowed = std::max (movesFollowed, played.moves);
     bool isUsed = false;
     for (auto* module : chains.getModules()) // also those that are switched off: they may play again any moment
-        isUsed |= module->handleMidi (played.message, played.isAgain);
+        isUsed |= module->handleMidi (played.message, played.isAgain, isOvertaken);
     if (isUsed && owner != nullptr)
         owner->stateChanged();
 }
@@ -301,17 +306,19 @@ void jcEngine::takePedals()
     if (asked == pedalsTaken)
         return;
     const juce::ScopedLock analysis (locks.analysis);
-    for (const auto pedals = getPedals(); auto* module : chains.getModules())
+    for (const auto pedals = getPedals (movesFollowed); auto* module : chains.getModules())
         module->followPedals (pedals, isHeard());
     pedalsTaken = asked;
 }
 
-/** An export sounds the same wherever the player's stand: there, only those count that the song has moved. */
-std::vector<juce::MidiMessage> jcEngine::getPedals() const
+/** Where those stand that have moved after this count of the board's moves, for knobs that follow them now. An export
+    sounds the same wherever the player's stand: there, only those count that the song has moved. */
+std::vector<juce::MidiMessage> jcEngine::getPedals (juce::uint32 after)
 {
     if (owner == nullptr)
         return {};
-    return owner->board.getPedals (isExport() ? movesBeforeExport.load() : 0);
+    movesFollowed = owner->board.getMoveCount();
+    return owner->board.getPedals (isExport() ? std::max (after, movesBeforeExport.load()) : after);
 }
 
 // Host automation

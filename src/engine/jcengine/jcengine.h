@@ -46,8 +46,9 @@ public:
         Callable on the audio thread. */
     void requestRestart();
     bool isReadyToPlay() const { return !isRestartWanted && pedalsAsked == pedalsTaken && !locks.silenced; }
-    /** The parameter thread puts the knobs where the player's pedals stand, for an engine that is about to play instead
-        of another one, or goes on after all. Until then it isn't ready. Callable on the audio thread. */
+    /** The parameter thread puts the knobs where the player's pedals stand that moved unheard, for an engine that is
+        about to play instead of another one, or goes on after all. Until then it isn't ready. Callable on the audio
+        thread. */
     void followPedals();
     /** Plays a block with the MIDI that belongs to it. Each array has two pointers, null for a channel that the host
         doesn't have; input and output may be the same. The audio thread's entry. */
@@ -209,6 +210,7 @@ public:
     void listen (const float* const* inputs, int count);
 
     // MIDI learn: keeps the controller, note or pitch wheel that the player moves, and all MIDI from the modules.
+    // Pedals that moved meanwhile are followed afterwards.
     void setMidiLearn (bool shouldLearn);
     std::optional<juce::MidiMessage> getLearnedMidi() const { return midiLearner.getLearned(); }
     /** False when no board can be heard, since the player hasn't chosen any MIDI input. */
@@ -227,7 +229,7 @@ private:
     double getPlayedTime() const override { return playedTime; }
 
     void takePedals();
-    std::vector<juce::MidiMessage> getPedals() const;
+    std::vector<juce::MidiMessage> getPedals (juce::uint32 after);
     void finishChanges();
     void playPiece (const float* const* inputs, float* const* outputs, int count, bool waitsForOthers);
     void setTempo (double beatsPerMinute);
@@ -305,7 +307,8 @@ private:
     std::atomic<bool> hasSwitchNews{ false }, isAutomationStale{ false }, isTempoNew{ false }, isRestartWanted{ false };
     std::atomic<bool> isMoreMissing{ false };
     std::atomic<juce::uint32> pedalsAsked{ 0 }, pedalsTaken{ 0 }; ///< calls of followPedals()
-    std::atomic<juce::uint32> movesBeforeExport{ 0 };             ///< of the player's board
+    juce::uint32 movesFollowed = 0; ///< of the player's board, by the knobs. Under the analysis lock.
+    std::atomic<juce::uint32> movesBeforeExport{ 0 };
 
     // Preset
     std::atomic<int> changeCount{ 0 };

@@ -130,7 +130,7 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load, 
             modules.emplace_back (
                 &block, createModule (block.id.toString(), -1, -1, block.tree, block.data, nullptr, itsTempo));
     if (knobs == Knobs::underFoot)
-        for (const auto pedals = getPedals(); const auto& [record, created] : modules)
+        for (const auto pedals = getPedals (0); const auto& [record, created] : modules)
             if (created.module != nullptr)
                 created.module->followPedals (pedals, false);
 

@@ -135,8 +135,8 @@ public:
     void removeMidiMapping (const juce::String& name);
     juce::String getMidiMappingText (const juce::String& name) const;
     /** False when it changes nothing here. The module's own switch toggles when a board says "on" again, since some
-       can't say anything else. */
-    bool handleMidi (const juce::MidiMessage& message, bool isAgain = false);
+       can't say anything else. When knobs have followed the pedal to where it stood later, only switches hear it. */
+    bool handleMidi (const juce::MidiMessage& message, bool isAgain = false, bool isOvertaken = false);
     /** Puts the knobs that follow pedals where these stand. While nobody hears the module, nothing glides there, and no
         pedal steps on a switch of its own on the way. */
     void followPedals (const std::vector<juce::MidiMessage>& pedals, bool isHeard);

@@ -344,7 +344,7 @@ std::vector<midiMapEntry> jcModule::findMidiEntries (const juce::MidiMessage& me
     return entries;
 }
 
-bool jcModule::handleMidi (const juce::MidiMessage& message, bool isAgain)
+bool jcModule::handleMidi (const juce::MidiMessage& message, bool isAgain, bool isOvertaken)
 {
     bool isUsed = false;
     for (auto& entry : findMidiEntries (message))
@@ -352,6 +352,8 @@ bool jcModule::handleMidi (const juce::MidiMessage& message, bool isAgain)
         const bool isOwnSwitch = entry.param_map == "MODULE_ENABLE";
         if (isOwnSwitch)
             entry.target.iTargetType = ControlType::toggle; // whatever its button on the panel is
+        if (isOvertaken && entry.target.iTargetType == ControlType::continuous)
+            continue;
         const auto getCurrentValue = [&] { return static_cast<int> (getParameter (entry.param_map)); };
         const auto value = entry.getParameterValue (message, getCurrentValue);
         // The own switch toggles whatever it is told.

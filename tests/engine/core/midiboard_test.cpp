@@ -145,6 +145,27 @@ TEST_F (PlayersBoard, APresetThatThePlayerChoosesBeginsWhereThePedalStands)
     }
 }
 
+TEST_F (PlayersBoard, AKnobDoesntGoBackToWhereThePedalWasWhenThePresetWasCalled)
+{
+    addFollowing (engine(), heavy);
+    save ("Heavy");
+    const auto* const before = engine().getModule (0, 0, 0);
+    juce::MidiBuffer played;
+    played.addEvent (juce::MidiMessage::programChange (1, 0), 0);
+    for (const int foot : { 127, 100, 0 })
+        played.addEvent (juce::MidiMessage::controllerEvent (1, pedal, foot), 1);
+    juce::AudioBuffer<float> block (2, 64);
+    block.clear();
+    processor.processBlock (block, played);
+    step (processor, footswitch, 0);
+    playUntil (processor, [&] (float) { return engine().getModule (0, 0, 0) != before; });
+
+    auto& after = *engine().getModule (0, 0, 0);
+    EXPECT_EQ (dynamic_cast<TestCircuit<float>&> (*after.getCircuits()[1]).changes.joinIntoString (" "), "");
+    EXPECT_EQ ((double) after.getParameter ("GAIN2"), 0.0);
+    EXPECT_FALSE (after.isEnabled()) << "what was pressed meanwhile counts";
+}
+
 TEST_F (PlayersBoard, AGigSlotBeginsWhereThePedalStands)
 {
     for (const char* const kind : { gainModule, slow })
@@ -329,4 +350,21 @@ TEST_F (PlayersBoard, ThePlayerMeansWhatHeReallyMoves)
             << name;
         engine().setMidiLearn (false);
     }
+}
+
+TEST_F (PlayersBoard, WhatMovesWhileItLearnsIsHeardAfterwards)
+{
+    auto* const module = addFollowing (engine());
+    step (processor, pedal, 0);
+    EXPECT_EQ (playUntil (processor, 0.0f), 0.0f);
+    module->setParameter ("GAIN2", 0.5);
+    for (const auto& [controller, heard] : { std::pair (footswitch, 0.25f), { pedal, 0.0f } })
+    {
+        engine().setMidiLearn (true);
+        step (processor, controller, 0);
+        EXPECT_EQ (playUntil (processor, 0.25f), 0.25f);
+        engine().setMidiLearn (false);
+        EXPECT_EQ (playUntil (processor, heard), heard) << "of a knob that was turned by hand";
+    }
+    EXPECT_TRUE (module->isEnabled()) << "nobody presses a switch for it";
 }
