@@ -39,8 +39,12 @@ float EngineLimiter::findRecentPeak (float peak, int count)
 
 void EngineLimiter::process (float* left, float* right, int count, float threshold, float peak, float release)
 {
-    if (left == nullptr || count <= 0)
+    if (!enabled || left == nullptr || count <= 0)
+    {
+        amount = 0.0f;
+        gain = 1.0f;
         return;
+    }
 
     if (peak > threshold)
         amount = 1.0f;

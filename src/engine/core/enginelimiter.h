@@ -7,9 +7,10 @@
 class EngineLimiter
 {
 public:
-    // The audio thread
+    // Under the audio lock
     /** Starts anew. */
     void prepare (double sampleRate);
+    void setEnabled (bool shouldLimit) { enabled = shouldLimit; }
     /** `peak` is the largest absolute sample of the block, `release` how much of a meter remains after such a block.
         The right channel may be null. */
     void process (float* left, float* right, int count, float threshold, float peak, float release);
@@ -20,6 +21,7 @@ public:
 private:
     float findRecentPeak (float peak, int count);
 
+    bool enabled = true;
     float gain = 1.0f;
     float spanPeak = 0.0f, lastSpanPeak = 0.0f; ///< the present time span and the one before it
     int spanLength = 1, spanLeft = 0;           ///< samples

@@ -182,6 +182,7 @@ void jcEngine::resetPresetParameters()
         const EngineOperation operation (locks, EngineOperation::Extent::settings, EngineOperation::Duration::moment);
         path->audition.stop();
         path->audition.setGainDb (0.0);
+        path->limiter.setEnabled (true);
         forgetMeasurements (*path);
         settings.setTree (tree);
         applyAllSettings();

@@ -1,3 +1,4 @@
+#include "gui/framework/controls/knobs/jcontrolfilmstrip.h"
 #include "gui/framework/panelfixture.h"
 #include "storage/images.h"
 
@@ -78,6 +79,9 @@ TEST_F (KnobsTest, AKnobFollowsTheHandWithWeight)
     EXPECT_EQ (getNumber ("GAIN"), 0.5);
     mouse.turnWheel (get ("GAIN"), 1);
     EXPECT_NEAR (getNumber ("GAIN"), 0.83, 0.001);
+    dynamic_cast<jControlFilmstrip&> (get ("GAIN")).setReversed (true);
+    mouse.turnWheel (get ("GAIN"), 1);
+    EXPECT_NEAR (getNumber ("GAIN"), 0.5, 0.001);
 }
 
 TEST_F (KnobsTest, AKnobMovesOnTimeWithTheHand)

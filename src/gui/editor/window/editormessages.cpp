@@ -125,9 +125,13 @@ void jEngineGUI::insertModule (const juce::String& uuid, int index, bool replace
 
 bool jEngineGUI::needsCabinet (const moduleCatalogueEntry& entry) const
 {
-    // Clones are amplifiers by category, but sound without a cabinet.
-    const bool isAmpProfiler = entry.uuid == "72567205a391445b843917788bd6700e",
-               isRigMirror = entry.uuid == "f540afd2028f48c39547522e44fb7d31";
+    // They are amplifiers by category, but sound without a cabinet.
+    static constexpr const char* withoutCabinet[] = {
+        "72567205a391445b843917788bd6700e", "f540afd2028f48c39547522e44fb7d31", "9b2d49cca5f74477b7070843faaa2291",
+        "8bf2f6542f7e4898a8518f5a012f1ec2", "c74895b6d8814906ac9c985b96cd8ed0"
+    };
     return shownKind == amps && entry.categories.size() == 1 && entry.categories[0].equalsIgnoreCase ("Amps") &&
-           !isAmpProfiler && !isRigMirror && !engine.hasSpeakerModule (shownChain, amps);
+           std::none_of (std::begin (withoutCabinet), std::end (withoutCabinet),
+                         [&] (const char* uuid) { return entry.uuid == uuid; }) &&
+           !engine.hasSpeakerModule (shownChain, amps);
 }

@@ -54,6 +54,12 @@ void jControlFilmstrip::setTintColour (juce::Colour colour)
     invalidate();
 }
 
+void jControlFilmstrip::setReversed (bool shouldBeReversed)
+{
+    isReversed = shouldBeReversed;
+    invalidate();
+}
+
 void jControlFilmstrip::setBackgroundImage (const juce::Image& image, double sizePercent)
 {
     plainBackground = image;
@@ -121,7 +127,9 @@ void jControlFilmstrip::renderControl()
 
     const auto& strip = getFrames();
     const auto position = getKnobPosition();
-    frame = drawFilmstripFrame (controlImage, strip, std::max (0, strip.frameCount - 1) * position, getFramePlace());
+    frame = drawFilmstripFrame (controlImage, strip,
+                                std::max (0, strip.frameCount - 1) * (isReversed ? 1 - position : position),
+                                getFramePlace());
 }
 
 /** Labels may make the control larger than its knob, which stays in the middle. */
@@ -233,7 +241,7 @@ void jControlFilmstrip::dragStep (bool isHeld, int ticks)
     const auto way = lastMousePosition - dragAnchor;
     dragAnchor = lastMousePosition;
     const int pixels = getWidth() > getHeight() + 2 ? way.x : -way.y;
-    auto movement = pixels * sensitivity * 0.01;
+    auto movement = pixels * (isReversed ? -1 : 1) * sensitivity * 0.01;
 
     const auto& mapping = getMapping();
     if (mapping.isInteger)
@@ -286,6 +294,8 @@ void jControlFilmstrip::onMouseWheel (const juce::MouseEvent&, float, float delt
     velocity = 0;
     if (delta == 0.0f)
         return;
+    if (isReversed)
+        delta = -delta;
     const bool isStillHere = getMapping().isInteger ? store ((int) getMapping().value + (delta > 0 ? 1 : -1))
                                                     : turn (delta * (isShiftHeld ? 0.05 : 0.33));
     if (isStillHere)

@@ -15,6 +15,7 @@ public:
     /** The scale around the knob, in per cent of its plain size. It takes the colour of the labels. */
     void setBackgroundImage (const juce::Image& image, double sizePercent);
     void setTintColour (juce::Colour colour);
+    void setReversed (bool shouldBeReversed);
     void setSensitivity (double newSensitivity) { sensitivity = newSensitivity; }
     /** Each click goes on by one position, and from the last one back to the first. */
     void setClickSteps (bool shouldStep) { stepsOnClick = shouldStep; }
@@ -58,6 +59,7 @@ private:
     int ticksLeft = 0;
     double lastTickMs = 0;
     juce::Point<int> dragAnchor;
+    bool isReversed = false;
     bool stepsOnClick = false;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControlFilmstrip)
