@@ -40,6 +40,7 @@ private:
     {
         window = std::make_unique<juce::AlertWindow> (title, juce::String(), juce::MessageBoxIconType::NoIcon);
         window->addProgressBarComponent (progress);
+        window->setEscapeKeyCancels (false);
         window->setAlwaysOnTop (true);
         window->enterModalState();
     }

@@ -13,7 +13,6 @@ act_description_entry::act_description_entry (juce::Component* parent, genericli
         addAndMakeVisible (child);
     name.setFont (juce::Font (15.0f * (float) getGuiScaling (this)));
     name.setJustification (juce::Justification::centredLeft);
-    name.setEscapeAndReturnKeysConsumed (false); // Escape closes the dialog
     message.setBounds (8, 24, 544, 40);
     nameLabel.setBounds (24, 83, 360, 24);
     name.setBounds (24, 107, 512, 24);

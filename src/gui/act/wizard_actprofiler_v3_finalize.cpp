@@ -18,7 +18,6 @@ wizard_actprofiler_v3_finalize::wizard_actprofiler_v3_finalize (CloneCircuit& cl
     auto& name = add (std::make_unique<jTextEditor>(), { 512, 96, 190, 24 });
     name.setFont (juce::Font (15.0f));
     name.setJustification (Side::centredLeft);
-    name.setEscapeAndReturnKeysConsumed (false); // Escape closes the wizard
     name.setText (getModuleValue ("MODULE_FRIENDLY_NAME").toString());
 
     add (std::make_unique<juce::GroupComponent> (juce::String(), "CUSTOMIZATIONS"), { 384, 144, 318, 128 });

@@ -22,7 +22,6 @@ juce::TextEditor& addEditor (juce::Component& dialog, juce::Rectangle<int> place
     editor.setFont (juce::Font (14.0f * (float) getGuiScaling (&dialog)));
     editor.setJustification (juce::Justification::centredLeft);
     editor.setText (text, false);
-    editor.setEscapeAndReturnKeysConsumed (false); // Escape closes the dialog
     return editor;
 }
 

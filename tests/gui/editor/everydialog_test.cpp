@@ -25,7 +25,7 @@ class EveryDialog : public EditorFixture
 };
 } // namespace
 
-TEST_F (EveryDialog, FitsIntoALowWindowAndClosesWithEscape)
+TEST_F (EveryDialog, FitsIntoALowWindowAndClosesByMouseAlone)
 {
     auto& pedal = add ("Verdell", jEngineGUI::stomps);
     auto& mirror = add ("Rig Mirror", jEngineGUI::amps);
@@ -85,6 +85,13 @@ TEST_F (EveryDialog, FitsIntoALowWindowAndClosesWithEscape)
                                                        file);
         }
         editor->getPeer()->handleKeyPress (juce::KeyPress::escapeKey, 0);
+        wait (20);
+        ASSERT_EQ (findDialog(), dialog) << name;
+        auto* const wayOut = findComponent<juce::Button> ([] (auto& button) // the last one that leads no further
+                                                          { return button.getButtonText() != "Continue..."; },
+                                                          dialog->getParentComponent());
+        ASSERT_NE (wayOut, nullptr) << name;
+        mouse.click (*wayOut);
         EXPECT_TRUE (waitUntil ([this] { return findDialog() == nullptr; })) << name;
     }
 }

@@ -78,10 +78,7 @@ TEST_F (PluginWindow, OpensWhereItStoodGrowsAndGoesWithThePlugin)
         EXPECT_FALSE (module.plugin->getScreenBounds().intersects (findButton ("Close")->getScreenBounds())) << height;
         EXPECT_GE (getWindow()->getY(), screen.getY()) << height;
     }
-    getWindow()->getPeer()->handleKeyPress (juce::KeyPress::escapeKey, 0);
-    EXPECT_EQ (module.plugin, nullptr);
 
-    toggle();
     delete module.plugin.getComponent();
     EXPECT_TRUE (
         waitUntil ([] { return findComponent<editorProxyPseudoModal> ([] (auto&) { return true; }) == nullptr; }));

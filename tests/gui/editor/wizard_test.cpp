@@ -112,20 +112,10 @@ TEST_F (Wizard, LeadsFromTheKindOfAmplifierToTheName)
     press ("Cancel");
     EXPECT_EQ (findDialog(), nullptr);
 
-    const auto findName = [this]
-    {
-        openWizard();
-        findDialog()->closeWithResult ("jControl", "finalize");
-        return findComponent<juce::TextEditor> ([this] (auto& field) { return findDialog()->isParentOf (&field); });
-    };
-    auto* name = findName();
-    ASSERT_NE (name, nullptr);
-    giveKeyboard (*editor);
-    name->grabKeyboardFocus();
-    editor->getPeer()->handleKeyPress (juce::KeyPress::escapeKey, 0);
-    EXPECT_EQ (findDialog(), nullptr);
-
-    name = findName();
+    openWizard();
+    findDialog()->closeWithResult ("jControl", "finalize");
+    auto* const name =
+        findComponent<juce::TextEditor> ([this] (auto& field) { return findDialog()->isParentOf (&field); });
     ASSERT_NE (name, nullptr);
     name->setText ("The one from the attic");
     press ("DONE");

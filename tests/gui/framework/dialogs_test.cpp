@@ -213,40 +213,60 @@ TEST_F (DialogTest, IsNeverLargerThanItsHost)
     }
 }
 
-TEST_F (DialogTest, EscapeClosesTheUppermostAndNothingBehindHearsAKey)
+TEST_F (DialogTest, NoKeyClosesItOrReachesAnythingBehind)
 {
     open ("");
-    juce::TextEditor behind;
+    struct Host : juce::KeyListener
+    {
+        int heard = 0;
+        bool keyPressed (const juce::KeyPress&, juce::Component*) override { return ++heard > 0; }
+    } host;
+    window.addKeyListener (&host);
+    juce::TextEditor behind, field;
     window.addAndMakeVisible (behind);
     behind.setBounds (0, 0, 50, 20);
-    openDialog ({ { "Yes", "yes" }, { "Cancel", {} } });
-    auto& upper = openDialog ({});
-    juce::TextEditor field;
-    upper.addAndMakeVisible (field);
+    auto& dialog = openDialog ({});
+    dialog.addAndMakeVisible (field);
     field.setBounds (0, 0, 50, 20);
-    field.grabKeyboardFocus();
 
-    const auto press = [this] (int code, juce::juce_wchar letter = 0)
+    const auto press = [&] (const char* moment)
     {
-        wait (50);
-        window.getPeer()->handleKeyPress (code, letter);
-        wait (50);
+        for (const int key :
+             { juce::KeyPress::escapeKey, juce::KeyPress::returnKey, juce::KeyPress::spaceKey, (int) 'a' })
+        {
+            wait (20);
+            window.getPeer()->handleKeyPress (key, key == 'a' ? 'a' : 0);
+        }
+        wait (20);
+        EXPECT_EQ (listener.heard.size(), 0) << moment;
+        EXPECT_EQ (host.heard, 0) << moment;
+        EXPECT_EQ (behind.getText(), "") << moment;
     };
-    press ('a', 'a');
+    press ("at first");
+    field.grabKeyboardFocus();
+    press ("while something is written in it");
     EXPECT_EQ (field.getText(), "a");
-    upper.removeChildComponent (&field);
-    behind.grabKeyboardFocus(); // as a menu does that closes
-    press ('b', 'b');
-    press (juce::KeyPress::escapeKey);
-    EXPECT_EQ (listener.heard.size(), 1);
-    EXPECT_TRUE (isAnyPseudoModalDialogOpen());
+    dialog.removeChildComponent (&field);
+    behind.grabKeyboardFocus();
+    press ("after a menu that closed and gave the keyboard back");
     window.setWantsKeyboardFocus (true);
-    window.grabKeyboardFocus(); // as a window has it after its menu bar was used
-    press ('c', 'c');
-    press (juce::KeyPress::escapeKey);
-    EXPECT_EQ (listener.heard.joinIntoString (", "), "Done, Done");
-    EXPECT_FALSE (isAnyPseudoModalDialogOpen());
-    EXPECT_EQ (behind.getText(), "");
+    window.grabKeyboardFocus();
+    press ("after the window's menu bar was used");
+    mouse.moveTo (*getButton (window, "Close").getParentComponent(), { 2, 2 });
+    mouse.press();
+    mouse.release();
+    press ("after a click beside its button");
+
+    dialog.setDeleteOnClose (false);
+    dialog.closeDone();
+    listener.heard.clear();
+    behind.grabKeyboardFocus();
+    wait (20);
+    dialog.reshowAndRefresh();
+    press ("when it is shown again");
+    dialog.setDeleteOnClose (true);
+    dialog.closeDone();
+    window.removeKeyListener (&host);
 }
 
 TEST_F (DialogTest, FileSelectorStaysInTheSharedFolder)
@@ -318,4 +338,19 @@ TEST (MessageBoxes, GoByThemselvesWhenTheyAreNoLongerTrue)
     EXPECT_TRUE (waitUntil ([&] { return getShown() == "last"; }));
     boxes->withdraw ("last");
     EXPECT_TRUE (waitUntil ([&] { return getShown().isEmpty(); }));
+}
+
+TEST (MessageBoxes, NoKeyGivesTheWindowBackWhileWorkGoesOn)
+{
+    juce::WaitableEvent end;
+    bool isDone = false;
+    createMessageBoxes()->work (
+        "Work", [&end] { end.wait(); }, [&isDone] { isDone = true; });
+    const auto getWindow = [] { return juce::Component::getCurrentlyModalComponent(); };
+    EXPECT_TRUE (waitUntil ([&] { return getWindow() != nullptr; }));
+    getWindow()->getPeer()->handleKeyPress (juce::KeyPress::escapeKey, 0);
+    wait (50);
+    EXPECT_NE (getWindow(), nullptr);
+    end.signal();
+    EXPECT_TRUE (waitUntil ([&] { return isDone; }));
 }

@@ -9,7 +9,6 @@ preset_metainfo::preset_metainfo (const BrowserSetup& s, bankbackgroundpanel& l,
 {
     editor.setMultiLine (true, true);
     editor.setReturnKeyStartsNewLine (false);
-    editor.setEscapeAndReturnKeysConsumed (false); // Escape closes the browser
     editor.setColour (juce::TextEditor::textColourId, browsercolours::text);
     addAndMakeVisible (editor);
 }

@@ -27,7 +27,6 @@ PresetSearchComponent::PresetSearchComponent (std::function<void (const juce::St
     editor.setFont (14.0f * (float) archive.getScale());
     editor.setJustification (juce::Justification::centredLeft);
     editor.setSelectAllWhenFocused (true);
-    editor.setEscapeAndReturnKeysConsumed (false); // Escape closes the browser
     for (const int id : { (int) juce::TextEditor::outlineColourId, (int) juce::TextEditor::backgroundColourId,
                           (int) juce::TextEditor::focusedOutlineColourId })
         editor.setColour (id, juce::Colours::transparentBlack);

@@ -42,6 +42,7 @@ DialogButtonBar::DialogButtonBar (jpseudomodaldialog& owner, const jpseudomodald
         {
             auto& button = *buttons.emplace_back (std::make_unique<juce::TextButton> (choice.label));
             button.setMouseCursor (juce::MouseCursor::PointingHandCursor);
+            button.setWantsKeyboardFocus (false); // or a key would press it
             button.onClick = [&owner, choice, isOnlyOne]
             {
                 const auto chosen = choice; // the button may be gone before the listener has heard all of it

@@ -57,7 +57,6 @@ public:
     }
 
     void closeButtonPressed() override { dialog.closeDone(); }
-    bool keyPressed (const juce::KeyPress& key) override { return dialog.keyPressed (key); }
 
     /** False where its lower end would lie below the screen. */
     bool hasRoomFor (int height) const
@@ -95,11 +94,8 @@ jpseudomodaldialog::jpseudomodaldialog (juce::Component* hostToUse, genericliste
     overlay->addAndMakeVisible (*buttonBar);
     if (ownWindow != nullptr)
         ownWindow->setContentNonOwned (overlay.get(), true);
-    showOverlay();
-
     setWantsKeyboardFocus (true);
-    if (isShowing())
-        grabKeyboardFocus();
+    showOverlay();
     juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
@@ -218,6 +214,8 @@ void jpseudomodaldialog::showOverlay()
     isOpen = true;
     overlay->setVisible (true);
     overlay->coverWhatLiesBehind();
+    if (isShowing())
+        grabKeyboardFocus();
 }
 
 void jpseudomodaldialog::reshowAndRefresh()
@@ -237,14 +235,6 @@ void jpseudomodaldialog::setTitleBarAndButtonsHidden (bool hidesTitleBar, bool h
 }
 
 // The keyboard
-/** Nothing behind the dialog hears a key. */
-bool jpseudomodaldialog::keyPressed (const juce::KeyPress& key)
-{
-    if (key == juce::KeyPress::escapeKey)
-        closeDone();
-    return true;
-}
-
 bool jpseudomodaldialog::liesBehind (const juce::Component* focused) const
 {
     if (focused == nullptr) // or another program has the keyboard

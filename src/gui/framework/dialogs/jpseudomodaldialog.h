@@ -12,8 +12,7 @@ class jpseudomodaldialogtitlebar;
 class jSimpleArchive;
 
 /** The base of every dialog. It lies inside the window, over an overlay that dims the rest and closes the dialog when
-   it is clicked, as Escape does; timers and meters behind it go on. Only without a host does it open a small window of
-   its own.
+   it is clicked; timers and meters behind it go on. Only without a host does it open a small window of its own.
 
     Make it with new: it is visible at once, belongs to its overlay from then on, and deletes itself when it closes.
    What the player chose reaches the listener by say(). Message thread only, but for closeAsync(). */
@@ -70,7 +69,7 @@ public:
     /** Closes as soon as the message thread gets to it; an empty result is "Done". Callable from any thread. */
     virtual void closeAsync (const juce::String& result);
 
-    bool keyPressed (const juce::KeyPress&) override;
+    bool keyPressed (const juce::KeyPress&) override { return true; } ///< nothing behind the dialog hears a key
     /** Whoever overrides these calls them, too: they place the title bar and the buttons. */
     void resized() override;
     void moved() override;
