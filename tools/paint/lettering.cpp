@@ -104,9 +104,12 @@ juce::File fontFile (const juce::String& name)
 
 juce::String programCharacters()
 {
+    constexpr std::pair<juce::juce_wchar, juce::juce_wchar> ranges[]{
+        { ' ', '~' }, { 0xa0, 0x21b }, { 0x370, 0x52f }, { 0x1e00, 0x1eff }
+    };
     juce::String text;
-    for (juce::juce_wchar c = ' '; c < 0x180; ++c)
-        if (c < 0x7f || c > 0x9f)
+    for (const auto& [first, last] : ranges)
+        for (auto c = first; c <= last; ++c)
             text << juce::String::charToString (c);
     return text + juce::String::fromUTF8 ("–—‘’“”•…€Ω←↑→↓−∞♭♯");
 }

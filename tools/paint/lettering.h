@@ -10,7 +10,7 @@ juce::Path setLine (const juce::String& text, const juce::String& font, float si
 juce::ReferenceCountedObjectPtr<juce::CustomTypeface> makeTypeface (const juce::String& font,
                                                                     const juce::String& characters);
 
-/** The letters of Europe's languages, and signs that skins use. */
+/** The Latin, Greek and Cyrillic letters, and signs that skins use. */
 juce::String programCharacters();
 
 /** The file of a font that one of the build's packages installed. */

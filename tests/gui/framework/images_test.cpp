@@ -179,3 +179,18 @@ TEST (LookAndFeel, WritesInInterUnlessASkinNamesAnother)
     EXPECT_EQ (look.getTypefaceForFont (juce::Font (12.0f, juce::Font::italic))->getStyle(), "Italic");
     EXPECT_NE (look.getTypefaceForFont (juce::Font ("DejaVu Sans", 12.0f, 0))->getName(), "Inter");
 }
+
+TEST (LookAndFeel, WritesNamesOfEveryLanguageThatAnInstalledTypefaceHas)
+{
+    installDefaultLookAndFeel();
+    const auto letters = juce::String::fromUTF8 ("ΩЖơțשあ");
+    for (const int style : { juce::Font::plain, juce::Font::bold, juce::Font::italic })
+        for (auto letter = letters.getCharPointer(); !letter.isEmpty(); ++letter)
+        {
+            juce::GlyphArrangement line;
+            juce::Path outline;
+            line.addLineOfText (juce::Font (12.0f, style), juce::String::charToString (*letter), 0, 0);
+            line.createPath (outline);
+            EXPECT_FALSE (outline.isEmpty()) << juce::String::charToString (*letter);
+        }
+}

@@ -10,10 +10,54 @@ extern const unsigned interRegularSize, interBoldSize, interItalicSize;
 
 namespace
 {
+/** Inter, with letters of installed typefaces where it has none. What the typeface of a skin lacks, JUCE takes from
+   here, too. */
+class InterTypeface : public juce::CustomTypeface
+{
+public:
+    using CustomTypeface::CustomTypeface;
+
+private:
+    bool loadGlyphIfPossible (juce::juce_wchar letter) override
+    {
+        if (isSearching) // a typeface that can't draw its own letter asks here again
+            return false;
+        const juce::ScopedValueSetter<bool> searching (isSearching, true);
+
+        static const auto installed = juce::Font::findAllTypefaceNames();
+        for (const auto* family : { "DejaVu Sans", "Droid Sans Fallback", "Yusei Magic" })
+        {
+            if (!installed.contains (family))
+                continue;
+            const auto typeface = juce::Typeface::createSystemTypefaceFor (juce::Font (family, 10, juce::Font::plain));
+            const auto [outline, width] = draw (*typeface, letter);
+            if (constexpr juce::juce_wchar noLetter = 0xffff; outline != draw (*typeface, noLetter).first)
+            {
+                addGlyph (letter, outline, width);
+                return true;
+            }
+        }
+        addGlyph (letter, {}, 0); // nobody looks for it again
+        return true;
+    }
+
+    static std::pair<juce::Path, float> draw (juce::Typeface& typeface, juce::juce_wchar letter)
+    {
+        juce::Array<int> glyphs;
+        juce::Array<float> places;
+        typeface.getGlyphPositions (juce::String::charToString (letter), glyphs, places);
+        std::pair<juce::Path, float> drawn ({}, places.getLast());
+        typeface.getOutlineForGlyph (glyphs[0], drawn.first);
+        return drawn;
+    }
+
+    bool isSearching = false;
+};
+
 juce::Typeface::Ptr load (const unsigned char* data, unsigned size)
 {
     juce::MemoryInputStream stream (data, size, false);
-    return new juce::CustomTypeface (stream);
+    return new InterTypeface (stream);
 }
 
 /** Reads a typeface as juce::CustomTypeface does, and looks only whether it holds what it says. */
