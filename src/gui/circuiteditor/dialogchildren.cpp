@@ -1,8 +1,8 @@
 #include "gui/circuiteditor/dialogchildren.h"
 
 #include "circuit/circuitinterface.h"
-#include "common/numbers.h"
 #include "gui/framework/control/guiscale.h"
+#include "gui/framework/control/numberfield.h"
 #include "gui/framework/controls/fields/jtexteditor.h"
 #include "storage/sharedfolder.h"
 #include "storage/simplearchive.h"
@@ -49,7 +49,7 @@ juce::Slider& addSlider (juce::Component& dialog, juce::Rectangle<int> place, ju
     slider.setRange (range, step);
     slider.setTextBoxStyle (juce::Slider::TextBoxLeft, !isTextEditable, textWidth, 20);
     slider.valueFromTextFunction = [&slider] (const juce::String& text) // JUCE takes "0,5" for 0
-    { return readTypedNumber (text).value_or (slider.getValue()); };
+    { return readNumberField (text, juce::String (slider.getValue())).value_or (slider.getValue()); };
     return slider;
 }
 

@@ -1,31 +1,31 @@
 #include "gui/circuiteditor/exposedvalue_popup.h"
 
 #include "circuit/componentlimits.h"
-#include "common/numbers.h"
 #include "gui/circuiteditor/dialogchildren.h"
 #include "gui/circuiteditor/parametertransformation_popup.h"
+#include "gui/framework/control/numberfield.h"
 #include "gui/framework/dialogs/notificationmessage.h"
 
 namespace
 {
 struct KindRow
 {
-    const char *description, *picture, *allowedCharacters;
+    const char *description, *picture;
 };
 
 const KindRow kindRows[]{
     { "The parameter is of an \"integer\" type and is commonly used with switches & selectors, and appropriate "
       "displays.",
-      "typethumbnail_int.png", "-0123456789" },
+      "typethumbnail_int.png" },
     { "The parameter is of a \"floating point\" type and is commonly used with rotating & sliding controllers, and "
       "appropriate displays.",
-      "typethumbnail_float.png", "-0123456789.," },
+      "typethumbnail_float.png" },
     { "The parameter is of a \"textual\" type and is commonly used with controllers & displays passing text "
       "information such as names and filenames.",
-      "typethumbnail_text.png", nullptr },
+      "typethumbnail_text.png" },
     { "The parameter is of a Read-Only \"MemoryBlock\" type and is commonly used to move large amounts of data to the "
       "GUI.",
-      "typethumbnail_memoryblock.png", nullptr },
+      "typethumbnail_memoryblock.png" },
 };
 
 } // namespace
@@ -44,8 +44,8 @@ exposedvalue_popup_expanded::exposedvalue_popup_expanded (const ComponentPlace& 
     {
         value = &addEditor (*this, { 159, 58, 190, 24 }, place.circuit.getParameterRaw (place.name).toString());
         value->setSelectAllWhenFocused (true);
-        if (row.allowedCharacters != nullptr)
-            value->setInputRestrictions (20, row.allowedCharacters);
+        if (kind != ExposedKind::text)
+            value->setInputRestrictions (20);
     }
 
     addLabel (*this, { 7, 86, 152, 24 }, "Value transformation:");
@@ -61,15 +61,24 @@ exposedvalue_popup_expanded::exposedvalue_popup_expanded (const ComponentPlace& 
     fitToContent (true, true);
 }
 
-/** An empty field is 0. Nothing for what is no number, and for one that makes no sense. */
+/** An empty field is 0. Nothing for what is no number, and for one that makes no sense: the player hears why. */
 std::optional<juce::var> exposedvalue_popup_expanded::readValue() const
 {
     const auto text = value->getText();
     if (kind == ExposedKind::text)
         return text;
-    const auto number = text.isEmpty() ? 0.0 : readTypedNumber (text);
-    if (!number || !ComponentLimits::of (component.circuit, component.name).contain (*number))
+    auto& circuit = component.circuit;
+    const auto old = circuit.getParameterRaw (component.name).toString();
+    const auto number = text.isEmpty() ? 0.0 : readNumberField (text, old);
+    if (!number)
         return {};
+    if (const auto limits = ComponentLimits::of (circuit, component.name); !limits.contain (*number))
+    {
+        showNotificationMessage (component.host,
+                                 component.name + " must be " + limits.describe() + ". It is still " + old + ".",
+                                 circuit.getUserData());
+        return {};
+    }
     return kind == ExposedKind::integer ? juce::var ((int) *number) : juce::var (*number);
 }
 
@@ -87,14 +96,8 @@ void exposedvalue_popup_expanded::closeDone()
     if (!isValueNew() || readValue())
         return ComponentDialog::closeDone();
 
-    auto& circuit = component.circuit;
-    const auto old = circuit.getParameterRaw (component.name).toString();
-    value->setText (old);
+    value->setText (component.circuit.getParameterRaw (component.name).toString());
     value->selectAll();
-    showNotificationMessage (component.host,
-                             component.name + " must be " + ComponentLimits::of (circuit, component.name).describe() +
-                                 ". It is still " + old + ".",
-                             circuit.getUserData());
 }
 
 void exposedvalue_popup_expanded::store()

@@ -8,6 +8,7 @@
 #include "gui/framework/controls/knobs/jcontrolhslider.h"
 #include "gui/framework/panelfixture.h"
 #include "gui/menus.h"
+#include "messagecollector.h"
 
 namespace
 {
@@ -184,7 +185,9 @@ TEST_F (ComponentDialogsTest, APotentiometerHasATaperAPositionAndAName)
     name->setText ("BRIGHT");
     auto& position = *getAll<juce::Slider> (*dialog)[1];
     EXPECT_EQ (position.getValueFromText ("0,5"), 0.5);
+    const MessageCollector told;
     EXPECT_EQ (position.getValueFromText ("half"), 0.25);
+    EXPECT_TRUE (waitUntil ([&told] { return told.texts.size() == 1; })) << "why it isn't";
     position.setValue (0.5);
     EXPECT_EQ (juce::int64 (close (*dialog, "RPOT")), 0x300050002);
     EXPECT_EQ (circuit.getMappedName ("POSITION_RPOT"), "BRIGHT");
@@ -326,14 +329,20 @@ TEST_F (ComponentDialogsTest, NumbersWithoutSenseAreRefused)
 {
     auto& dialog = openFor (schematicElementKind::exposedFloat, "fCircuitGainAdjustDB", 6.0);
     auto* const editor = getAll<juce::TextEditor> (dialog)[1];
-    for (const auto* typed : { "1000", "1,000", "1.2.3", "-" })
+    const MessageCollector told;
+    for (const juce::String typed : { "1000", "4,200", "1.2.3", "8k", "-" })
     {
-        editor->setText (typed);
+        editor->clear();
+        editor->insertTextAtCaret (typed);
         EXPECT_EQ (double (close (dialog, "fCircuitGainAdjustDB")), 6.0) << typed;
         EXPECT_TRUE (panel->heard.isEmpty()) << typed << ": it is still open";
         EXPECT_EQ (editor->getText().getDoubleValue(), 6.0);
+        wait (20);
+        EXPECT_EQ (told.texts.joinIntoString (" ").contains (typed.quoted() + " can't be read as a number"),
+                   typed != "1000");
     }
-    editor->setText ("-12");
+    editor->clear();
+    editor->insertTextAtCaret ("-1.2e1");
     EXPECT_EQ (double (close (dialog, "fCircuitGainAdjustDB")), -12.0);
 
     auto& other = openFor (schematicElementKind::exposedFloat, "fCircuitGainAdjustDB", 1000.0);

@@ -67,6 +67,11 @@ TEST_F (Title, TempoIsTappedOnTimeTypedAndFollowsPresets)
     mouse.doubleClick (slider);
     type ("999");
     EXPECT_TRUE (waitUntil ([&] { return getTempo() == 240.0; }));
+    wait (600);
+    mouse.doubleClick (slider);
+    type ("1,200");
+    EXPECT_TRUE (waitUntil ([&] { return !door->heard.isEmpty(); }));
+    EXPECT_EQ (door->heard.joinIntoString (" "), "\"1,200\" can't be read as a number. The value is still 240.00.");
 
     getEngine().setValue ("tempoChanged", 60.0, true, true); // as a preset does
     EXPECT_TRUE (waitUntil ([&] { return slider.getValue() == 60.0; }));

@@ -88,8 +88,11 @@ TEST_F (MenuTest, ThePlayerTypesAValue)
     EXPECT_EQ (type ("10", "3", false), "GAIN=0.3");
 
     const MessageCollector told;
-    EXPECT_EQ (type ("3", "1,000", false), "GAIN=0.3");
-    EXPECT_TRUE (told.texts.joinIntoString (" ").contains ("\"1,000\" can't be read"));
+    for (const juce::String typed : { "1,000", "8k" })
+    {
+        EXPECT_EQ (type ("3", typed, false), "GAIN=0.3");
+        EXPECT_TRUE (told.texts.joinIntoString (" ").contains (typed.quoted() + " can't be read"));
+    }
 }
 
 TEST_F (MenuTest, WhereThereIsNothingToChooseNoHelpStaysBehind)

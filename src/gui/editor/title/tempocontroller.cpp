@@ -1,6 +1,6 @@
 #include "gui/editor/title/tempocontroller.h"
 
-#include "common/numbers.h"
+#include "gui/framework/control/numberfield.h"
 #include "storage/simplearchive.h"
 
 /** Drags up and down by whole beats, with shift by tenths, as the wheel does. A double click opens it for typing. */
@@ -24,11 +24,11 @@ public:
         {
             auto& editor = *label.getCurrentTextEditor();
             editor.setJustification (juce::Justification::centred);
-            editor.setInputRestrictions (6, "0123456789.,");
+            editor.setInputRestrictions (6);
         };
         label.onTextChange = [this]
         {
-            if (const auto typed = readTypedNumber (label.getText()); typed > 0.0)
+            if (const auto typed = readNumberField (label.getText(), juce::String (getValue(), 2)))
                 setValue (*typed, juce::sendNotificationAsync);
             showValue();
         };

@@ -1,21 +1,15 @@
 #include "gui/framework/control/valueentry.h"
 
-#include "common/numbers.h"
-#include "common/userdoor.h"
+#include "gui/framework/control/numberfield.h"
 
-namespace
-{
-constexpr auto typedCharacters = "+-0123456789.,";
-
-juce::String toText (double number) { return juce::String ((float) number); }
-} // namespace
+static juce::String toText (double number) { return juce::String ((float) number); }
 
 TEcustomcomponent::TEcustomcomponent (double from, double to, std::shared_ptr<double> v, double guiScale)
     : CustomComponent (false), low (std::min (from, to)), high (std::max (from, to)), value (std::move (v)),
       initialValue (*value), scale (guiScale), label ("Set value (" + toText (from) + " - " + toText (to) + "):")
 {
     editor.setFont (juce::Font ((float) (12 * scale)));
-    editor.setInputRestrictions (10, typedCharacters);
+    editor.setInputRestrictions (10);
     editor.setSelectAllWhenFocused (true);
     editor.setJustification (juce::Justification::centred);
     editor.setIndents (4, 0); // the lines of a menu are too low for margins
@@ -41,7 +35,7 @@ void TEcustomcomponent::parentHierarchyChanged()
 
 bool TEcustomcomponent::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
-    if (!juce::String (typedCharacters).containsChar (key.getTextCharacter()) || editor.hasKeyboardFocus (true))
+    if (!juce::String ("+-0123456789.,").containsChar (key.getTextCharacter()) || editor.hasKeyboardFocus (true))
         return false;
     editor.grabKeyboardFocus();
     return editor.keyPressed (key);
@@ -83,13 +77,7 @@ void TEcustomcomponent::paint (juce::Graphics& g)
 
 void TEcustomcomponent::textEditorReturnKeyPressed (juce::TextEditor&)
 {
-    const auto text = editor.getText();
-    const auto number = readTypedNumber (text);
-    if (!number && text.isNotEmpty())
-        notifyUserLater ("Corvane", text.quoted() + " can't be read as a number. The value is still " +
-                                        toText (initialValue) + ".");
-
-    const auto typed = number.value_or (initialValue);
+    const auto typed = readNumberField (editor.getText(), toText (initialValue)).value_or (initialValue);
     *value = juce::jlimit (low, high, typed);
     if (*value != typed)
         editor.setText (toText (*value), false);
