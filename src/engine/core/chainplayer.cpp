@@ -49,13 +49,12 @@ void ChainPlayer::playSubChain (const ModuleChains::SubChain& modules, Way& w, s
     for (const auto& placed : modules)
     {
         auto& module = placed->get();
-        const bool plays = r.solo != nullptr ? &module == r.solo : module.isActive (r.isMatched);
-        const int role = r.solo != nullptr ? 0 : module.getSplitRole();
+        const bool isSolo = r.solo != nullptr, plays = isSolo ? &module == r.solo : module.isActive (r.isMatched);
         if (&module == r.solo)
             module.wake(); // it may play something of its own, whatever comes in
 
         // The markers of a split lead the sound on its way even while they are switched off.
-        if (role == 7)
+        if (!isSolo && module.mergesBranches())
         {
             if (!w.isSplit)
                 openSplit (*w.current, count);
@@ -68,11 +67,11 @@ void ChainPlayer::playSubChain (const ModuleChains::SubChain& modules, Way& w, s
             w = { &block, false };
             continue;
         }
-        if (role >= 2)
+        if (!isSolo && module.opensBranch())
         {
-            if (role == 2 || !w.isSplit)
+            if (module.opensSplit() || !w.isSplit)
                 openSplit (*w.current, count);
-            w = { &branches[(size_t) role - 2], true };
+            w = { &branches[module.getBranch()], true };
             w.current->copyFrom (splitSource, count);
         }
 

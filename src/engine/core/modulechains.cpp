@@ -104,9 +104,9 @@ void ModuleChains::changed()
             const bool beginsSplit = isSplit;
             for (const auto& placed : subChains[chain][sub])
             {
-                const int role = placed->get().getSplitRole();
-                isSplit = role == 0 ? isSplit : role != 7;
-                anyModuleTakesChainInput |= placed->get().takesChainInput();
+                const auto& module = placed->get();
+                isSplit = module.opensBranch() || (isSplit && !module.mergesBranches());
+                anyModuleTakesChainInput |= module.takesChainInput();
             }
             cutSplits[chain][sub] = beginsSplit || isSplit;
         }
@@ -120,13 +120,12 @@ void ModuleChains::assignSplitBranches()
     forEachModule (
         [&] (jcModule& module)
         {
-            const int role = module.getSplitRole();
-            if (role != 0)
+            if (const int role = module.getSplitRole(); role != 0)
                 context = role;
-            if (role == 2)
+            if (module.opensSplit())
                 ++group;
             module.splitPlace = { context, context != 0 ? group : -1 };
-            if (context == 7)
+            if (module.mergesBranches())
                 context = 0;
         });
 }
@@ -180,7 +179,7 @@ bool ModuleChains::isSplitBranchStart (int chain, int subChain, int index) const
 {
     const juce::ScopedLock chainsLock (locks.chains);
     const auto* const module = getModule (chain, subChain, index);
-    return module == nullptr || module->splitPlace.context == 0 || module->getSplitRole() == 2;
+    return module == nullptr || module->splitPlace.context == 0 || module->opensSplit();
 }
 
 bool ModuleChains::isSubChainEnabled (int chain, int subChain) const
@@ -267,10 +266,9 @@ int ModuleChains::alignBranches (int chain) const
         for (const auto& placed : getSubChain (chain, sub))
         {
             const auto& module = placed->get();
-            const int role = module.getSplitRole();
             if (branch >= 0)
                 branches[(size_t) branch] = delay;
-            if (role == 2 || (role != 0 && branch < 0)) // as they play, a split begins here
+            if (module.opensSplit() || (module.getSplitRole() != 0 && branch < 0)) // as they play, a split begins here
                 branches.fill (atSplit = delay);
             if (module.mergesBranches())
             {
@@ -279,9 +277,9 @@ int ModuleChains::alignBranches (int chain) const
                     placed->holdBranch (i, delay - branches[i]);
                 branch = -1;
             }
-            else if (role != 0)
+            else if (module.opensBranch())
             {
-                branch = role - 2;
+                branch = (int) module.getBranch();
                 delay = atSplit;
             }
             delay += module.getDelaySamples();

@@ -74,6 +74,10 @@ public:
     // Splits
     /** 2 to 6 opens branch 1 to 5 of a split, 7 merges it, 0 does neither. */
     int getSplitRole() const { return splitRole >= 2 ? splitRole : 0; }
+    bool opensSplit() const { return splitRole == 2; }
+    bool opensBranch() const { return splitRole >= 2 && splitRole < 7; }
+    /** Of a module that opens it, from 0. */
+    size_t getBranch() const { return (size_t) splitRole - 2; }
     /** True when the second input takes what enters the chain. */
     bool takesChainInput() const { return splitRole == 1; }
     bool mergesBranches() const { return splitRole == 7; }
@@ -85,6 +89,10 @@ public:
     struct SplitPlace
     {
         int context = 0, group = -1;
+
+        /** From 0. */
+        bool isOnBranch (int branch) const { return context == branch + 2; }
+        bool isAtMerge() const { return context == 7; }
     };
     SplitPlace splitPlace;
 

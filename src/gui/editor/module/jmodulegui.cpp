@@ -281,7 +281,7 @@ void jModuleGUI::paintOverBackground (juce::Graphics& g)
                               " has been temporarily disabled to save CPU while the Output ACT is running.",
                           getLocalBounds(), juce::Justification::centred, 3);
     }
-    paintRouteMarkers (g, getWidth(), getHeight(), viewKind == 0, { module.splitPlace.context, module.getSplitRole() });
+    paintRouteMarkers (g, getWidth(), getHeight(), viewKind == 0, module);
 }
 
 /** Folded up it is known by its name. */

@@ -28,45 +28,46 @@ struct Route
 };
 
 /** On the first route until the second opens, and again where they merge. */
-Route getFirstRoute (float length, RoutePlace place)
+Route getFirstRoute (float length, const jcModule& module)
 {
     Route r;
-    if (place.role == 7)
+    if (module.mergesBranches())
     {
         r.addBend (0, thin, wide);
         r.addLine (bendLength, length - 10, wide, false, true);
     }
-    else if (place.role == 3)
+    else if (module.splitPlace.isOnBranch (0))
+        r.addLine (module.opensSplit() ? 10.0f : 0.0f, length, wide, module.opensSplit());
+    else if (module.opensBranch())
     {
         r.addBend (0, wide, thin);
         r.addLine (bendLength, length, thin);
     }
-    else if (place.context == 3)
-        r.addLine (0, length, thin);
     else
-        r.addLine (place.role == 2 ? 10.0f : 0.0f, length, wide, place.role == 2);
+        r.addLine (0, length, thin);
     return r;
 }
 
-Route getSecondRoute (float length, RoutePlace place)
+Route getSecondRoute (float length, const jcModule& module)
 {
     Route r;
-    if (place.context == 2)
-        r.addLine (place.role == 2 ? 18.0f : 0.0f, length, thin, place.role == 2);
-    else if (place.role == 3)
+    if (module.splitPlace.isOnBranch (0))
+        r.addLine (module.opensSplit() ? 18.0f : 0.0f, length, thin, module.opensSplit());
+    else if (module.opensBranch())
     {
         r.addBend (0, thin, wide);
         r.addLine (bendLength, length, wide);
     }
     else
-        r.addLine (0, place.role == 7 ? length - 10 : length, wide, false, place.role == 7);
+        r.addLine (0, module.mergesBranches() ? length - 10 : length, wide, false, module.mergesBranches());
     return r;
 }
 } // namespace
 
-void paintRouteMarkers (juce::Graphics& g, int width, int height, bool isPedal, RoutePlace place)
+void paintRouteMarkers (juce::Graphics& g, int width, int height, bool isPedal, const jcModule& module)
 {
-    if (place.context != 2 && place.context != 3 && place.context != 7)
+    const auto& place = module.splitPlace;
+    if (!place.isOnBranch (0) && !place.isOnBranch (1) && !place.isAtMerge())
         return;
 
     const auto length = (float) (isPedal ? width : height), breadth = (float) (isPedal ? height : width);
@@ -74,7 +75,7 @@ void paintRouteMarkers (juce::Graphics& g, int width, int height, bool isPedal, 
     const auto turn = isPedal ? juce::AffineTransform() : juce::AffineTransform (0, 1, 0, 1, 0, 0);
 
     g.setColour (juce::Colour (0x770000ff));
-    g.fillPath (getFirstRoute (length, place).path, turn);
+    g.fillPath (getFirstRoute (length, module).path, turn);
     g.setColour (juce::Colour (0x77ff0000));
-    g.fillPath (getSecondRoute (length, place).path, fromOtherEdge.followedBy (turn));
+    g.fillPath (getSecondRoute (length, module).path, fromOtherEdge.followedBy (turn));
 }
