@@ -13,6 +13,7 @@ public:
     void prepare (double sampleRate);
     /** What it holds is forgotten. */
     void restart();
+    int getDelay() const { return delay; }
 
     /** Any thread. Another delay than before is faded to. What is longer than a second comes a second late. */
     void hold (int samples) { wanted = samples; }

@@ -59,10 +59,10 @@ void jAudioProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
     sampleRate = newSampleRate;
     prepared = true;
     bypass.prepare (newSampleRate);
-    detour.prepare (newSampleRate);
     getEngine().setSampleRate ((float) newSampleRate);
     getEngine().prepare();
-    tellDelay();
+    detour.prepare (newSampleRate);
+    setLatencySamples (delay); // the host may ask before the message thread, which needn't be its own, comes to it
 }
 
 void jAudioProcessor::releaseResources()
@@ -176,7 +176,7 @@ void jAudioProcessor::setStateInformation (const void* data, int size)
         return triggerAsyncUpdate();
 
     takeWaitingState();
-    tellDelay();
+    setLatencySamples (delay);
     getEngine().dropAutomationNews(); // the host asks by itself
     isStateNew = false;
     hostNews.stopTimer();
@@ -206,13 +206,6 @@ void jAudioProcessor::followDelay (int samples)
     detour.hold (samples);
     if (delay.exchange (samples) != samples)
         triggerAsyncUpdate();
-}
-
-/** To a host that is about to ask. It may do so before the message thread, which needn't be the host's, comes to it. */
-void jAudioProcessor::tellDelay()
-{
-    getEngine().alignChains();
-    setLatencySamples (delay);
 }
 
 double jAudioProcessor::getTailLengthSeconds() const { return getEngine().getTailSeconds(); }

@@ -115,7 +115,6 @@ private:
 
     void handleAsyncUpdate() override;
     bool takeWaitingState();
-    void tellDelay();
     void playSwitched (juce::AudioBuffer<float>& buffer, const juce::MidiBuffer& midi, bool isBypassed);
     std::optional<double> getHostTempo() const;
 

@@ -13,6 +13,8 @@ public:
     void setDelayMs (double newDelayMs);
     /** Empty, and where it shall be. */
     void restart();
+    /** In samples, once it has got there. */
+    int getDelay() const { return target + 1; }
     void process (float* samples, int count, int channel);
 
 private:

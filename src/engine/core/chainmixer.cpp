@@ -19,12 +19,12 @@ void ChainMixer::prepare (double sampleRate)
     {
         s.alignment.prepare (sampleRate);
         s.delay.prepare (sampleRate, 50.0);
-        s.entry.prepare (sampleRate);
     }
 }
 
 void ChainMixer::settle()
 {
+    filling = 0;
     for (auto* weight : { &aloneA, &aloneB, &both })
         weight->jumpTo (weight->getTarget());
     for (auto& s : sides)
@@ -54,12 +54,13 @@ void ChainMixer::setUsed (bool isAUsed, bool isBUsed)
     if ((both.getTarget() == 1.0f) == wantsBoth && (aloneB.getTarget() == 1.0f) == wantsB)
         return;
 
+    filling = 0;
     if (wantsBoth && both.get() == 0.0f) // what the delays hold is long gone
         for (auto& s : sides)
         {
             s.alignment.restart();
             s.delay.restart();
-            s.entry.fadeIn();
+            filling = std::max (filling, s.alignment.getDelay() + s.delay.getDelay());
         }
     both.glideTo (wantsBoth ? 1.0f : 0.0f, fadeLength);
     aloneB.glideTo (wantsB ? 1.0f : 0.0f, fadeLength);
@@ -83,9 +84,11 @@ void ChainMixer::process (stereobuffer& a, stereobuffer& b, int count)
     mixedB.copyFrom (b, count);
     mix (mixedA, mixedB, count);
     const auto x = a.getChannels(), y = b.getChannels(), mixed = mixedA.getChannels();
+    const bool isFilling = std::exchange (filling, std::max (filling - count, 0)) > 0;
+    const auto follow = [isFilling] (glide<float>& share) { return isFilling ? share.get() : share.next(); };
     for (int i = 0; i < count; ++i)
     {
-        const float shareA = aloneA.next(), shareB = aloneB.next(), shareOfBoth = both.next();
+        const float shareA = follow (aloneA), shareB = follow (aloneB), shareOfBoth = follow (both);
         for (size_t c = 0; c < (size_t) a.channelsInUse; ++c)
             x[c][i] = shareA * x[c][i] + shareB * y[c][i] + shareOfBoth * mixed[c][i];
     }
@@ -93,8 +96,6 @@ void ChainMixer::process (stereobuffer& a, stereobuffer& b, int count)
 
 void ChainMixer::mix (stereobuffer& a, stereobuffer& b, int count)
 {
-    sides[0].entry.followSound (a.getChannels().data(), count);
-    sides[1].entry.followSound (b.getChannels().data(), count);
     sides[0].alignment.process (a, count);
     sides[1].alignment.process (b, count);
     for (size_t channel = 0; channel < (size_t) a.channelsInUse; ++channel)

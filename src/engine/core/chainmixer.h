@@ -3,7 +3,6 @@
 #include "common/glide.h"
 #include "engine/core/alignmentdelay.h"
 #include "engine/core/chaindelayline.h"
-#include "engine/core/gapsmoother.h"
 #include "engine/modules/stereobuffer.h"
 
 /** Brings chain A and chain B together: each with its level, its place between left and right, and a delay that lines
@@ -40,7 +39,6 @@ private:
         std::array<glide<float>, 2> gains{ glide<float> (0.5f), glide<float> (0.5f) };
         AlignmentDelay alignment;
         ChainDelayLine delay;
-        GapSmoother entry; ///< into the delay
 
         bool isPanned() const;
     };
@@ -54,4 +52,5 @@ private:
     int fadeLength = 1;
     glide<float> aloneA{ 1.0f }, aloneB{ 0.0f }, both{ 0.0f }; ///< how much is heard of each way to play
     stereobuffer mixedA, mixedB;
+    int filling = 0; ///< samples until the delays hold what is heard of both
 };

@@ -21,8 +21,7 @@ jcModule3rdParty::jcModule3rdParty (ModuleHost& host, std::unique_ptr<jSimpleArc
 {
     for (const char* gain : { "INPUTDB", "OUTPUTDB" })
         setGain (gain, getStateProperty (gain, 0.0), 0.0f);
-    if (host.isAudioStreaming())
-        prepare (true, true);
+    prepare (true, true); // a host may ask for the plug-in's delay before it says its rate
     if (const auto identifier = getStateProperty ("identifier").toString(); identifier.isNotEmpty())
         pluginHolder->load (identifier, pluginState);
 }
@@ -37,8 +36,10 @@ void jcModule3rdParty::processBlock (stereobuffer& block, stereobuffer*, stereob
 
 void jcModule3rdParty::prepare (bool rebuildAtRate, bool initialise)
 {
+    const float rate = getSampleRate();
     if (rebuildAtRate)
-        pluginHolder->prepare (getSampleRate(), chooseResampleMode (false), getEngine().isExport(), initialise);
+        pluginHolder->prepare (rate > 0.0f ? rate : 44100.0f, chooseResampleMode (false), getEngine().isExport(),
+                               initialise);
 }
 
 void jcModule3rdParty::release() { pluginHolder->prepare (0.0f, ResampleMode::none, false, true); }

@@ -155,6 +155,7 @@ void jcEngine::clearChains()
 {
     for (const auto& module : removeAllModules())
         forgetModule (*module);
+    requestAlignment();
 }
 
 /** The caller forgets and frees them, when the sound goes on. */

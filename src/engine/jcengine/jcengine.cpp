@@ -58,12 +58,12 @@ void jcEngine::prepare()
         propagateModuleMeta (nullptr); // an amplifier feels its loudspeaker from the first note on
         chains.prepare();
         applyAllSettings();
-        path->settle();
         hasPlayed = isRestartWanted = false;
         if (owner != nullptr)
             movesBeforeExport = owner->board.getMoveCount();
     }
     waitForPlugins();
+    alignChains(); // they know their delay now
 }
 
 /** What was left to the message thread for them is done then. */
@@ -99,7 +99,6 @@ void jcEngine::restart()
         path->prepare (sampleRate, readCompression (settings));
         chains.forEachModule ([] (jcModule& module) { module.restart(); });
         chains.prepare();
-        path->settle();
         hasPlayed = false;
     }
     if (isPluginRinging)
@@ -174,7 +173,8 @@ void jcEngine::playPiece (const float* const* inputs, float* const* outputs, int
         const juce::ScopedLock audio (locks.audio);
         if (std::exchange (locks.interrupted, false))
             path->cut();
-        hasPlayed = true;
+        if (!hasPlayed.exchange (true))
+            path->settle();
         path->process (inputs, outputs, count);
         if (path->takeNews())
             paramThread.wakeUp();

@@ -57,8 +57,6 @@ public:
     /** Beats per minute, as the host says them in each block. They hold before those of the preset. Callable on the
        audio thread. */
     void setHostTempo (std::optional<double> beatsPerMinute);
-    /** Lets whatever plays beside slow plug-ins wait for them. Any thread but the audio thread. */
-    void alignChains();
     /** For how long the rig may sound on after the last note. */
     double getTailSeconds() const;
     /** Beats per minute: those of the host, else of the preset. */
@@ -235,6 +233,8 @@ private:
     void setTempo (double beatsPerMinute);
     void restart();
     void recoverSound();
+    /** Lets whatever plays beside slow plug-ins wait for them. Any thread but the audio thread. */
+    void alignChains();
     void tellWhatIsMissing();
     void loadPresetFromCurrentBank (int index);
     /** Lets a setting take effect without keeping it. */

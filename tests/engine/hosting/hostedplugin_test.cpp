@@ -422,6 +422,21 @@ struct ALookAheadInARig : HostedPluginInARig
         return { -1, 0.0f };
     }
 
+    /** When an impulse is heard that comes as the first sound. */
+    std::vector<int> begin (juce::AudioProcessor& rig)
+    {
+        juce::AudioBuffer<float> block (2, 1200);
+        block.clear();
+        block.setSample (0, 300, 0.5f);
+        block.setSample (1, 300, 0.5f);
+        rig.processBlock (block, midi);
+        std::vector<int> heard;
+        for (int i = 0; i < block.getNumSamples(); ++i)
+            if (std::abs (block.getSample (0, i)) > 1e-3f)
+                heard.push_back (i);
+        return heard;
+    }
+
     bool isTold (int samples)
     {
         return runUntil ([&] { return processor.getLatencySamples() == samples; });
@@ -482,30 +497,45 @@ TEST_F (ALookAheadInARig, BothChainsAndAllBranchesOfAPresetBeginTogether)
     add (merger, 0, 1);
     juce::MemoryBlock without, with;
     processor.getStateInformation (without);
-    const auto begin = [&] (const juce::MemoryBlock& preset)
+    const auto change = [&] (const juce::MemoryBlock& preset)
     {
         play (0, 0, 4800);
         EXPECT_TRUE (engine().setPresetToEngine (preset));
-        juce::AudioBuffer<float> block (2, 1200);
-        block.clear();
-        block.setSample (0, 300, 0.5f);
-        block.setSample (1, 300, 0.5f);
-        processor.processBlock (block, midi);
-        std::vector<int> heard;
-        for (int i = 0; i < block.getNumSamples(); ++i)
-            if (std::abs (block.getSample (0, i)) > 1e-3f)
-                heard.push_back (i);
-        return heard;
+        return begin (processor);
     };
-    const auto undelayed = begin (without);
+    const auto undelayed = change (without);
     ASSERT_EQ (undelayed.size(), 1u);
     load (0, 1);
     engine().moveModuleWithinSubChain (0, 1, 3, 1);
     processor.getStateInformation (with);
     for (int i = 0; i < 2; ++i)
     {
-        EXPECT_EQ (begin (with), std::vector{ undelayed[0] + 100 });
-        EXPECT_EQ (begin (without), undelayed);
+        EXPECT_EQ (change (with), std::vector{ undelayed[0] + 100 });
+        EXPECT_EQ (change (without), undelayed);
+    }
+
+    jAudioProcessor song;
+    song.setStateInformation (with.getData(), (int) with.getSize());
+    EXPECT_EQ (song.getLatencySamples(), 100) << "a host may ask before it says its rate";
+    song.prepareToPlay (48000.0, 64);
+    EXPECT_EQ (begin (song), std::vector{ undelayed[0] + 100 });
+}
+
+TEST_F (ALookAheadInARig, AChainThatIsSwitchedOnSilencesNoOther)
+{
+    add (gainModule, 0, 0);
+    load (1, 0);
+    TestPlugin::newest->setLatencySamples (4000);
+    EXPECT_TRUE (isTold (4000));
+    for (const char* chain : { "bEnableStompsB", "bEnableStompsA" })
+    {
+        engine().setValue (chain, 0, true, true);
+        play (0.5f, 0.5f, 9600);
+        engine().setValue (chain, 1, true, true);
+        float quietest = 1.0f;
+        for (int i = 0; i < 200; ++i)
+            quietest = std::min (quietest, play (0.5f, 0.5f).first);
+        EXPECT_GT (quietest, 0.45f) << chain;
     }
 }
 
