@@ -101,7 +101,7 @@ void jcEngine::restart()
         chains.prepare();
         hasPlayed = false;
     }
-    if (isPluginRinging)
+    if (isPluginRinging && isExport()) // else the sound passes a plug-in until it has followed
         waitForPlugins();
     isRestartWanted = false;
 }

@@ -337,6 +337,17 @@ TEST_F (HostedPluginInARig, FollowsAHostWithThreadsOfItsOwn)
     EXPECT_NEAR (listen(), 0.125f, 1e-4f);
 }
 
+TEST_F (HostedPluginInARig, AHostThatStartsAnewWaitsForNoWindow)
+{
+    makePreset();
+    EXPECT_NEAR (listen(), 0.25f, 1e-4f);
+    std::thread ([&] { processor.reset(); }).join();
+    for (int i = 0; i < 200 && play (0.5f, 0.5f).first < 0.49f; ++i) // the message thread has no time for the plug-in
+        juce::Thread::sleep (5);
+    EXPECT_EQ (play (0.5f, 0.5f).first, 0.5f);
+    EXPECT_TRUE (runUntil ([&] { return std::abs (listen() - 0.25f) < 1e-4f; }));
+}
+
 TEST_F (HostedPluginInARig, HearsTheSongAndWhetherItIsExported)
 {
     engine().insertModule (jcModule3rdParty::uuid, 0, 2)->setParameter ("LOAD", identifier());
