@@ -55,9 +55,6 @@ void convolution_circuit_ext<T>::declareParameters()
 template <typename T>
 void convolution_circuit_ext<T>::loadCabinetAndMike (bool fadeIn)
 {
-    if (this->sampleRate <= 0)
-        return;
-
     // The engine plays on while the recordings are read.
     const auto root = this->getParameterRaw ("cContentsRoot").toString();
     const auto open = [&] (const char* parameter, Kind kind)
@@ -72,21 +69,10 @@ void convolution_circuit_ext<T>::loadCabinetAndMike (bool fadeIn)
         return item;
     };
     const auto cabinet = open ("cab_name", Kind::cabinet), microphone = open ("mike_name", Kind::microphone);
+    const bool areThere = cabinet != nullptr && microphone != nullptr;
 
-    compositeImpulseEngine::Components components;
-    std::optional<cabinetLibrary::CabinetMeta> meta;
-
-    if (cabinet != nullptr && microphone != nullptr)
+    if (areThere)
     {
-        const int recording = this->getParameterRaw ("cab_recording");
-        const double inches = this->getParameterRaw ("mike_inches");
-        const auto load = [&] (const juce::String& entry, double gain)
-        {
-            return compositeImpulseEngine::loadComponent (cabinet->createInputStream (entry),
-                                                          microphone->createInputStream ("mike.wav"), this->sampleRate,
-                                                          inches, gain);
-        };
-
         const auto newHearing =
             cabinetLibrary::findHearing (*microphone, int (this->getParameter ("mike_offaxis")) != 0);
 
@@ -96,6 +82,24 @@ void convolution_circuit_ext<T>::loadCabinetAndMike (bool fadeIn)
         hornAvailable = cabinet->fileExists ("horn.opus");
         hornEnabled = hornAvailable && int (this->getParameterRaw ("iDoEnableHorn")) == 1;
         portAvailable = cabinet->fileExists ("port.opus");
+    }
+
+    if (this->sampleRate <= 0)
+        return; // the panel knows which knobs there are
+
+    compositeImpulseEngine::Components components;
+    std::optional<cabinetLibrary::CabinetMeta> meta;
+
+    if (areThere)
+    {
+        const int recording = this->getParameterRaw ("cab_recording");
+        const double inches = this->getParameterRaw ("mike_inches");
+        const auto load = [&] (const juce::String& entry, double gain)
+        {
+            return compositeImpulseEngine::loadComponent (cabinet->createInputStream (entry),
+                                                          microphone->createInputStream ("mike.wav"), this->sampleRate,
+                                                          inches, gain);
+        };
 
         components[compositeImpulseEngine::speaker] =
             load (cabinetLibrary::findRecording (*cabinet, recording, hearing),

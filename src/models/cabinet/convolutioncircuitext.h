@@ -19,6 +19,11 @@ public:
     explicit convolution_circuit_ext (const CircuitSetup& setup);
 
     void declareParameters() override;
+    void prepareStage3() override
+    {
+        if (this->sampleRate <= 0)
+            loadCabinetAndMike (false);
+    }
     void applyParameters() override { loadCabinetAndMike (false); }
     void initFromParameters() override;
     void reset() override;

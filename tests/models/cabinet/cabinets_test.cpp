@@ -287,6 +287,17 @@ TEST_F (CabinetLibrary, PlaysARecordingThroughItsMicrophoneAtItsDistance)
     EXPECT_GT (playConstant (ribbon, 3000) / steady, 1.5);
 }
 
+TEST_F (CabinetLibrary, KnowsItsKnobsWithoutASoundDevice)
+{
+    auto& circuit = module.add<convolution_circuit_ext<float>>();
+    circuit.declareParameter ("cab_name", "Twelve", true);
+    circuit.declareParameter ("mike_name", "Ribbon", true);
+    circuit.prepareStage3();
+    EXPECT_EQ (int (circuit.getParameterRaw ("HAS_DIRECTIONAL_MIKE")), 1);
+    set (circuit, "mike_name", "Omni");
+    EXPECT_EQ (int (circuit.getParameterRaw ("HAS_DIRECTIONAL_MIKE")), 0);
+}
+
 TEST_F (CabinetLibrary, MissingAndForbiddenItemsLetTheSignalPass)
 {
     writeImpulse ("../outside/0.wav", { 0, 0, 1 });
