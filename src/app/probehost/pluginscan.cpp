@@ -130,7 +130,8 @@ void PluginScan::scanForPluginType (const juce::String& type, Options chosen)
         known.clearBlacklistedFiles();
     bool isTidied = chosen.clearKnown || chosen.clearBlacklist;
     for (const auto& plugin : known.getTypes())
-        if (isOwnPlugin (plugin.fileOrIdentifier)) // older scanners listed it
+        if (isOwnPlugin (plugin.fileOrIdentifier) // older scanners listed it
+            || !juce::File::createFileWithoutCheckingPath (plugin.fileOrIdentifier).exists())
         {
             known.removeType (plugin);
             isTidied = true;

@@ -58,10 +58,29 @@ std::unique_ptr<juce::XmlElement> readIgnoredPluginList()
     return list != nullptr && list->hasTagName ("IGNOREPLUGINS") ? std::move (list) : nullptr;
 }
 
+std::unique_ptr<juce::PluginDescription> jKnownPluginList::find (const juce::String& identifier) const
+{
+    auto found = getTypeForIdentifierString (identifier);
+    if (found != nullptr && formatManager.doesPluginStillExist (*found))
+        return found;
+
+    // Format, name, a number for the file, and one of the plug-in's own.
+    const auto withoutFile = [] (const juce::String& id)
+    {
+        return id.upToLastOccurrenceOf ("-", false, false).upToLastOccurrenceOf ("-", true, false) +
+               id.fromLastOccurrenceOf ("-", false, false);
+    };
+    for (const auto& plugin : getTypes())
+        if (withoutFile (plugin.createIdentifierString()) == withoutFile (identifier) &&
+            formatManager.doesPluginStillExist (plugin))
+            return std::make_unique<juce::PluginDescription> (plugin);
+    return nullptr;
+}
+
 juce::String getPluginName (const juce::String& identifier)
 {
     const juce::ScopedLock lock (sharedPluginListLock);
-    const auto description = getSharedPluginList().getTypeForIdentifierString (identifier);
+    const auto description = getSharedPluginList().find (identifier);
     return description != nullptr ? description->name : identifier;
 }
 
@@ -72,10 +91,10 @@ std::unique_ptr<juce::AudioPluginInstance> loadPluginByIdentifier (const juce::S
     {
         const juce::ScopedLock lock (sharedPluginListLock);
         auto& list = getSharedPluginList();
-        description = list.getTypeForIdentifierString (identifier);
+        description = list.find (identifier);
         formats = &list.formatManager;
     }
-    if (description == nullptr || !formats->doesPluginStillExist (*description))
+    if (description == nullptr)
     {
         notifyUserLater ("Corvane", "The 3rd party plug-in with the identifier " + identifier.quoted() +
                                         " was not found. Was it uninstalled?");

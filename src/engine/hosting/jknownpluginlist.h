@@ -13,6 +13,9 @@ public:
 
     /** Reads the lists in the shared folder anew. */
     void reload();
+    /** The plug-in of that identifier, null when it isn't installed. In another folder than where the preset knew it,
+       it is the same. */
+    std::unique_ptr<juce::PluginDescription> find (const juce::String& identifier) const;
 
     juce::StringArray ignoredFiles; ///< hidden from menus; presets still load them
     juce::AudioPluginFormatManager formatManager;

@@ -95,20 +95,26 @@ TEST_F (PluginScanTest, UntilFoldersAreChosenItLooksIntoTheUsualOnes)
     EXPECT_TRUE (foldersFile.loadFileAsString().contains (".vst3"));
 }
 
-TEST_F (PluginScanTest, OurOwnPluginIsNeverListed)
+TEST_F (PluginScanTest, NeitherOurOwnPluginNorThoseThatAreGoneStayListed)
 {
-    const auto own = folder.getChildFile ("plugins/orlo_vst.vst3");
+    const auto own = folder.getChildFile ("plugins/orlo_vst.vst3"), other = folder.getChildFile ("others/Other.vst3");
     own.createDirectory();
+    other.createDirectory();
     setFolders (own.getParentDirectory().getFullPathName());
     juce::KnownPluginList known;
-    juce::PluginDescription listed; // by an older scanner
-    listed.pluginFormatName = "VST3";
-    listed.fileOrIdentifier = own.getFullPathName();
-    known.addType (listed);
+    for (const auto& file : { own, other, other.getSiblingFile ("Gone.vst3") })
+    {
+        juce::PluginDescription listed; // by an earlier scan
+        listed.pluginFormatName = "VST3";
+        listed.fileOrIdentifier = file.getFullPathName();
+        known.addType (listed);
+    }
     const auto list = folder.getChildFile ("VST_plugins_64bit.xml");
     known.createXml()->writeTo (list);
 
     run ("VST");
     EXPECT_EQ (lines.joinIntoString ("|"), "Scanning plugins of type VST|Done");
-    EXPECT_FALSE (list.loadFileAsString().contains ("orlo_vst"));
+    known.recreateFromXml (*juce::parseXML (list));
+    ASSERT_EQ (known.getNumTypes(), 1);
+    EXPECT_EQ (known.getTypes()[0].fileOrIdentifier, other.getFullPathName());
 }

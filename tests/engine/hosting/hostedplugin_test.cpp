@@ -210,6 +210,25 @@ TEST_F (HostedPluginInARig, KeepsTheSettingsOfAPluginThatIsMissing)
     EXPECT_TRUE (getHost()->getPluginName().isEmpty());
 }
 
+TEST_F (HostedPluginInARig, APluginIsTheSameInAnotherFolder)
+{
+    auto elsewhere = TestPlugin::describe();
+    elsewhere.fileOrIdentifier = "/gone/Moonstone.test";
+    auto* const module = engine().insertModule (jcModule3rdParty::uuid, 0, 2);
+    for (const bool isListed : { false, true })
+    {
+        if (isListed) // by a scan before it was moved
+            getSharedPluginList().addType (elsewhere);
+        module->setParameter ("LOAD", elsewhere.createIdentifierString());
+        EXPECT_EQ (module->getPluginName(), "Moonstone");
+        module->setParameter ("LOAD", "");
+    }
+
+    elsewhere.uniqueId = 0x1235;
+    module->setParameter ("LOAD", elsewhere.createIdentifierString());
+    EXPECT_EQ (module->getPluginName(), "") << "another one of the same name";
+}
+
 TEST_F (HostedPluginInARig, APluginThatCrashedTheProgramWaitsForThePlayer)
 {
     const auto preset = makePreset();

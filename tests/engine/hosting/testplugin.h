@@ -116,7 +116,10 @@ public:
     bool fileMightContainThisPluginType (const juce::String& file) override { return file.endsWith (".test"); }
     juce::String getNameOfPluginFromIdentifier (const juce::String& file) override { return file; }
     bool pluginNeedsRescanning (const juce::PluginDescription&) override { return false; }
-    bool doesPluginStillExist (const juce::PluginDescription&) override { return true; }
+    bool doesPluginStillExist (const juce::PluginDescription& d) override
+    {
+        return !d.fileOrIdentifier.startsWith ("/gone");
+    }
     bool canScanForPlugins() const override { return false; }
     bool isTrivialToScan() const override { return true; }
     juce::StringArray searchPathsForPlugins (const juce::FileSearchPath&, bool, bool) override { return {}; }
