@@ -64,6 +64,7 @@ public:
     explicit ModulePlayer (const RenderOptions& o) : options (o)
     {
         host.sampleRate = (float) options.rate;
+        host.blockLength = options.block;
         host.streaming = false;
         std::unique_ptr<jSimpleArchive> archive;
         juce::String uuid;

@@ -38,11 +38,12 @@ void jcModule3rdParty::prepare (bool rebuildAtRate, bool initialise)
 {
     const float rate = getSampleRate();
     if (rebuildAtRate)
-        pluginHolder->prepare (rate > 0.0f ? rate : 44100.0f, chooseResampleMode (false), getEngine().isExport(),
+        pluginHolder->prepare ({ rate > 0.0f ? rate : 44100.0f, getEngine().getBlockLength(),
+                                 chooseResampleMode (false), getEngine().isExport() },
                                initialise);
 }
 
-void jcModule3rdParty::release() { pluginHolder->prepare (0.0f, ResampleMode::none, false, true); }
+void jcModule3rdParty::release() { pluginHolder->prepare ({}, true); }
 
 juce::var jcModule3rdParty::getParameter (const juce::String& name)
 {

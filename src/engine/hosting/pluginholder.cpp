@@ -70,13 +70,13 @@ void PluginHolder::askFor (const juce::String& identifier, bool isPlayersWish)
     isCurrent = false;
 }
 
-void PluginHolder::prepare (float engineRate, ResampleMode mode, bool isExport, bool fromSilence)
+void PluginHolder::prepare (const Preparation& shape, bool fromSilence)
 {
     if (fromSilence)
         stopPlaying();
     {
         const juce::ScopedLock lock (wordLock);
-        wanted.shape = { engineRate, mode, isExport };
+        wanted.shape = shape;
         wanted.isDue = true;
     }
     follow();
@@ -276,7 +276,7 @@ void PluginHolder::prepare (juce::AudioPluginInstance& instance, const Preparati
 {
     instance.setNonRealtime (shape.isExport);
     if (shape.rate > 0.0f)
-        instance.prepareToPlay (shape.getPluginRate(), PluginPlayer::longestSlice);
+        instance.prepareToPlay (shape.getPluginRate(), shape.getSliceLength());
     else
         instance.releaseResources();
 }

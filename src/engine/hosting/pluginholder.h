@@ -33,14 +33,31 @@ public:
     PluginHolder (const PluginHolder&) = delete;
     PluginHolder& operator= (const PluginHolder&) = delete;
 
+    /** For what the plug-in is prepared. */
+    struct Preparation
+    {
+        bool operator== (const Preparation&) const = default;
+        double getPluginRate() const { return ModuleResampler::getInternalRate (rate, mode); }
+        /** Some plug-ins do nothing when they get less. */
+        int getSliceLength() const
+        {
+            return std::min ((int) ModuleResampler::getInternalRate (blockLength, mode), PluginPlayer::longestSlice);
+        }
+
+        float rate = 0.0f; ///< of the engine
+        int blockLength = 0;
+        ResampleMode mode = ResampleMode::none;
+        bool isExport = false;
+    };
+
     // Any thread
     /** Plays the plug-in of that identifier, or none. */
     void load (const juce::String& identifier);
     /** The same with settings that getSettings() gave. */
     void load (const juce::String& identifier, const juce::MemoryBlock& savedSettings);
-    /** Gets the plug-in ready for the engine's rate, or with a rate of 0 lets it drop what it holds for playing. From
-        silence means that no block plays it at the moment. */
-    void prepare (float engineRate, ResampleMode mode, bool isExport, bool fromSilence);
+    /** Gets the plug-in ready, or with a rate of 0 lets it drop what it holds for playing. From silence means that no
+        block plays it at the moment. */
+    void prepare (const Preparation& shape, bool fromSilence);
     /** Starts from silence as it is prepared. */
     void restart();
     juce::String getName() const; ///< empty without a plug-in
@@ -62,17 +79,6 @@ public:
     bool isSilent() const;
 
 private:
-    /** For what the plug-in is prepared. */
-    struct Preparation
-    {
-        bool operator== (const Preparation&) const = default;
-        double getPluginRate() const { return ModuleResampler::getInternalRate (rate, mode); }
-
-        float rate = 0.0f;
-        ResampleMode mode = ResampleMode::none;
-        bool isExport = false;
-    };
-
     struct Word
     {
         juce::String identifier;

@@ -39,14 +39,14 @@ void PluginPlayer::process (juce::AudioPluginInstance& plugin, const ModuleResam
 
 void PluginPlayer::processSlice (juce::AudioPluginInstance& plugin, const ModuleResampler::Channels& samples, int count)
 {
-    const int inputs = plugin.getTotalNumInputChannels(), outputs = plugin.getTotalNumOutputChannels();
-    pluginBuffer.setSize (std::max (inputs, outputs), count, false, false, true);
+    pluginBuffer.setSize (std::max (plugin.getTotalNumInputChannels(), plugin.getTotalNumOutputChannels()), count,
+                          false, false, true);
     pluginBuffer.clear(); // a side chain that nothing feeds hears silence
 
-    feed (samples, inputs, count);
+    feed (samples, plugin.getMainBusNumInputChannels(), count);
     plugin.processBlock (pluginBuffer, pluginMidiBuffer);
     pluginMidiBuffer.clear();
-    fetch (samples, outputs, count);
+    fetch (samples, plugin.getMainBusNumOutputChannels(), count);
 }
 
 void PluginPlayer::feed (const ModuleResampler::Channels& samples, int inputs, int count)

@@ -205,6 +205,12 @@ double jcEngine::getTailSeconds() const
     return seconds;
 }
 
+int jcEngine::getBlockLength() const
+{
+    const int hosts = owner != nullptr ? owner->getBlockSize() : 0; // 0 before it has said
+    return hosts > 0 ? std::min (hosts, pieceLength) : pieceLength;
+}
+
 bool jcEngine::isAudioStreaming() const { return owner != nullptr && owner->isPrepared(); }
 
 bool jcEngine::isExport() const { return owner != nullptr && owner->isNonRealtime(); }

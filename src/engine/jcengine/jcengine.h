@@ -38,6 +38,7 @@ public:
     // Playing
     void setSampleRate (float newRate) { sampleRate = newRate; }
     float getSampleRate() const override { return sampleRate; }
+    int getBlockLength() const override;
     /** Gets everything ready for the sample rate, from silence. */
     void prepare();
     /** Lets modules drop what they hold only for playing. */

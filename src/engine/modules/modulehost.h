@@ -18,6 +18,8 @@ public:
     virtual EngineLocks& getLocks() = 0;
 
     virtual float getSampleRate() const = 0;
+    /** Modules play blocks of this length, but for what is left over at the end. */
+    virtual int getBlockLength() const = 0;
     virtual bool isAudioStreaming() const = 0;
     /** True while nobody listens: what plays may take its time. */
     virtual bool isExport() const = 0;

@@ -11,6 +11,7 @@ class OfflineHost : public ModuleHost
 public:
     EngineLocks& getLocks() override { return locks; }
     float getSampleRate() const override { return sampleRate; }
+    int getBlockLength() const override { return blockLength; }
     bool isAudioStreaming() const override { return streaming; }
     bool isExport() const override { return true; }
     const SongClock& getSong() const override { return song; }
@@ -50,6 +51,7 @@ public:
     EngineLocks locks;
     SongClock song;
     float sampleRate = 44100.0f;
+    int blockLength = 512;
     bool streaming = true; ///< off: circuits only take note of a change
 
 private:

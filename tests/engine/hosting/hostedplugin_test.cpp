@@ -95,7 +95,12 @@ TEST_F (HostedPlugin, FitsItsChannelsToThoseOfTheChain)
         EXPECT_EQ (play (*module, 100, channels), heard) << inputs << " to " << outputs << " in " << channels;
     }
 
-    const auto module = host3rdParty();
+    auto plugin = std::make_unique<TestPlugin> (TestPlugin::SideBuses());
+    plugin->effect = [] (int channel, float sample) { return sample + (float) channel; };
+    const auto mono = host3rdParty(), module = host3rdParty();
+    mono->replacePlugin (std::move (plugin));
+    EXPECT_EQ (play (*mono, 100), std::pair (1.0f, 1.0f)) << "its other buses are nobody's";
+
     insert (*module).effect = [] (int channel, float sample)
     {
         EXPECT_FALSE (std::isnan (sample));
@@ -354,6 +359,21 @@ TEST_F (HostedPluginInARig, FollowsAHostWithThreadsOfItsOwn)
     std::thread ([&] { engine().setPresetToEngine (saved); }).join();
     EXPECT_TRUE (runUntil ([&] { return getHost()->getPluginName().isNotEmpty(); }));
     EXPECT_NEAR (listen(), 0.125f, 1e-4f);
+}
+
+TEST_F (HostedPluginInARig, IsPreparedForTheBlocksThatItGets)
+{
+    makePreset();
+    auto& plugin = *TestPlugin::newest;
+    for (const int length : { 512, 32 })
+    {
+        processor.releaseResources();
+        processor.setRateAndBufferSizeDetails (48000.0, length);
+        processor.prepareToPlay (48000.0, length);
+        plugin.longestBlock = 0;
+        play (0.5f, 0.5f, length);
+        EXPECT_EQ (plugin.longestBlock, plugin.preparedLength) << length;
+    }
 }
 
 TEST_F (HostedPluginInARig, AHostThatStartsAnewWaitsForNoWindow)

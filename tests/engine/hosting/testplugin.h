@@ -12,6 +12,18 @@ public:
         setPlayConfigDetails (inputs, outputs, 44100.0, 1024);
         newest = this;
     }
+    /** Mono, with a side chain and a second output. */
+    struct SideBuses
+    {
+    };
+    explicit TestPlugin (SideBuses)
+        : juce::AudioPluginInstance (BusesProperties()
+                                         .withInput ("In", juce::AudioChannelSet::mono())
+                                         .withInput ("Side chain", juce::AudioChannelSet::mono())
+                                         .withOutput ("Out", juce::AudioChannelSet::mono())
+                                         .withOutput ("Other", juce::AudioChannelSet::mono()))
+    {
+    }
     ~TestPlugin() override { checkThread(); }
 
     void processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) override
