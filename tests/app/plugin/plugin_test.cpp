@@ -201,6 +201,45 @@ TEST_F (Plugin, PlaysInMono)
     EXPECT_GT (play (*plugin, 50, 1), 0.01f);
 }
 
+/** Which is known by its program's name. On mono tracks the right input is silent. */
+TEST_F (Plugin, PlaysAGuitarOnTheLeftAloneInArdour)
+{
+    const auto program = juce::File::getSpecialLocation (juce::File::currentExecutableFile);
+    if (program.getFileName() != "ardour")
+    {
+        const auto ardour = home.getChildFile ("ardour").getFullPathName();
+        const auto copyAndRun = "cp " + program.getFullPathName() + " " + ardour + " && " + ardour +
+                                " --gtest_filter=" + test_info_->test_suite_name() + "." + test_info_->name();
+        EXPECT_EQ (std::system (copyAndRun.toRawUTF8()), 0);
+        return;
+    }
+
+    const auto plugin = load();
+    ASSERT_NE (plugin, nullptr);
+    EXPECT_FALSE (plugin->setBusesLayout ({ { juce::AudioChannelSet::mono() }, { juce::AudioChannelSet::mono() } }))
+        << "it would bring two all the same";
+    const auto playWithRight = [&] (float right)
+    {
+        juce::AudioBuffer<float> buffer (2, 64);
+        juce::MidiBuffer midi;
+        for (int block = 0; block < 50; ++block)
+        {
+            std::fill_n (buffer.getWritePointer (0), 64, 0.1f);
+            std::fill_n (buffer.getWritePointer (1), 64, right);
+            plugin->processBlock (buffer, midi);
+        }
+        return buffer.getSample (0, 63);
+    };
+    for (int track = 0; track < 2; ++track)
+    {
+        plugin->prepareToPlay (48000.0, 64);
+        EXPECT_NEAR (playWithRight (0.0f), 0.1f, 0.001f);
+        EXPECT_NEAR (playWithRight (0.1f), 0.1f, 0.001f);
+        EXPECT_NEAR (playWithRight (0.0f), 0.05f, 0.001f) << "a stereo track whose right side pauses";
+        plugin->releaseResources();
+    }
+}
+
 TEST_F (Plugin, ExportsAreTheSameEachTimeAndInAllBlocks)
 {
     const auto plugin = load();
