@@ -80,6 +80,39 @@ protected:
         return nullptr;
     }
 
+    std::unique_ptr<juce::AudioPluginInstance> loadWah()
+    {
+        auto plugin = load();
+        juce::MemoryBlock preset;
+        const jSimpleArchive starter (content.getChildFile ("presets_packed/Starter.sa").getFullPathName());
+        if (!starter.loadFileAsData ("7f1c07f0b92a4c6e8dfb20a35f6c1d06/preset.dat", preset))
+            throw std::runtime_error ("the preset isn't there");
+        restore (*plugin, preset);
+        return plugin;
+    }
+
+    /** Moves the wah of loadWah(), too. */
+    static std::vector<float> exportSong (juce::AudioPluginInstance& plugin, int blockLength)
+    {
+        constexpr int length = 24576;
+        juce::AudioBuffer<float> song (2, length);
+        for (int i = 0; i < length; ++i)
+            for (const int channel : { 0, 1 })
+                song.setSample (channel, i, 0.2f * std::sin (0.03f * (float) i));
+        juce::MidiBuffer midi;
+        plugin.setNonRealtime (true);
+        plugin.prepareToPlay (48000.0, blockLength);
+        for (int start = 0; start < length; start += blockLength)
+        {
+            if (start % 1024 == 0)
+                findParameter (plugin, "Knob 2")->setValue (0.5f + 0.5f * std::sin (0.0002f * (float) start));
+            juce::AudioBuffer<float> block (song.getArrayOfWritePointers(), 2, start, blockLength);
+            plugin.processBlock (block, midi);
+        }
+        plugin.releaseResources();
+        return std::vector<float> (song.getReadPointer (0), song.getReadPointer (0) + length);
+    }
+
     static void waitForMessages (int milliseconds)
     {
         juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
@@ -240,41 +273,24 @@ TEST_F (Plugin, PlaysAGuitarOnTheLeftAloneInArdour)
     }
 }
 
-TEST_F (Plugin, ExportsAreTheSameEachTimeAndInAllBlocks)
+TEST_F (Plugin, ExportsAreTheSameEachTimeInAllBlocksAndLanguages)
 {
-    const auto plugin = load();
-    ASSERT_NE (plugin, nullptr);
-    juce::MemoryBlock preset;
-    const jSimpleArchive starter (content.getChildFile ("presets_packed/Starter.sa").getFullPathName());
-    ASSERT_TRUE (starter.loadFileAsData ("7f1c07f0b92a4c6e8dfb20a35f6c1d06/preset.dat", preset)) << "a wah";
-    restore (*plugin, preset);
-    auto* const wah = findParameter (*plugin, "Knob 2");
-    ASSERT_NE (wah, nullptr);
-
-    const auto exportSong = [&] (int blockLength)
-    {
-        constexpr int length = 24576;
-        juce::AudioBuffer<float> song (2, length);
-        for (int i = 0; i < length; ++i)
-            for (const int channel : { 0, 1 })
-                song.setSample (channel, i, 0.2f * std::sin (0.03f * (float) i));
-        juce::MidiBuffer midi;
-        plugin->setNonRealtime (true);
-        plugin->prepareToPlay (48000.0, blockLength);
-        for (int start = 0; start < length; start += blockLength)
-        {
-            if (start % 1024 == 0)
-                wah->setValue (0.5f + 0.5f * std::sin (0.0002f * (float) start));
-            juce::AudioBuffer<float> block (song.getArrayOfWritePointers(), 2, start, blockLength);
-            plugin->processBlock (block, midi);
-        }
-        plugin->releaseResources();
-        return std::vector<float> (song.getReadPointer (0), song.getReadPointer (0) + length);
-    };
-    const auto first = exportSong (64);
+    const auto plugin = loadWah();
+    const auto first = exportSong (*plugin, 64);
     EXPECT_GT (*std::max_element (first.begin(), first.end()), 0.01f);
     for (const int blockLength : { 64, 256, 1024 })
-        EXPECT_TRUE (exportSong (blockLength) == first) << blockLength;
+        EXPECT_TRUE (exportSong (*plugin, blockLength) == first) << blockLength;
+
+    // In Turkish, "i" and "I" are different letters. The machine needn't know the language.
+    const auto languages = home.getChildFile ("languages");
+    languages.createDirectory();
+    const auto make = "localedef -i tr_TR -f UTF-8 " + languages.getChildFile ("tr_TR.UTF-8").getFullPathName();
+    EXPECT_EQ (std::system (make.toRawUTF8()), 0);
+    setenv ("LOCPATH", languages.getFullPathName().toRawUTF8(), 1);
+    EXPECT_NE (setlocale (LC_ALL, "tr_TR.UTF-8"), nullptr);
+    unsetenv ("LOCPATH");
+    EXPECT_TRUE (exportSong (*loadWah(), 64) == first);
+    setlocale (LC_ALL, "C");
 }
 
 TEST_F (Plugin, ClosesWhileItPlaysAndPrepares)

@@ -1,0 +1,16 @@
+#include <clocale>
+#include <wctype.h>
+
+// JUCE asks the system for capitals when it compares names. In a Turkish host that makes "İ" of "i", and the "HTinZmin"
+// of an amplifier isn't found as "HTInZmin". The linker puts the functions below in the place of the system's: names
+// are alike in all countries.
+
+static locale_t anywhere()
+{
+    static const auto all = newlocale (LC_CTYPE_MASK, "C.UTF-8", nullptr),
+                      latin = newlocale (LC_CTYPE_MASK, "C", nullptr); // some hosts bring languages of their own
+    return all != nullptr ? all : latin;
+}
+
+extern "C" wint_t __wrap_towupper (wint_t letter) { return towupper_l (letter, anywhere()); }
+extern "C" wint_t __wrap_towlower (wint_t letter) { return towlower_l (letter, anywhere()); }
