@@ -41,3 +41,22 @@ target_compile_definitions(corvane_juce INTERFACE
     "$<FILTER:$<TARGET_PROPERTY:corvane_juce,COMPILE_DEFINITIONS>,EXCLUDE,^JUCE_(STANDALONE_APPLICATION|JACK_CLIENT_NAME)>")
 target_include_directories(corvane_juce SYSTEM INTERFACE $<TARGET_PROPERTY:corvane_juce,INCLUDE_DIRECTORIES>)
 target_link_options(corvane_juce INTERFACE "LINKER:--wrap=towupper,--wrap=towlower") # letters.cpp says why
+
+# All windows of a plug-in may share their host's run loop. JUCE forgets it when the first of them closes, which freezes
+# the others, so plug-ins are built with a copy that counts.
+get_target_property(client juce::juce_audio_plugin_client INTERFACE_JUCE_MODULE_PATH)
+string(APPEND client "/juce_audio_plugin_client")
+set(line "hostRunLoops.erase (runLoop);")
+file(READ "${client}/VST3/juce_VST3_Wrapper.cpp" wrapper)
+string(REPLACE "${line}" "if (auto it = hostRunLoops.find (runLoop); it != hostRunLoops.end()) hostRunLoops.erase (it);"
+    mended "${wrapper}")
+if(mended STREQUAL wrapper)
+    message(FATAL_ERROR "Closing one window of the plug-in would freeze the others: the line \"${line}\", "
+                        "which is to be mended, isn't in ${client}/VST3/juce_VST3_Wrapper.cpp")
+endif()
+file(GENERATE OUTPUT "${CMAKE_BINARY_DIR}/vst3/juce_VST3_Wrapper.cpp" CONTENT "${mended}")
+get_target_property(sources juce_audio_plugin_client_VST3 INTERFACE_SOURCES)
+string(REPLACE "${client}/juce_audio_plugin_client_VST3.cpp" "${CMAKE_BINARY_DIR}/vst3/juce_VST3_Wrapper.cpp"
+    sources "${sources}")
+set_target_properties(juce_audio_plugin_client_VST3 PROPERTIES INTERFACE_SOURCES "${sources}")
+target_include_directories(juce_audio_plugin_client_VST3 INTERFACE "${client}/VST3") # for what it includes

@@ -166,6 +166,28 @@ TEST_F (Plugin, WhatItHasToSayWaitsForItsEditor)
     EXPECT_EQ (VirtualScreen::countWindows(), 2) << "the editor and the notice";
 }
 
+TEST_F (Plugin, AWindowLivesOnWhenThatOfAnotherTrackCloses)
+{
+    const auto plugin = load(), other = load();
+    ASSERT_TRUE (plugin && other);
+    std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditorIfNeeded()),
+        othersEditor (other->createEditorIfNeeded());
+    for (auto* const window : { editor.get(), othersEditor.get() })
+    {
+        window->addToDesktop (0);
+        window->setVisible (true);
+    }
+    waitForMessages (300);
+    othersEditor = nullptr;
+
+    plugin->prepareToPlay (48000.0, 64);
+    juce::AudioBuffer<float> block (2, 64);
+    juce::MidiBuffer midi (juce::MidiMessage::programChange (1, 0));
+    plugin->processBlock (block, midi);
+    waitForMessages (1000);
+    EXPECT_GT (std::abs (play (*plugin, 1000) - 0.1f), 0.01f) << "the views of a new preset need its messages";
+}
+
 TEST_F (Plugin, OpensWhereNoWindowManagerRuns)
 {
     const std::string desktop = getenv ("DISPLAY");
