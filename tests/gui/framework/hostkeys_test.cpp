@@ -42,7 +42,7 @@ protected:
     }
 
     /** A key as the player's keyboard sends it. */
-    void send (int type, ::KeySym symbol)
+    void send (int type, ::KeySym symbol, unsigned int modifiers = 0)
     {
         auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
         ::XEvent event{};
@@ -50,6 +50,7 @@ protected:
         event.xkey.display = display;
         event.xkey.window = (::Window) plugin.getPeer()->getNativeHandle();
         event.xkey.keycode = XKeysymToKeycode (display, symbol);
+        event.xkey.state = modifiers;
         XPutBackEvent (display, &event);
     }
 
@@ -94,4 +95,21 @@ TEST_F (HostKeysTest, AHostHearsTheKeysThatNobodyUses)
     send (keyIsPressed, XK_a);
     EXPECT_TRUE (waitForKeys ([&field] { return field.getText().length() == 2; }));
     EXPECT_FALSE (hasHostHeard (keyIsPressed) || hasHostHeard (keyIsLetGo));
+}
+
+TEST_F (HostKeysTest, AHostHearsWhatIsHeldWithThem)
+{
+    send (keyIsPressed, XK_z, ControlMask);
+    std::vector<std::pair<int, ::KeySym>> heard;
+    waitForKeys (
+        [&]
+        {
+            for (::XEvent event; XCheckWindowEvent (host, frame, KeyPressMask | KeyReleaseMask, &event) != False;)
+                heard.emplace_back (event.type, XLookupKeysym (&event.xkey, 0));
+            return heard.size() == 3;
+        });
+    const decltype (heard) expected = { { keyIsPressed, XK_Control_L },
+                                        { keyIsPressed, XK_z },
+                                        { keyIsLetGo, XK_Control_L } };
+    EXPECT_EQ (heard, expected);
 }

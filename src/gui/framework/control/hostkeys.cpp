@@ -60,10 +60,30 @@ bool passOn (const juce::Component& window)
     const auto host = findListenerAround (display, (::Window) peer->getNativeHandle());
     if (host == 0)
         return false;
-    auto passed = event;
-    passed.xkey.window = host;
-    passed.xkey.subwindow = 0;
-    juce::X11Symbols::getInstance()->xSendEvent (display, host, False, NoEventMask, &passed);
+
+    const auto& x11 = *juce::X11Symbols::getInstance();
+    const auto send = [&] (int type, unsigned int key, unsigned int modifiers)
+    {
+        auto passed = event;
+        passed.type = type;
+        passed.xkey.keycode = key;
+        passed.xkey.state = modifiers;
+        passed.xkey.window = host;
+        passed.xkey.subwindow = 0;
+        x11.xSendEvent (display, host, False, NoEventMask, &passed);
+    };
+    // Some hosts learn of these from their own keys alone. Held by themselves they aren't passed on: their release
+    // would reach another window after Alt and Tab, say.
+    const auto sendModifiers = [&] (int type)
+    {
+        for (const auto& [mask, symbol] : { std::pair (ShiftMask, XK_Shift_L), std::pair (ControlMask, XK_Control_L),
+                                            std::pair (Mod1Mask, XK_Alt_L) })
+            if ((event.xkey.state & (unsigned int) mask) != 0)
+                send (type, x11.xKeysymToKeycode (display, (::KeySym) symbol), 0);
+    };
+    sendModifiers (keyIsPressed);
+    send (event.type, event.xkey.keycode, event.xkey.state);
+    sendModifiers (KeyRelease);
     return true;
 }
 } // namespace
