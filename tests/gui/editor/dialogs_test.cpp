@@ -118,6 +118,17 @@ TEST_F (Preferences, HoldAtOnceAndSaySoWhenTheyCantBeSaved)
     EXPECT_EQ (getStored ("bACTcomboDemo"), "1");
 }
 
+TEST_F (Preferences, TheNextEditorThatStaysAsksWhetherTheScaleShall)
+{
+    marker.create();
+    open();
+    close(); // as some hosts do at once
+    open();
+    EXPECT_TRUE (waitUntil ([&] { return !door->heard.isEmpty(); }));
+    EXPECT_TRUE (door->heard.joinIntoString ("").contains ("Do you wish to keep the setting"));
+    EXPECT_FALSE (marker.exists());
+}
+
 TEST_F (RealtimeDialog, ShowsWhatTheCircuitTellsAndReturnsTheButton)
 {
     auto& window = open();

@@ -59,12 +59,10 @@ jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
     setOpaque (true);
     takeSize();
 
-    // The preferences leave it after a change of the scale.
-    if (const auto marker = getSharedFile ("keepguisettings"); marker.existsAsFile())
-    {
-        marker.deleteFile();
+    // The preferences leave it after a change of the scale. It stays until the question: some hosts discard their first
+    // editor unseen.
+    if (getSharedFile ("keepguisettings").existsAsFile())
         startTimer (scaleQuestion, 1000);
-    }
     startTimer (updateCheck, 2000);
     startTimer (tidyingUp, unusedPictureTime);
 }
@@ -261,6 +259,10 @@ void jEngineGUI::timerCallback (int timerId)
 // Once after opening
 void jEngineGUI::askAboutNewScale()
 {
+    const auto marker = getSharedFile ("keepguisettings");
+    if (!marker.existsAsFile())
+        return; // another editor was first
+    marker.deleteFile();
     askUser ({ "Corvane",
                "You have changed the GUI scale factor.\n\nDo you wish to keep the setting or reset to normal?",
                { "Keep", "Reset" } },
