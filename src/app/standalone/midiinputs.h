@@ -1,5 +1,6 @@
 #pragma once
 
+#include <alsa/asoundlib.h>
 #include <juce_audio_devices/juce_audio_devices.h>
 
 /** The MIDI inputs that the player ticked. They stay ticked while they are away, and are listened to again when they
@@ -14,13 +15,16 @@ public:
     bool isEmpty() const { return chosen.isEmpty(); }
 
     void choose (const juce::MidiDeviceInfo& input, bool isWanted);
+    /** From now on, connectNewOnes() knows what has started. */
+    void start();
     void connect();
-    /** Those that have been there all the time stay as they are. */
+    /** Those that have started since the last time. The others stay as they are. */
     void connectNewOnes();
 
 private:
-    void connectAllBut (juce::Array<juce::MidiDeviceInfo> connected);
+    void connect (const std::function<bool (const juce::MidiDeviceInfo&)>& isDue);
 
     juce::AudioDeviceManager& devices;
-    juce::Array<juce::MidiDeviceInfo> chosen, there;
+    juce::Array<juce::MidiDeviceInfo> chosen;
+    std::unique_ptr<snd_seq_t, int (*) (snd_seq_t*)> announcements{ nullptr, snd_seq_close };
 };

@@ -46,7 +46,7 @@ void SoundDevices::open (const juce::XmlElement* lastChoice)
     if (wanted)
         openDevice ({ wanted->type }); // none, but the dialog shows this type from now on
     reopen();
-    midiInputs.connectNewOnes();
+    midiInputs.start();
     startTimer (1000);
 }
 

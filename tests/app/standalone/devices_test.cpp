@@ -564,6 +564,66 @@ TEST_F (Devices, LoudspeakersThatStandInPlayOnWhenAnInputIsChosen)
     EXPECT_EQ (devices.getAudioDeviceSetup().outputDeviceName, "Loudspeaker");
 }
 
+/** A board with a single button, as ALSA shows it. */
+struct PedalBoard
+{
+    PedalBoard()
+    {
+        if (snd_seq_open (&sequencer, "default", SND_SEQ_OPEN_OUTPUT, 0) == 0)
+            port = snd_seq_create_simple_port (sequencer, "Loose board",
+                                               SND_SEQ_PORT_CAP_READ | SND_SEQ_PORT_CAP_SUBS_READ,
+                                               SND_SEQ_PORT_TYPE_MIDI_GENERIC);
+    }
+    ~PedalBoard()
+    {
+        if (sequencer != nullptr)
+            snd_seq_close (sequencer);
+    }
+    juce::MidiDeviceInfo getInfo() const
+    {
+        return { "Loose board", juce::String (snd_seq_client_id (sequencer)) + "-" + juce::String (port) };
+    }
+    void press() const
+    {
+        snd_seq_event_t event{};
+        snd_seq_ev_set_source (&event, port);
+        snd_seq_ev_set_subs (&event);
+        snd_seq_ev_set_direct (&event);
+        snd_seq_ev_set_controller (&event, 0, 80, 127);
+        snd_seq_event_output_direct (sequencer, &event);
+    }
+    snd_seq_t* sequencer = nullptr;
+    int port = -1;
+};
+
+TEST_F (Devices, ABoardThatWasAwayForAMomentIsHeardAgain)
+{
+    auto board = std::make_unique<PedalBoard>();
+    if (board->port < 0)
+        GTEST_SKIP() << "this system has no MIDI";
+    struct : juce::MidiInputCallback
+    {
+        void handleIncomingMidiMessage (juce::MidiInput*, const juce::MidiMessage&) override { ++count; }
+        std::atomic<int> count{ 0 };
+    } presses;
+    openSoundCard();
+    devices.addMidiInputDeviceCallback ({}, &presses);
+    const auto info = board->getInfo();
+    devices.chooseMidiInput (info, true);
+    for (const int gap : { 0, 10, 300, 700 })
+    {
+        board.reset();
+        wait (gap);
+        board = std::make_unique<PedalBoard>();
+        ASSERT_EQ (board->getInfo(), info);
+        wait (1500);
+        presses.count = 0;
+        board->press();
+        EXPECT_TRUE (waitUntil ([&presses] { return presses.count == 1; })) << gap;
+    }
+    devices.removeMidiInputDeviceCallback ({}, &presses);
+}
+
 TEST (SoundServer, KeepsNoReserveThatItDoesNotNeed)
 {
     const SilentCard card;
