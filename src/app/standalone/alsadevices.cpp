@@ -4,9 +4,9 @@
 
 namespace
 {
-/** JUCE's device, which hears and shows only the inputs that the player chose. By itself it opens no more channels than
+/** JUCE's device, which uses and shows only the channels that the player chose. By itself it opens no more of them than
     it has to, and sound servers mix all inputs into a single one: a guitar would lose half its power. And where an
-    interface has two at least, JUCE calls both of them chosen. */
+    interface opens only several at once, JUCE calls all of them chosen. */
 class AlsaDevice : public juce::AudioIODevice, private juce::AudioIODeviceCallback
 {
 public:
@@ -20,14 +20,18 @@ public:
 
     juce::String open (const juce::BigInteger& inputs, const juce::BigInteger& outputs, double rate, int size) override
     {
-        chosen = inputs;
-        chosenCount = chosen.countNumberOfSetBits();
+        chosenInputs = inputs;
+        chosenInputCount = inputs.countNumberOfSetBits();
+        chosenOutputs = outputs;
         auto opened = inputs;
-        if (chosen == 1 && device->getInputChannelNames().size() > 1)
+        if (inputs == 1 && device->getInputChannelNames().size() > 1)
             opened.setBit (1);
-        return device->open (opened, outputs, rate, size);
+        const auto error = device->open (opened, outputs, rate, size);
+        openedOutputs = device->getActiveOutputChannels();
+        return error;
     }
-    juce::BigInteger getActiveInputChannels() const override { return device->getActiveInputChannels() & chosen; }
+    juce::BigInteger getActiveInputChannels() const override { return device->getActiveInputChannels() & chosenInputs; }
+    juce::BigInteger getActiveOutputChannels() const override { return openedOutputs & chosenOutputs; }
 
     void start (juce::AudioIODeviceCallback* newListener) override
     {
@@ -54,7 +58,6 @@ public:
     int getCurrentBufferSizeSamples() override { return device->getCurrentBufferSizeSamples(); }
     double getCurrentSampleRate() override { return device->getCurrentSampleRate(); }
     int getCurrentBitDepth() override { return device->getCurrentBitDepth(); }
-    juce::BigInteger getActiveOutputChannels() const override { return device->getActiveOutputChannels(); }
     int getOutputLatencyInSamples() override { return device->getOutputLatencyInSamples(); }
     int getInputLatencyInSamples() override { return device->getInputLatencyInSamples(); }
     int getXRunCount() const noexcept override { return device->getXRunCount(); }
@@ -72,14 +75,25 @@ private:
             untilLook = (int) getCurrentSampleRate();
             putThisThreadFirst(); // JUCE doesn't
         }
-        listener->audioDeviceIOCallbackWithContext (inputs, std::min (inputCount, chosenCount), outputs, outputCount,
-                                                    length, context);
+
+        std::array<float*, 256> heard; // JUCE opens no more
+        int heardCount = 0;
+        for (int i = 0, channel = -1; i < outputCount; ++i)
+        {
+            channel = openedOutputs.findNextSetBit (channel + 1);
+            if (chosenOutputs[channel])
+                heard[(size_t) heardCount++] = outputs[i];
+            else
+                juce::FloatVectorOperations::clear (outputs[i], length);
+        }
+        listener->audioDeviceIOCallbackWithContext (inputs, std::min (inputCount, chosenInputCount), heard.data(),
+                                                    heardCount, length, context);
     }
 
     const std::unique_ptr<juce::AudioIODevice> device;
     juce::AudioIODeviceCallback* listener = nullptr;
-    juce::BigInteger chosen;
-    int chosenCount = 0;
+    juce::BigInteger chosenInputs, chosenOutputs, openedOutputs;
+    int chosenInputCount = 0;
     int untilLook = 0; ///< samples until the thread's priority is looked after
 };
 } // namespace

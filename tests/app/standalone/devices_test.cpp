@@ -564,6 +564,44 @@ TEST_F (Devices, LoudspeakersThatStandInPlayOnWhenAnInputIsChosen)
     EXPECT_EQ (devices.getAudioDeviceSetup().outputDeviceName, "Loudspeaker");
 }
 
+/** Many interfaces only open all of their channels. */
+TEST_F (Devices, OnlyTheChosenOutputsPlayWhereAllAreOpenedAtOnce)
+{
+    const SilentCard card;
+    juce::DynamicLibrary library (card.library.getFullPathName());
+    const juce::ScopedValueSetter<unsigned> four (*(unsigned*) library.getFunction ("outputCount"), 4);
+    juce::ScopedValueSetter<long> played (*(long*) library.getFunction ("playedFrames"), 0);
+    auto* const loudest = (float*) library.getFunction ("loudest");
+    struct : juce::AudioIODeviceCallback
+    {
+        void audioDeviceIOCallbackWithContext (const float* const*, int, float* const* outputs, int outputCount,
+                                               int length, const juce::AudioIODeviceCallbackContext&) override
+        {
+            for (int i = 0; i < outputCount; ++i)
+                juce::FloatVectorOperations::fill (outputs[i], 0.1f * (float) (i + 1), length);
+        }
+        void audioDeviceAboutToStart (juce::AudioIODevice*) override {}
+        void audioDeviceStopped() override {}
+    } sound;
+    SoundDevices real;
+    real.open (nullptr);
+    real.addAudioCallback (&sound);
+    EXPECT_EQ (real.getAudioDeviceSetup().outputChannels, 0b11);
+
+    auto setup = real.getAudioDeviceSetup();
+    setup.inputDeviceName = {}; // which never hears anything, so nothing would play
+    setup.useDefaultOutputChannels = false;
+    setup.outputChannels = 0b1010;
+    std::fill_n (loudest, 4, 0.0f);
+    EXPECT_EQ (real.choose (setup), "");
+    EXPECT_EQ (real.getAudioDeviceSetup().outputChannels, 0b1010);
+    ((void (*) (long)) library.getFunction ("play")) (2 * real.getAudioDeviceSetup().bufferSize);
+    EXPECT_TRUE (waitUntil ([loudest] { return loudest[3] > 0; }));
+    EXPECT_EQ (std::vector (loudest, loudest + 4), (std::vector{ 0.0f, 0.1f, 0.0f, 0.2f }));
+    real.removeAudioCallback (&sound);
+    real.closeAudioDevice();
+}
+
 /** A board with a single button, as ALSA shows it. */
 struct PedalBoard
 {
