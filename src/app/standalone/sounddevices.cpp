@@ -17,6 +17,11 @@ juce::String getUsualName (const juce::AudioIODeviceType& type, bool isInput)
     return type.getDeviceNames (isInput)[type.getDefaultDeviceIndex (isInput)];
 }
 
+bool hasChannels (juce::AudioIODevice& device)
+{
+    return !device.getOutputChannelNames().isEmpty() || !device.getInputChannelNames().isEmpty();
+}
+
 /** What the first start takes, and what a choice leaves open. Sound servers run at 48 kHz, and need twice as long when
     they have to convert another rate. */
 juce::AudioDeviceManager::AudioDeviceSetup getPreferredSetup()
@@ -123,10 +128,10 @@ void SoundDevices::chooseMidiInput (const juce::MidiDeviceInfo& input, bool isWa
     whenChosen();
 }
 
-void SoundDevices::want (const DeviceChoice& choice)
+void SoundDevices::want (const DeviceChoice& choice, State itsState)
 {
     wanted = choice;
-    state = State::playing;
+    state = itsState;
     silentSeconds = 0; // those were of another device
     interfaces.stop();
     tell ({});
@@ -321,27 +326,27 @@ void SoundDevices::followSilence()
     // What can be opened but stays silent is a sound server without an interface. It mostly plays on by itself, and
     // opening holds up the window for a moment: so that happens ever more seldom.
     ++silentSeconds;
-    const bool wasOpen = getCurrentAudioDevice() != nullptr;
-    if (wasOpen ? silentSeconds > 1 && juce::isPowerOfTwo (silentSeconds) : silentSeconds % 2 == 0)
+    const bool isOpen = getCurrentAudioDevice() != nullptr;
+    if (isOpen ? silentSeconds > 1 && juce::isPowerOfTwo (silentSeconds) : silentSeconds % 2 == 0)
+    {
         reopen();
-    const bool mayPlayNow = !wasOpen && getCurrentAudioDevice() != nullptr;
-    if (mayPlayNow)
-        return;
+        if (getCurrentAudioDevice() != nullptr) // it may play now
+            return;
+    }
     if (last && silentSeconds >= patience)
         returnToLast();
-    else if (notice.isEmpty() && silentSeconds >= (presence == Presence::held ? patience : briefSilence))
+    else if (silentSeconds >= (presence == Presence::held ? patience : briefSilence))
         tell (explainSilence());
 }
 
 void SoundDevices::returnToLast()
 {
     const auto name = wanted->getName();
-    want (*std::exchange (last, {}));
+    want (*std::exchange (last, {}), State::stoodInFor); // as at the start
+    reopen();
     notifyUser ("The audio device " + name.quoted() +
                 " can't be opened. If another program holds it, close that and choose the device again. The last one "
                 "plays on.");
-    state = State::stoodInFor; // as at the start
-    reopen();
 }
 
 juce::String SoundDevices::explainSilence() const
@@ -349,16 +354,30 @@ juce::String SoundDevices::explainSilence() const
     if (!wanted)
         return "No audio device could be opened, so nothing sounds yet. Connect one, then choose it under File, \"Audio "
                "and Midi Devices...\".";
-    const auto device = "The audio device " + wanted->getName().quoted();
+
+    const auto& output = wanted->setup.outputDeviceName;
+    const auto& input = wanted->setup.inputDeviceName;
+    auto* const playing = getChosenDevice();
+    if (playing != nullptr && hasChannels (*playing) && !isConnected (*playing))
+    {
+        const bool isOutput = playing->getActiveOutputChannels().isZero() && output.isNotEmpty();
+        return "The " + juce::String (isOutput ? "output" : "input") + " channel that you chose on " +
+               (isOutput ? output : input).quoted() + " can't be reached. To play on, " + chooseAnother;
+    }
+
+    const bool isOnlyInputAway =
+        presence == Presence::away && getCurrentDeviceTypeObject()->getDeviceNames (false).contains (output);
+    const auto device = "The audio device " + (isOnlyInputAway ? input : wanted->getName()).quoted();
     if (presence == Presence::held)
         return device + " can't be opened yet, so nothing sounds. A sound server that has just played through it lets "
                         "go in a few seconds. Else another program holds it, or its own sound server doesn't run. It "
                         "plays as soon as it can.";
-    const auto advice = wanted->type == "JACK" ? "Start its JACK server or " + chooseAnother : connectIt;
-    if (state != State::stoodInFor)
-        return device + " has stopped, so nothing sounds. " + advice;
-    return device + (presence == Presence::away ? " isn't there" : " can't be opened") +
-           ", so your guitar isn't heard. " + advice;
+    if (presence == Presence::free && playing == nullptr)
+        return device + " can't be opened, so your guitar isn't heard. To play on, " + chooseAnother;
+    return device +
+           (state == State::stoodInFor ? " isn't there, so your guitar isn't heard. "
+                                       : " has stopped, so nothing sounds. ") +
+           (wanted->type == "JACK" ? "Start its JACK server or " + chooseAnother : connectIt);
 }
 
 /** Each notice comes once, and goes when it is no longer true. */
@@ -376,18 +395,16 @@ void SoundDevices::tell (const juce::String& text)
 /** JACK goes on without the interface, but without its channels, too. Without the server there are none at all. */
 bool SoundDevices::isConnected (juce::AudioIODevice& device) const
 {
-    const bool hasOutput = !device.getOutputChannelNames().isEmpty(),
-               hasInput = !device.getInputChannelNames().isEmpty();
     const auto open = getAudioDeviceSetup();
-    return (hasOutput || hasInput) &&
-           (!device.getActiveOutputChannels().isZero() || open.outputDeviceName.isEmpty()) &&
-           (!device.getActiveInputChannels().isZero() || !hasInput || open.inputDeviceName.isEmpty());
+    return hasChannels (device) && (!device.getActiveOutputChannels().isZero() || open.outputDeviceName.isEmpty()) &&
+           (!device.getActiveInputChannels().isZero() || device.getInputChannelNames().isEmpty() ||
+            open.inputDeviceName.isEmpty());
 }
 
 void SoundDevices::bringBack()
 {
     auto* const device = getCurrentAudioDevice();
-    if (device == nullptr || silentSeconds > 0 || !device->isPlaying() || !isConnected (*device))
+    if (device == nullptr || silentSeconds > 0 || !device->isOpen() || !isConnected (*device))
         reopen();
     midiInputs.connect();
 }

@@ -75,7 +75,7 @@ private:
     juce::AudioIODeviceType* scanType (const juce::String& name);
     bool isConnected (juce::AudioIODevice& device) const;
 
-    void want (const DeviceChoice&);
+    void want (const DeviceChoice&, State itsState = State::playing);
     DeviceChoice describe (AudioDeviceSetup setup) const;
     bool isSoundChosen() const { return wanted && wanted->isPlayers; }
     bool isSilenceChosen() const { return wanted && wanted->isSilence(); }

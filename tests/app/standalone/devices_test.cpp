@@ -76,6 +76,15 @@ TEST_F (Devices, OneThatWasGonePlaysAgainWhenThePlayerLooksForIt)
     EXPECT_TRUE (SoundCard::opened->isPlaying());
 }
 
+TEST_F (Devices, OneThatPlaysIsLeftAloneWhenTheDialogOpens)
+{
+    openSoundCard();
+    const int before = SoundCard::openedCount;
+    SoundCard::opened->deniesPlaying = true;
+    openDialog();
+    EXPECT_EQ (SoundCard::openedCount, before);
+}
+
 TEST_F (Devices, TheDialogOffersNoRatesOfOneThatHasGone)
 {
     openSoundCard();
@@ -562,6 +571,40 @@ TEST_F (Devices, LoudspeakersThatStandInPlayOnWhenAnInputIsChosen)
     wait (100);
     EXPECT_EQ (devices.getAudioDeviceSetup().inputDeviceName, "Loudspeaker");
     EXPECT_EQ (devices.getAudioDeviceSetup().outputDeviceName, "Loudspeaker");
+}
+
+TEST_F (Devices, TheNoticeNamesWhatIsMissingAndFollowsTheReason)
+{
+    juce::XmlElement choice ("DEVICESETUP");
+    choice.setAttribute ("deviceType", SoundCard::typeName);
+    choice.setAttribute ("audioOutputDeviceName", "Loudspeaker");
+    choice.setAttribute ("audioInputDeviceName", "Guitar cable");
+    choice.setAttribute ("audioDeviceInChans", "10000");
+    devices.names = { "Loudspeaker" };
+    devices.open (&choice);
+    devices.addAudioCallback (&player);
+    const auto expectNotice = [this] (const juce::String& text)
+    {
+        const auto isTold = [&]
+        { return !door->heard.isEmpty() && door->heard[door->heard.size() - 1].contains (text); };
+        EXPECT_TRUE (waitUntil (isTold) || waitUntil (isTold)) << text;
+        EXPECT_EQ (door->withdrawn.size(), door->heard.size() - 1) << "one at a time";
+    };
+    expectNotice ("\"Guitar cable\" isn't there");
+
+    SoundCard::absentInputs = 1 << 4;
+    devices.names.add ("Guitar cable");
+    expectNotice ("The input channel that you chose on \"Guitar cable\" can't be reached");
+    SoundCard::absentInputs = 0;
+    EXPECT_TRUE (waitUntil ([this] { return door->withdrawn == door->heard; }));
+
+    const auto names = std::exchange (devices.names, {});
+    SoundCard::opened->close();
+    expectNotice ("\"Loudspeaker\" has stopped");
+    SoundCard::heldOutput = "Loudspeaker";
+    devices.names = names;
+    expectNotice ("\"Loudspeaker\" can't be opened yet");
+    SoundCard::heldOutput = {};
 }
 
 /** Many interfaces only open all of their channels. */

@@ -26,11 +26,16 @@ public:
 
     /** What another program holds: it has no channels then. */
     inline static juce::String heldOutput, heldInput;
+    /** What the interface doesn't have in the mode in which it was switched on. */
+    inline static juce::BigInteger absentInputs;
     /** What a sound server takes just before this program can. */
     inline static juce::String snatched;
 
     /** Asks for sound as fast as it can, as ALSA does when the sound server has gone. */
     std::atomic<bool> isInAHurry{ false };
+
+    /** ALSA's devices deny that they play once they had to wait for too long. */
+    bool deniesPlaying = false;
 
     /** The peaks of the loudest and of the most quiet block since the last startListening(). */
     struct Loudness
@@ -70,6 +75,9 @@ public:
         if (!hasOutputs)
             return "no channels";
         inputs = hasInputs ? ins : juce::BigInteger();
+        for (int i = absentInputs.getHighestBit(); i >= 0; --i)
+            if (absentInputs[i])
+                inputs.clearBit (i);
         outputs = outs;
         rate = newRate;
         size = newSize;
@@ -96,7 +104,7 @@ public:
         if (auto* const stopped = std::exchange (callback, nullptr))
             stopped->audioDeviceStopped();
     }
-    bool isPlaying() override { return callback != nullptr; }
+    bool isPlaying() override { return callback != nullptr && !deniesPlaying; }
     juce::String getLastError() override { return {}; }
     int getCurrentBufferSizeSamples() override { return size; }
     double getCurrentSampleRate() override { return rate; }
