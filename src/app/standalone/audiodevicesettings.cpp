@@ -16,11 +16,12 @@ void apply (SoundDevices& devices, const DeviceSetup& setup)
         notifyUser ("Error when trying to open audio device!", error);
 }
 
-/** The list may show a name that isn't in it, while that device is away. What stands in for it then plays on. */
+/** The list may show a name that isn't in it, while that device is away. What stands in for it, if anything does, then
+    plays on. */
 juce::String getChosenName (const juce::ComboBox& box, const juce::String& standIn)
 {
     const int chosen = box.getSelectedId();
-    return chosen == 0 ? standIn : chosen > 0 ? box.getText() : juce::String();
+    return chosen == 0 && standIn.isNotEmpty() ? standIn : chosen >= 0 ? box.getText() : juce::String();
 }
 } // namespace
 

@@ -73,9 +73,17 @@ juce::String SoundDevices::choose (const AudioDeviceSetup& setup)
     if (!isOpen)
     {
         closeAudioDevice();
-        if (const auto chosen = describe (setup); look (chosen) == Presence::held)
+        const auto chosen = describe (setup);
+        const auto itsPresence = look (chosen);
+        if (itsPresence == Presence::held)
         {
             awaitNext (chosen);
+            return {};
+        }
+        if (itsPresence == Presence::away && state != State::playing) // one of two was chosen, and the other is away
+        {
+            want (chosen, state);
+            reopen();
             return {};
         }
     }

@@ -573,6 +573,23 @@ TEST_F (Devices, LoudspeakersThatStandInPlayOnWhenAnInputIsChosen)
     EXPECT_EQ (devices.getAudioDeviceSetup().outputDeviceName, "Loudspeaker");
 }
 
+TEST_F (Devices, TheOutputStaysChosenWhenAnotherInputIsChosenWhileItIsAway)
+{
+    openSoundCard();
+    devices.names = { "Guitar cable" };
+    SoundCard::opened->close();
+    openDialog();
+    findBelow<juce::ComboBox> ("Input:").setSelectedId (1);
+    wait (100);
+    EXPECT_EQ (findBelow<juce::ComboBox> ("Output:").getText(), SoundCard::name);
+    const auto choice = devices.getChoice();
+    EXPECT_EQ (choice->getStringAttribute ("audioOutputDeviceName"), SoundCard::name);
+    EXPECT_EQ (choice->getStringAttribute ("audioInputDeviceName"), "Guitar cable");
+    devices.names.add (SoundCard::name);
+    EXPECT_TRUE (waitUntil ([this] { return devices.getAudioDeviceSetup().inputDeviceName == "Guitar cable"; }));
+    EXPECT_EQ (devices.getAudioDeviceSetup().outputDeviceName, SoundCard::name);
+}
+
 TEST_F (Devices, TheNoticeNamesWhatIsMissingAndFollowsTheReason)
 {
     juce::XmlElement choice ("DEVICESETUP");
