@@ -72,6 +72,7 @@ public:
         treble.design ({ sampleRate, FxBiquad::lowPass, 10000 });
         bass.design ({ sampleRate, FxBiquad::highPass, 100 });
         loudness.design (sampleRate, T (0.2), 750);
+        ringing.design (sampleRate, T (0.2), 100);
         detector.prepare (sampleRate, { .shortestSeconds = T (0.00072916667),
                                         .longestSamples = 8900,
                                         .likeness = T (0.85),
@@ -90,6 +91,7 @@ public:
         treble.reset();
         bass.reset();
         loudness.reset();
+        ringing.reset();
         detector.reset();
         onset.reset();
         timer.reset();
@@ -104,6 +106,7 @@ public:
     {
         x = treble.process (x);
         const T level = loudness.follow (std::abs (x));
+        ringing.follow (std::abs (x));
         const bool isQuiet = hasRungOut (level);
         x = bass.process (x);
         onset.process (x);
@@ -142,18 +145,19 @@ private:
     static constexpr double softestHum = 0.0005, loudestHum = 0.01; ///< twice as loud is a note, however it swelled
 
     /** Whether nothing is left but the hum of a guitar at rest. How loud that is shows between the notes. Behind one
-        that is held the guess creeps up, since the guitar may have been turned up; the next strike takes that back. */
+        that is held the guess creeps up, since the guitar may have been turned up; the next strike takes that back.
+        The loudness is slow to fall, and would let strings that are stopped sing on. */
     bool hasRungOut (T level)
     {
         restingHum = std::clamp<double> (level, softestHum,
                                          std::min (loudestHum, isStruck ? restingHum : restingHum * quickRise));
         hum = isStruck && !onset.isStriking() ? std::min (loudestHum, hum * slowRise) : restingHum;
-        return level < 2 * hum;
+        return level < 2 * hum || ringing.get() < hum;
     }
 
     FxBiquadChain<2> treble;
     FxBiquadChain<4> bass;
-    FxEnvelopeFollower<T> loudness;
+    FxEnvelopeFollower<T> loudness, ringing;
     FxOnsetGate<T> onset;
     FxPeriodDetector<T> detector;
     FxRiseTimer<T> timer;

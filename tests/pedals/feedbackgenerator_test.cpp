@@ -76,6 +76,15 @@ TEST (FeedbackGenerator, SingsOnlyWhatWasStruck)
     }
 }
 
+TEST (FeedbackGenerator, DoesNotBeginToSingWhenTheStringsWereStopped)
+{
+    auto player = makeSinger (48000);
+    player.set ("fAttack", 1500).set ("fRelease", 2000);
+    for (const double hz : { 82.4, 110.0, 98.0, 220.0 })
+        pluck (player, hz, 0.3);
+    EXPECT_LT (measureRms (player.play (std::vector<float> (4 * 48000))), 1e-3);
+}
+
 TEST (FeedbackGenerator, SingsNotesThatSwell)
 {
     for (const double hz : { 82.4, 220.0, 440.0 })
