@@ -66,10 +66,10 @@ void genfilter<T>::designFirstOrder (std::string_view code, double outputGain)
     const auto shelf = [&] (double zeroHz, double poleHz, double topGain)
     {
         constexpr double twoPi = 6.283f;
-        const T z = (T) std::exp (-twoPi * zeroHz / sampleRate), p = (T) std::exp (-twoPi * poleHz / sampleRate);
-        const T gap = std::max (T (1) - z, std::numeric_limits<T>::epsilon()); // a very low zero rounds to 1
+        const double z = std::exp (-twoPi * zeroHz / sampleRate), p = std::exp (-twoPi * poleHz / sampleRate);
+        const double gap = std::max (1.0 - z, std::numeric_limits<double>::epsilon()); // a very low zero rounds to 1
         target.p = p;
-        target.c0 = (T) (topGain * outputGain * (T (1) - p) / gap);
+        target.c0 = topGain * outputGain * (1.0 - p) / gap;
         target.c1 = -target.c0 * z;
     };
     const double root = std::sqrt (gain);
@@ -90,9 +90,9 @@ void genfilter<T>::designFirstOrder (std::string_view code, double outputGain)
     {
         const double p = std::exp (-2.0 * std::numbers::pi * hz / sampleRate);
         const bool low = code.starts_with ("lp");
-        target.p = (T) p;
-        target.c0 = (T) (low ? (1.0 - p) * outputGain / 1.12 : (1.0 + p) * outputGain * 0.5);
-        target.c1 = low ? T (0.12) * target.c0 : -target.c0;
+        target.p = p;
+        target.c0 = low ? (1.0 - p) * outputGain / 1.12 : (1.0 + p) * outputGain * 0.5;
+        target.c1 = low ? 0.12 * target.c0 : -target.c0;
     }
 }
 
@@ -141,11 +141,11 @@ void genfilter<T>::designSecondOrder (std::string_view code, double outputGain)
         return; // an unknown type keeps the last design
 
     const auto& [b, a] = section;
-    target.b0 = (T) (outputGain * b[0] / a[0]);
-    target.b1 = (T) (outputGain * b[1] / a[0]);
-    target.b2 = (T) (outputGain * b[2] / a[0]);
-    target.a1 = (T) (a[1] / a[0]);
-    target.a2 = (T) (a[2] / a[0]);
+    target.b0 = outputGain * b[0] / a[0];
+    target.b1 = outputGain * b[1] / a[0];
+    target.b2 = outputGain * b[2] / a[0];
+    target.a1 = a[1] / a[0];
+    target.a2 = a[2] / a[0];
 }
 
 template <typename T>
@@ -202,7 +202,7 @@ void genfilter<T>::startGlide (double milliseconds)
     {
         glideSteps = std::max (1, (int) (std::min (milliseconds, 10000.0) * 0.001 * sampleRate));
         for (const auto value : allCoefficients)
-            increment.*value = (target.*value - current.*value) / (T) glideSteps;
+            increment.*value = (target.*value - current.*value) / glideSteps;
     }
     else
     {

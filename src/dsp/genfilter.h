@@ -84,26 +84,29 @@ public:
         return y;
     }
 
+    // Coefficients and history are in double precision for both. What a slow filter remembers as a float stands still
+    // before it is silent, and with coefficients that are rounded to floats a constant doesn't pass at unity gain: one
+    // that comes round again, like the level of a power supply, creeps away.
+
     /** The first-order section is y = c0 x + c1 x1 + p y1. */
     struct FirstOrder
     {
-        T p = 0, c0 = 0, c1 = 0;
+        double p = 0, c0 = 0, c1 = 0;
     };
 
     struct Coefficients : FirstOrder
     {
-        T b0 = 0, b1 = 0, b2 = 0, a1 = 0, a2 = 0;
+        double b0 = 0, b1 = 0, b2 = 0, a1 = 0, a2 = 0;
     };
 
     const Coefficients& coefficients() const { return target; }
 
 private:
-    static constexpr std::array<T Coefficients::*, 8> allCoefficients{
+    static constexpr std::array<double Coefficients::*, 8> allCoefficients{
         &Coefficients::p,  &Coefficients::c0, &Coefficients::c1, &Coefficients::b0,
         &Coefficients::b1, &Coefficients::b2, &Coefficients::a1, &Coefficients::a2,
     };
 
-    /** In double precision for both: what a slow filter remembers as a float stands still before it is silent. */
     struct History
     {
         double x1 = 0, x2 = 0, y1 = 0, y2 = 0;

@@ -37,8 +37,7 @@ double findBearableShare (const std::array<genfilter<T>, 4>& speaker, double sam
         for (const auto& filter : speaker)
         {
             const auto& c = filter.coefficients();
-            gain *= std::abs ((double (c.b0) + back * (double (c.b1) + back * double (c.b2))) /
-                              (1.0 + back * (double (c.a1) + back * double (c.a2))));
+            gain *= std::abs ((c.b0 + back * (c.b1 + back * c.b2)) / (1.0 + back * (c.a1 + back * c.a2)));
         }
         const double most = hz < 500 ? 10 : 3 + 3 * std::min (1.0, hz / 8000); // dB of an ordinary one
         share = std::min (share, std::pow (most / std::max (most, 20 * std::log10 (gain)), 2.0));

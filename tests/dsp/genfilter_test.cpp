@@ -128,6 +128,25 @@ TEST (GenFilter, DiesAwayInSinglePrecision)
     }
 }
 
+/** As the voltage of a power supply does, for as long as nobody plays. */
+TEST (GenFilter, KeepsALevelThatComesRoundAgainInSinglePrecision)
+{
+    for (const double hz : { 0.7, 5.0, 33.0 })
+    {
+        genfilter<float> filter;
+        filter.setLowPass (rate, hz, 0.7);
+        filter.prepare (rate, 1, 1);
+        float firstOrder = 1, secondOrder = 1;
+        for (int i = 0; i < 4800000; ++i)
+        {
+            firstOrder = filter.onePoleStep (firstOrder, 0);
+            secondOrder = filter.processSample (secondOrder, 1);
+        }
+        EXPECT_NEAR (firstOrder, 1, 1e-5) << hz;
+        EXPECT_NEAR (secondOrder, 1, 1e-5) << hz;
+    }
+}
+
 TEST (GenFilter, GlidesToANewDesign)
 {
     genfilter<float> filter;
@@ -139,7 +158,7 @@ TEST (GenFilter, GlidesToANewDesign)
     const auto target = filter.coefficients();
     for (int i = 0; i < 22; ++i)
         filter.processFirstOrder (0.0f, 0);
-    EXPECT_EQ (filter.processFirstOrder (1.0f, 0), withoutDenormals (target.c0));
+    EXPECT_EQ (filter.processFirstOrder (1.0f, 0), (float) withoutDenormals (target.c0));
     EXPECT_NE (filter.processFirstOrder (0.0f, 0), 0.0f);
 }
 

@@ -204,7 +204,7 @@ private:
 
     struct Memory
     {
-        T x = 0, y = 0;
+        double x = 0, y = 0;
     };
 
     std::vector<typename genfilter<T>::FirstOrder> steps{ 1 }; ///< from the lowest cutoff to the highest
