@@ -20,7 +20,7 @@ constexpr int runOrder[] = { 0, 6, 1, 5, 2, 3, 4 };
 EngineOutputFilter::EngineOutputFilter()
 {
     for (const auto& kind : bandKinds)
-        bands.push_back ({ kind.type, { 1000.0, 0.0, kind.q } });
+        bands.push_back ({ kind.type, { 1000.0, 0.0, kind.q }, kind.firstOrder });
 }
 
 void EngineOutputFilter::setSampleRate (double sampleRate)
@@ -35,15 +35,9 @@ void EngineOutputFilter::restart()
         band.clearHistory();
 }
 
-void EngineOutputFilter::setFrequency (int band, double hz)
-{
-    bands[(size_t) band].wanted.frequency = withinLimits (hz, 0.1, 1e6);
-}
+void EngineOutputFilter::setFrequency (int band, double hz) { bands[(size_t) band].setFrequency (hz); }
 
-void EngineOutputFilter::setGain (int band, double dB)
-{
-    bands[(size_t) band].wanted.gainDb = withinLimits (dB, -200.0, 200.0);
-}
+void EngineOutputFilter::setGain (int band, double dB) { bands[(size_t) band].setGain (dB); }
 
 void EngineOutputFilter::process (stereobuffer& block, int count)
 {
@@ -51,18 +45,7 @@ void EngineOutputFilter::process (stereobuffer& block, int count)
                [&] (int start, int end)
                {
                    for (int channel = 0; channel < block.channelsInUse; ++channel)
-                   {
-                       float* const samples = block.getChannels()[(size_t) channel];
                        for (int index : runOrder)
-                       {
-                           auto& band = bands[(size_t) index];
-                           if (bandKinds[index].firstOrder)
-                               for (int i = start; i < end; ++i)
-                                   samples[i] = band.onePoleStep (samples[i], channel);
-                           else
-                               for (int i = start; i < end; ++i)
-                                   samples[i] = band.processSample (samples[i], channel);
-                       }
-                   }
+                           bands[(size_t) index].process (block.getChannels()[(size_t) channel], start, end, channel);
                });
 }

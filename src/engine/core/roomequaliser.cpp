@@ -71,12 +71,10 @@ void RoomEqualiser::process (stereobuffer& block, int count)
                    for (int channel = 0; channel < block.channelsInUse; ++channel)
                    {
                        float* const samples = block.getChannels()[(size_t) channel];
+                       for (size_t band = bands.size(); band-- > 0;)
+                           bands[band].process (samples, start, end, channel);
                        for (int i = start; i < end; ++i)
-                       {
-                           for (size_t band = bands.size(); band-- > 0;)
-                               samples[i] = bands[band].processSample (samples[i], channel);
                            samples[i] = std::clamp (samples[i], -1.0f, 1.0f); // as the limiter before it leaves them
-                       }
                    }
                });
 }

@@ -48,6 +48,8 @@ void SignalPath::settle()
     player.prepare (sampleRate);
     mixer.setUsed (chains.isChainUsed (0), chains.isChainUsed (1));
     mixer.settle();
+    instrumentMatching.restart();
+    presetMatching.restart();
     outputFilter.restart();
     rigFade.prepare (sampleRate);
     for (auto* stage : { &gateSwitch, &instrumentSwitch, &presetSwitch, &filterSwitch, &compressorSwitch })

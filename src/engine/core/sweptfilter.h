@@ -15,11 +15,21 @@ public:
 
     Values wanted; ///< frequency and quality above 0
 
-    SweptFilter (const char* type, const Values& values) : wanted (values), now (values) { filter.type = type; }
+    SweptFilter (const char* type, const Values& values, bool shouldBeFirstOrder = false)
+        : wanted (values), now (values), isFirstOrder (shouldBeFirstOrder)
+    {
+        filter.type = type;
+    }
+
+    /** Any number will do. */
+    void setFrequency (double hz) { wanted.frequency = withinLimits (hz, 0.1, 1e6); }
+    void setGain (double dB) { wanted.gainDb = withinLimits (dB, -200.0, 200.0); }
 
     void setSampleRate (double sampleRate)
     {
         filter.sampleRate = sampleRate;
+        step = std::pow (1.05, 48000.0 / sampleRate);
+        stepDb = 0.35 * 48000.0 / sampleRate;
         design();
     }
 
@@ -44,12 +54,17 @@ public:
         return true;
     }
 
-    float processSample (float x, int channel) { return filter.processSample (x, channel); }
-    float onePoleStep (float x, int channel) { return filter.onePoleStep (x, channel); }
+    void process (float* samples, int start, int end, int channel)
+    {
+        if (isFirstOrder)
+            for (int i = start; i < end; ++i)
+                samples[i] = filter.onePoleStep (samples[i], channel);
+        else
+            for (int i = start; i < end; ++i)
+                samples[i] = filter.processSample (samples[i], channel);
+    }
 
 private:
-    static constexpr double step = 1.05, stepDb = 0.35;
-
     void design()
     {
         filter.frequency = now.frequency;
@@ -60,6 +75,8 @@ private:
 
     genfilter<float> filter;
     Values now;
+    const bool isFirstOrder;
+    double step = 1, stepDb = 0; ///< from piece to piece
     bool isFresh = true;
 };
 

@@ -39,15 +39,10 @@ const std::vector<EngineMatching::Tone>& EngineMatching::getTones() const
 }
 
 EngineMatching::EngineMatching (Place p, juce::CriticalSection& lock)
-    : where (p), audioLock (lock), matcher (isInstrument() ? "input_options" : "output_options"),
-      tones (getTones().size())
+    : where (p), audioLock (lock), matcher (isInstrument() ? "input_options" : "output_options")
 {
-    for (size_t i = 0; i < tones.size(); ++i)
-    {
-        tones[i].type = getTones()[i].type;
-        tones[i].frequency = getTones()[i].hz;
-        tones[i].q = getTones()[i].q;
-    }
+    for (const auto& tone : getTones())
+        tones.push_back ({ tone.type, { tone.hz, 0.0, tone.q }, tone.firstOrder });
 }
 
 void EngineMatching::startRecording (double sampleRate, bool shouldFollowUp)
@@ -99,10 +94,10 @@ void EngineMatching::setBand (size_t band, double value)
         const auto& tone = getTones()[i];
         if (tone.band != band)
             continue;
-        double& target = tone.share > 0.0 ? tones[i].gainDb : tones[i].frequency;
-        const double wanted = tone.share > 0.0 ? value * tone.share : value;
-        if (std::exchange (target, wanted) != wanted)
-            tones[i].updateCoefficients();
+        if (tone.share > 0.0)
+            tones[i].setGain (value * tone.share);
+        else
+            tones[i].setFrequency (value);
     }
 }
 
@@ -110,7 +105,13 @@ void EngineMatching::prepare (double sampleRate)
 {
     matcher.resampleMatchingFilter (sampleRate, &audioLock);
     for (auto& tone : tones)
-        tone.prepare (sampleRate);
+        tone.setSampleRate (sampleRate);
+}
+
+void EngineMatching::restart()
+{
+    for (auto& tone : tones)
+        tone.clearHistory();
 }
 
 void EngineMatching::reset()
@@ -165,15 +166,12 @@ void EngineMatching::restore (const PresetBlock& block, std::shared_ptr<matching
 void EngineMatching::process (stereobuffer& block, int count)
 {
     for (int channel = 0; channel < block.channelsInUse; ++channel)
-    {
-        float* const samples = block.getChannels()[(size_t) channel];
-        matcher.processBlock (samples, count, channel);
-        for (size_t i = 0; i < tones.size(); ++i)
-            if (getTones()[i].firstOrder)
-                for (int n = 0; n < count; ++n)
-                    samples[n] = tones[i].onePoleStep (samples[n], channel);
-            else
-                for (int n = 0; n < count; ++n)
-                    samples[n] = tones[i].processSample (samples[n], channel);
-    }
+        matcher.processBlock (block.getChannels()[(size_t) channel], count, channel);
+    playSwept (tones, count,
+               [&] (int start, int end)
+               {
+                   for (int channel = 0; channel < block.channelsInUse; ++channel)
+                       for (auto& tone : tones)
+                           tone.process (block.getChannels()[(size_t) channel], start, end, channel);
+               });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/genfilter.h"
+#include "engine/core/sweptfilter.h"
 #include "engine/matching/frequencymatcher.h"
 #include "engine/modules/stereobuffer.h"
 #include "storage/presetblocks.h"
@@ -50,6 +50,8 @@ public:
     void setBand (size_t band, double value);
 
     void prepare (double sampleRate);
+    /** The tone controls start from silence, as they are set then. */
+    void restart();
     void reset();
 
     // What a preset keeps
@@ -72,7 +74,7 @@ private:
     const Place where;
     juce::CriticalSection& audioLock;
     frequencymatcher matcher;
-    std::vector<genfilter<float>> tones; ///< as in getTones()
+    std::vector<SweptFilter> tones; ///< as in getTones()
     std::atomic<double> amount{ 1.0 };
     std::atomic<bool> recording{ false }, followUp{ false };
 };

@@ -1,6 +1,7 @@
 #include "dsp/genfilter.h"
 #include "engine/core/enginerig.h"
 #include "engine/matching/actprofile.h"
+#include "engine/matching/enginematching.h"
 #include "engine/matching/frequencyprofile.h"
 #include "folders.h"
 #include <gtest/gtest.h>
@@ -205,6 +206,43 @@ TEST_F (EngineMatchingTest, ToneControlsHaveNamesThatPanelsMayExtend)
     EXPECT_EQ ((double) engine().getValue ("mixer im_lpf"), 15000.0);
     engine().clearEverythingRelatedToPreset();
     EXPECT_EQ ((double) engine().getValue ("OM_LOW"), 0.0);
+}
+
+/** A filter that jumps under a low note thumps. */
+TEST (EngineMatching, SweepsItsToneControlsAtAnyRate)
+{
+    for (const double rate : { 48000.0, 192000.0 })
+    {
+        juce::CriticalSection lock;
+        EngineMatching matching (EngineMatching::Place::instrument, lock);
+        matching.prepare (rate);
+        stereobuffer block;
+        block.allocate (480);
+        block.channelsInUse = 1;
+
+        genfilter<double> aboveTheNote;
+        aboveTheNote.setHighPass (rate, 500.0, 0.7);
+        auto measureThump = [&, time = 0] (double seconds) mutable
+        {
+            double loudest = 0.0;
+            for (const int end = time + (int) (seconds * rate); time < end;)
+            {
+                for (int i = 0; i < 480; ++i, ++time)
+                    block.left[i] = (float) std::sin (juce::MathConstants<double>::twoPi * 51.3 * time / rate);
+                matching.process (block, 480);
+                for (int i = 0; i < 480; ++i)
+                    loudest = std::max (loudest, std::abs (aboveTheNote.processSample (
+                                                     aboveTheNote.processSample (block.left[i], 0), 1)));
+            }
+            return loudest;
+        };
+        measureThump (0.5);
+        for (int i = 0; i < 20; ++i) // each time at another place of the note
+        {
+            matching.setBand (0, i % 2 == 0 ? 12.0 : -12.0);
+            EXPECT_LT (measureThump (0.2), 0.015) << rate;
+        }
+    }
 }
 
 TEST_F (EngineMatchingTest, DeletesOnlyProfilesOfInstruments)
