@@ -208,9 +208,10 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             forgetOutputImpedance (false);
             return false;
         }
-        if (nominalModel.dcNetlist.contains (name))
+        const bool movesCurve = nominalModel.dcNetlist.contains (name);
+        if (movesCurve)
             measureCurvesAnew();
-        computeTransferFunctions (nominalModel, change);
+        computeTransferFunctions (nominalModel, change, movesCurve ? juce::String() : pathsForParameter (name));
         if (!name.contains ("<meta>"))
         {
             forgetOutputImpedance (true);
@@ -254,6 +255,15 @@ void spicecircuit<T>::measureCurvesAnew()
     prepareStage3();
     const auto lock = this->lockAudio();
     this->fadingCurves->isHeld = false;
+}
+
+template <typename T>
+juce::String spicecircuit<T>::pathsForParameter (const juce::String& name) const
+{
+    for (const auto& [parameter, paths] : nominalModel.pathsByParameter)
+        if (parameter.equalsIgnoreCase (name))
+            return paths;
+    return {};
 }
 
 template <typename T>

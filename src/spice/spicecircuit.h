@@ -75,8 +75,8 @@ public:
     bool buildAnalysisDeck (spiceStageModel<T>& model, unsigned flags, juce::uint64 previousHash, double supplyScale);
     void runOperatingPoint (spiceStageModel<T>& model, double supplyScale);
 
-    /** Installs new filters for all transfer paths: a pot beside the one way through a stage moves the other, too. */
-    void computeTransferFunctions (spiceStageModel<T>& model, FilterChange change);
+    /** Installs new filters for the transfer paths that the words select, all of them without words. */
+    void computeTransferFunctions (spiceStageModel<T>& model, FilterChange change, const juce::String& words);
 
     /** Evaluates a measured value such as "<VPPInZ>". False when the stage has none of that name. */
     bool evaluateMeasuredExpression (const juce::String& name, const spiceStageModel<T>& model, double& result);
@@ -102,6 +102,7 @@ private:
     static constexpr const char* gateSwitch = "SWITCH_DIODE_OPENED_CLOSED";
 
     void declareNetlistParameters();
+    juce::String pathsForParameter (const juce::String& name) const;
     bool isControlOfNetlist (const juce::String& name, const juce::StringArray& deckLines) const;
 
     void sweepTubeStage (spiceStageModel<T>& model, double supplyScale, double inverseGainA, double inverseGainB);
@@ -110,8 +111,9 @@ private:
 
     struct Path;
     using Paths = std::vector<Path>;
-    bool analyseFrom (const juce::String& input, spiceStageModel<T>& model, FilterChange change);
-    static Paths selectPaths (const juce::String& input);
+    bool analyseFrom (const juce::String& input, spiceStageModel<T>& model, FilterChange change,
+                      const juce::String& words);
+    static Paths selectPaths (const juce::String& input, const juce::String& words);
     int fitFilters (const juce::String& input, spiceStageModel<T>& model, Paths& paths);
     void waitForFades (const spiceStageModel<T>& model, const Paths& paths, FilterChange change);
     bool installFilters (spiceStageModel<T>& model, const Paths& paths, FilterChange change);

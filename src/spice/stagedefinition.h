@@ -59,6 +59,8 @@ struct StageDefinition
     juce::String dcNetlist; // the part that the source "VDCINPUT" sweeps
     juce::String opNetlist; // the circuit without its capacitors
 
+    // For a changed parameter: the words that select the transfer paths it affects. Without an entry: all paths.
+    std::vector<std::pair<juce::String, juce::String>> pathsByParameter;
     std::vector<stageSwitchEntry> switches;
     std::vector<stageValueEntry> values; // in the order in which the circuit declares its parameters
 

@@ -79,6 +79,8 @@ bool readHeadLine (const juce::String& line, StageSheet& sheet)
         definition.announceOutzOnChange = true;
     else if (key == "alias" && words.size() == 2)
         definition.nodeAliases.emplace_back (words[0], words[1]);
+    else if (key == "control" && words.size() == 2)
+        definition.pathsByParameter.emplace_back (words[0], words[1]);
     else if (key == "kind")
     {
         for (const auto& [name, kind] : kindNames)

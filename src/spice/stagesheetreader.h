@@ -12,6 +12,7 @@
         inputs       InA
         outputs      OutA
         alias        OutA cathode           two names of one node
+        control      POSITION_RPOT InB      this control moves only the paths from that input
         options      dcmonotonic
         announces    outz                   tells the next stage when a control moved the output impedance
 

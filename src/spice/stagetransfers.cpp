@@ -4,12 +4,13 @@
 #include "spice/simulator/simulatorentry.h"
 #include "spice/spicecircuit.h"
 
-/** A way through a stage, and the member that plays it. */
+/** A way through a stage, the member that plays it and the word that selects it. */
 template <typename T>
 struct spicecircuit<T>::Path
 {
     TransferPath path;
     typename StageSignalPath<T>::PathFilter StageSignalPath<T>::*filter;
+    const char* word;
 };
 
 namespace
@@ -56,16 +57,17 @@ bool responds (spiceAcResult& found, TransferPath path)
 } // namespace
 
 template <typename T>
-void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, FilterChange change)
+void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, FilterChange change,
+                                                const juce::String& words)
 {
     if (this->sampleRate <= 0)
         return; // a pot that moves before the first preparation is read there
 
     bool fades = false;
     if (model.hasInA)
-        fades = analyseFrom ("InA", model, change);
+        fades = analyseFrom ("InA", model, change, words);
     if (model.hasInB)
-        fades = analyseFrom ("InB", model, change) || fades;
+        fades = analyseFrom ("InB", model, change, words) || fades;
 
     if (fades)
         refreshRoutine();
@@ -73,9 +75,10 @@ void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>& model, Filte
 
 /** Lets new filters take over on the ways from one input. True when a crossfade began. */
 template <typename T>
-bool spicecircuit<T>::analyseFrom (const juce::String& input, spiceStageModel<T>& model, FilterChange change)
+bool spicecircuit<T>::analyseFrom (const juce::String& input, spiceStageModel<T>& model, FilterChange change,
+                                   const juce::String& words)
 {
-    auto paths = selectPaths (input);
+    auto paths = selectPaths (input, words);
     const bool isB = input == "InB";
     const unsigned flags = deckAc | deckPoleZero | (isB ? deckSecondInput : 0u);
     if (paths.empty() || !buildAnalysisDeck (model, flags, isB ? model.acDeckHashB : model.acDeckHashA, 1.0))
@@ -92,21 +95,21 @@ bool spicecircuit<T>::analyseFrom (const juce::String& input, spiceStageModel<T>
 
 /** In the order in which they are installed. */
 template <typename T>
-typename spicecircuit<T>::Paths spicecircuit<T>::selectPaths (const juce::String& input)
+typename spicecircuit<T>::Paths spicecircuit<T>::selectPaths (const juce::String& input, const juce::String& words)
 {
-    static const Paths all{ { TransferPath::InA_OutA, &StageSignalPath<T>::pathInA_OutA },
-                            { TransferPath::InA_OutB, &StageSignalPath<T>::pathInA_OutB },
-                            { TransferPath::OutA_OutC, &StageSignalPath<T>::pathOutA_OutC },
-                            { TransferPath::OutB_OutD, &StageSignalPath<T>::pathOutB_OutD },
-                            { TransferPath::InA_DcIn, &StageSignalPath<T>::pathInA_DcIn },
-                            { TransferPath::DcIn_DcOut, &StageSignalPath<T>::pathDcIn_DcOut },
-                            { TransferPath::OutA_OutE, &StageSignalPath<T>::pathOutA_OutE },
-                            { TransferPath::InB_OutA, &StageSignalPath<T>::pathInB_OutA },
-                            { TransferPath::InB_OutB, &StageSignalPath<T>::pathInB_OutB },
-                            { TransferPath::OutB_OutE, &StageSignalPath<T>::pathOutB_OutE } };
+    static const Paths all{ { TransferPath::InA_OutA, &StageSignalPath<T>::pathInA_OutA, "InA" },
+                            { TransferPath::InA_OutB, &StageSignalPath<T>::pathInA_OutB, "InA" },
+                            { TransferPath::OutA_OutC, &StageSignalPath<T>::pathOutA_OutC, "OutA" },
+                            { TransferPath::OutB_OutD, &StageSignalPath<T>::pathOutB_OutD, "OutB" },
+                            { TransferPath::InA_DcIn, &StageSignalPath<T>::pathInA_DcIn, "dcinput dcoutput" },
+                            { TransferPath::DcIn_DcOut, &StageSignalPath<T>::pathDcIn_DcOut, "dcinput dcoutput" },
+                            { TransferPath::OutA_OutE, &StageSignalPath<T>::pathOutA_OutE, "OutE" },
+                            { TransferPath::InB_OutA, &StageSignalPath<T>::pathInB_OutA, "InB" },
+                            { TransferPath::InB_OutB, &StageSignalPath<T>::pathInB_OutB, "InB" },
+                            { TransferPath::OutB_OutE, &StageSignalPath<T>::pathOutB_OutE, "OutE" } };
     Paths selected;
     for (const auto& path : all)
-        if (isMeasuredFrom (path.path, input))
+        if (isMeasuredFrom (path.path, input) && (words.isEmpty() || words.contains (path.word)))
             selected.push_back (path);
     return selected;
 }
@@ -245,7 +248,7 @@ void spicecircuit<T>::prepareAtRate()
             preparePhaser();
             break;
         default:
-            computeTransferFunctions (nominalModel, FilterChange::atOnce);
+            computeTransferFunctions (nominalModel, FilterChange::atOnce, {});
             break;
     }
 }
@@ -255,9 +258,9 @@ template <typename T>
 void spicecircuit<T>::computeGateStates (FilterChange change)
 {
     this->declareParameter (gateSwitch, 0, true);
-    computeTransferFunctions (nominalModel, change);
+    computeTransferFunctions (nominalModel, change, {});
     this->declareParameter (gateSwitch, 1, true);
-    computeTransferFunctions (sagModel, change);
+    computeTransferFunctions (sagModel, change, {});
     this->removeParameter (gateSwitch);
 }
 
@@ -287,7 +290,7 @@ void spicecircuit<T>::preparePowerStage()
 
     this->getModule()->subscribeModuleMeta ("SpeakerImpedanceGen2");
     this->getModule()->requestModuleMeta();
-    computeTransferFunctions (nominalModel, FilterChange::atOnce);
+    computeTransferFunctions (nominalModel, FilterChange::atOnce, {});
 }
 
 /** The cabinet behind the stage describes its impedance as up to four filters. */
@@ -360,7 +363,7 @@ void spicecircuit<T>::analysePhaser()
 }
 
 #define INSTANTIATE(T)                                                                                                 \
-    template void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>&, FilterChange);                       \
+    template void spicecircuit<T>::computeTransferFunctions (spiceStageModel<T>&, FilterChange, const juce::String&);  \
     template void spicecircuit<T>::applyParameters();                                                                  \
     template void spicecircuit<T>::computeGateStates (FilterChange);                                                   \
     template void spicecircuit<T>::applySpeakerImpedance();

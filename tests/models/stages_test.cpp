@@ -300,6 +300,45 @@ TEST (Stages, JumpsOfControlsStaySmooth)
     }
 }
 
+/** A sheet may say that a control moves only some of the ways through its stage. The others must sound, to a hundredth
+    of a decibel, as if all had been worked out anew. */
+TEST (Stages, ControlsMoveNoOtherWaysThanTheirSheetsSay)
+{
+    for (const auto& entry : registerAllStages().getEntries())
+    {
+        const auto* sheet = stageSheets::find (entry.typeName);
+        if (sheet == nullptr)
+            continue;
+        for (const auto& [control, paths] : sheet->definition.pathsByParameter)
+            for (const double position : { 0.0, 1.0 })
+            {
+                StageOnBench turned (entry.typeName, true), loaded (entry.typeName, true);
+                turned.set (control, 1 - position);
+                turned.prepare();
+                turned.set (control, position);
+                loaded.set (control, position);
+                loaded.prepare();
+                for (const auto* input : { "InA", "InB" })
+                {
+                    const auto listen = [&] (StageOnBench& stage)
+                    {
+                        std::vector<double> heard;
+                        stage.play (
+                            input, 9600, [] (int i) { return 0.1 * (std::sin (i * 0.01) + std::sin (i * 0.5)); },
+                            [&] (int, double, double y) { heard.push_back (y); });
+                        heard.erase (heard.begin(), heard.begin() + 4800); // the knob glides
+                        return heard;
+                    };
+                    const auto wanted = listen (loaded), heard = listen (turned);
+                    const double loudest = *std::max_element (wanted.begin(), wanted.end());
+                    for (size_t i = 0; i < wanted.size(); ++i)
+                        ASSERT_NEAR (heard[i], wanted[i], 0.001 * loudest)
+                            << entry.typeName << ' ' << control << ' ' << input;
+                }
+            }
+    }
+}
+
 /** The channel switch of this amplifier moves two relays in one stage, one after the other. */
 TEST (Stages, RelaysOfOneSwitchAreHeardTogether)
 {

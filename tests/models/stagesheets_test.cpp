@@ -55,6 +55,10 @@ juce::StringArray faultsOf (const StageSheet& sheet)
             faults.add ("no diode: " + element);
     }
 
+    for (const auto& [control, paths] : stage.pathsByParameter)
+        if (texts.count (control.toLowerCase()) == 0)
+            faults.add ("no control: " + control);
+
     if (stage.kind != powerSupply)
         for (const auto flags : { 0, 1, 2, 3 })
             if (const KernelSettings settings{ .sag = (flags & 1) != 0, .slew = (flags & 2) != 0 };

@@ -15,6 +15,7 @@ kind         diodeNoiseGate
 inputs       InA DirectInB
 outputs      OutA
 alias        cathode OutB
+control      POSITION_RPOT InB
 options      dcmonotonic
 announces    outz
 
@@ -62,6 +63,9 @@ TEST (StageSheet, HoldsEverythingThatADefinitionNeeds)
     EXPECT_TRUE (stage.hasOutB) << "by its other name";
     EXPECT_FALSE (stage.hasInB || stage.hasOutC || stage.kernelOptionA);
     EXPECT_TRUE (stage.kernelOptionB);
+
+    ASSERT_EQ (stage.pathsByParameter.size(), 1u);
+    EXPECT_EQ (stage.pathsByParameter[0], std::pair (juce::String ("POSITION_RPOT"), juce::String ("InB")));
 
     ASSERT_EQ (stage.switches.size(), 1u);
     EXPECT_EQ (stage.switches[0].name, "SWITCH_BRIGHT");
