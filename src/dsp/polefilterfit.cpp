@@ -76,18 +76,20 @@ private:
 };
 
 /** Between two shapes a ramp may pass filters that are far louder than both, and what the moving coefficients leave in
-    the slow poles swells up behind it. So the ramp is played before it is heard. */
+    the slow poles swells up behind it. Where a knob turns a loud filter down, even a little of its sound thumps if a
+    clipper follows. So the ramp is played before it is heard. */
 bool swellsOnRamp (const StagingBlock& first, const StagingBlock& last, double sampleRate)
 {
     const auto from = cascadeOf (first), to = cascadeOf (last);
     std::vector<RampedTone> tones;
-    std::vector<double> bearable;
+    std::vector<double> bearable, bearableBehind;
     for (const double hz : { 30.0, 100.0, 300.0, 1000.0, 3000.0, 9000.0 })
     {
         const double angle = 2 * std::numbers::pi * hz / sampleRate;
         tones.emplace_back (from, angle);
-        bearable.push_back (1.25 * 1.25 *
-                            std::max (RampedTone (from, angle).play (from), RampedTone (to, angle).play (to)));
+        const double before = RampedTone (from, angle).play (from), after = RampedTone (to, angle).play (to);
+        bearable.push_back (1.25 * 1.25 * std::max (before, after));
+        bearableBehind.push_back (std::min (bearable.back(), 2 * 2 * std::max (after, 0.01 * 0.01 * before)));
     }
 
     auto now = from;
@@ -101,7 +103,7 @@ bool swellsOnRamp (const StagingBlock& first, const StagingBlock& last, double s
                     now.sections[s][c] = std::lerp (from.sections[s][c], to.sections[s][c], position);
         }
         for (size_t t = 0; t < tones.size(); ++t)
-            if (!(tones[t].play (now) <= bearable[t]))
+            if (!(tones[t].play (now) <= (i < rampLength ? bearable : bearableBehind)[t]))
                 return true;
     }
     return false;

@@ -214,6 +214,10 @@ TEST (PoleFilter, FadesWhereARampWouldSwell)
           { -53.0, -187.0, -2170.0, -21400.0 },
           { -61.0, -8482.0, -10052.0 },
           { -61.0, { -7266.0, 3486.0 } } },
+        { "A distortion is turned down, and would still be loud when the ramp is over",
+          { -380.0, -9671.0 },
+          { -1.4, -1102.0 },
+          { -179.0, -1634.0 } },
     };
     for (const auto& [what, poles, before, after] : cases)
     {
