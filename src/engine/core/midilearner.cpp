@@ -31,10 +31,10 @@ bool MidiLearner::isMeant (const juce::MidiMessageMetadata& message, bool isAgai
     if (kind != 0xb0)
         return kind == 0xe0 || (kind == 0x90 && value > 0);
 
-    constexpr int bankSelect = 0, bankSelectFine = 32, allSoundOff = 120, tremble = 2;
+    constexpr int bankSelect = 0, bankSelectFine = 32, firstForSynthesisers = 120, tremble = 2;
     if (number == bankSelect || number == bankSelectFine) // a board sends them before each program change
         return false;
-    if (number >= allSoundOff || board->isFineStep (number)) // from there on they are for synthesisers
+    if (number >= firstForSynthesisers || board->isFineStep (number))
         return false;
     const int start = starts[(size_t) number];
     if (start >= 0)
