@@ -101,6 +101,8 @@ bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load, 
 {
     const bool isWorker = juce::Thread::getCurrentThread() == &paramThread;
     const juce::ScopedLock analysis (locks.analysis);
+    if (load < playingLoad)
+        return false;
 
     // What played before plays on while the new modules are analysed. What waits was meant for the old ones.
     automation.drop();

@@ -166,6 +166,23 @@ TEST_F (PlayersBoard, AKnobDoesntGoBackToWhereThePedalWasWhenThePresetWasCalled)
     EXPECT_FALSE (after.isEnabled()) << "what was pressed meanwhile counts";
 }
 
+TEST_F (PlayersBoard, APresetThatComesTooLateTakesNoPedalAway)
+{
+    addFollowing (engine());
+    const PresetIds late{ bank, save ("Late") }, chosen{ bank, save ("Chosen") };
+    std::thread loader;
+    {
+        const juce::ScopedLock analysis (engine().getLocks().analysis);
+        loader = std::thread ([&] { engine().loadPreset (late); });
+        juce::Thread::sleep (100); // by then it waits for the lock
+        engine().loadPreset (chosen);
+        step (processor, pedal, 0);
+    }
+    loader.join();
+    EXPECT_EQ (playUntil (processor, 0.0f), 0.0f);
+    EXPECT_EQ (engine().getCurrentPresetIds().preset, chosen.preset);
+}
+
 TEST_F (PlayersBoard, AGigSlotBeginsWhereThePedalStands)
 {
     for (const char* const kind : { gainModule, slow })
