@@ -200,6 +200,8 @@ std::optional<PlayedMidi> jParamThread::takeMidi (bool leavesProgramChanges)
 
 void jParamThread::deliverMidiNow()
 {
+    if (isPresetComing) // the rest is meant for it
+        return;
     while (const auto played = takeMidi (true))
         work.deliverMidi (*played);
 }
@@ -210,10 +212,11 @@ void jParamThread::deliverMidi()
     {
         const juce::ScopedLock analysis (locks.analysis);
         const auto played = takeMidi (false);
+        isPresetComing = played && played->message.isProgramChange();
         if (!played)
             return;
         std::optional<juce::ScopedUnlock> noLock;
-        if (played->message.isProgramChange()) // it loads a preset, and waits for the message thread to close the views
+        if (isPresetComing) // it loads a preset, and waits for the message thread to close the views
             noLock.emplace (locks.analysis);
         work.deliverMidi (*played);
     }

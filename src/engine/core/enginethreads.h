@@ -133,6 +133,7 @@ private:
     juce::AbstractFifo midiFifo{ 1024 };
     std::atomic<juce::uint32> midiPosted{ 0 }, midiDropped{ 0 }; ///< messages since the start
     juce::uint32 midiTaken = 0;
+    bool isPresetComing = false; ///< by a program change. Under the analysis lock.
     int pauseMs = longestPauseMs;
     std::array<PlayedMidi, 1024> midi;
 

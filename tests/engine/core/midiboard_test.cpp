@@ -158,6 +158,9 @@ TEST_F (PlayersBoard, AKnobDoesntGoBackToWhereThePedalWasWhenThePresetWasCalled)
     block.clear();
     processor.processBlock (block, played);
     step (processor, footswitch, 0);
+    juce::Thread::sleep (100); // the preset is on its way
+    juce::MemoryBlock saved;
+    processor.getStateInformation (saved);
     playUntil (processor, [&] (float) { return engine().getModule (0, 0, 0) != before; });
 
     auto& after = *engine().getModule (0, 0, 0);
