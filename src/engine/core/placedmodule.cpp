@@ -30,6 +30,7 @@ void PlacedModule::alignBranches (std::array<stereobuffer, branchCount>& sound, 
 bool PlacedModule::play (bool isOn, stereobuffer& block, const SideBuffers& sides, int count, int channels,
                          Workroom& room)
 {
+    seam.followSound (block.getChannels().data(), count); // also while it is off, for what comes behind it
     fade.set (isOn && !isStopped);
     if (fade.isOff())
         return true;
@@ -38,7 +39,6 @@ bool PlacedModule::play (bool isOn, stereobuffer& block, const SideBuffers& side
     ringing = 0;
     const int before = std::exchange (lastChannels, channels);
     block.setChannels (channels, count);
-    seam.followSound (block.getChannels().data(), count);
     const bool isFading = fade.isFading();
     if (isFading)
         fade.begin (block, room.dry, count);
@@ -71,10 +71,10 @@ void PlacedModule::run (stereobuffer& block, const SideBuffers& sides, int count
 
 void PlacedModule::cut()
 {
-    if (lastChannels == 0) // it comes in while a note rings
-        seam.fadeIn();
-    else
+    if (seam.hasBegun())
         seam.cut();
+    else // it comes in while a note rings
+        seam.fadeIn();
 }
 
 bool PlacedModule::finishBlock (int count, Workroom& room)

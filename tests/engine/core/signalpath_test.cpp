@@ -59,7 +59,7 @@ struct SignalPathTest : testing::Test, ModuleWorld
     }
 
     /** Plays a constant, and returns the peak of what comes out. */
-    float play (double seconds, float level)
+    float play (double seconds, float level, float rightGain = 1.0f)
     {
         float peak = 0.0f;
         alignedbuffer<float> left (64), right (64);
@@ -67,17 +67,20 @@ struct SignalPathTest : testing::Test, ModuleWorld
         for (int i = 0; i < (int) (seconds * rate / 64); ++i)
         {
             left.fill (level);
-            right.fill (level);
+            right.fill (level * rightGain);
             path.process (channels, channels, 64);
             if (path.takeStoppedModules())
                 chains.renewStoppedModules();
             peak = std::max (peak, left.findPeak());
+            for (int sample = 0; sample < 64; ++sample)
+                steepest = std::max (steepest, std::abs (std::exchange (last, left[sample]) - left[sample]));
         }
         return peak;
     }
 
     ModuleChains chains{ host.locks };
     SignalPath path{ chains, host.locks.audio };
+    float last = 0.0f, steepest = 0.0f; ///< of all steps between two samples
 };
 
 TEST_F (SignalPathTest, WhatIsSwitchedOffRingsOutUnheardAndThenCostsNothing)
@@ -130,22 +133,33 @@ TEST_F (SignalPathTest, ChainsAndChannelsTakeTheirTurnsWithoutAStep)
     path.mixer.setMix (0.25f);
     path.settle();
 
-    float last = 0.0f, steepest = 0.0f;
-    alignedbuffer<float> left (64), right (64);
-    for (int block = 0; block < 1600; ++block)
+    play (0.1, 0.4f, -0.5f); // the first sound begins at once
+    steepest = 0.0f;
+    for (int turn = 0; turn < 16; ++turn)
     {
-        if (block % 100 == 0 && block < 1200)
-            chains.setSubChainEnabled (block / 100 % 2, 0, block / 200 % 2 == 0);
-        else if (block % 100 == 0)
-            module.setChannelsInUse (1 + block / 100 % 2);
-        left.fill (0.4f);
-        right.fill (-0.2f);
-        float* const channels[] = { left.data(), right.data() };
-        path.process (channels, channels, 64);
-        for (int i = 0; i < 64; ++i)
-            if (const float step = std::abs (std::exchange (last, left[i]) - left[i]); block > 20) // it begins at once
-                steepest = std::max (steepest, step);
+        if (turn < 12)
+            chains.setSubChainEnabled (turn % 2, 0, turn / 2 % 2 == 0);
+        else
+            module.setChannelsInUse (1 + turn % 2);
+        play (0.15, 0.4f, -0.5f);
     }
+    EXPECT_LT (steepest, 0.002f);
+}
+
+TEST_F (SignalPathTest, WhatIsOffInANewPresetClicksNeitherBehindADelayNorWhenItIsSwitchedOn)
+{
+    add (wire()).setEnabled (false);
+    auto& module = add (wire(), 1);
+    module.setEnabled (false);
+    path.mixer.setDelayMs (1, 20.0);
+    play (0.1, 0.4f);
+    chains.prepare();
+    path.settle();
+    path.cut();
+    steepest = 0.0f;
+    play (0.5, 0.4f);
+    module.setEnabled (true);
+    play (0.1, 0.4f);
     EXPECT_LT (steepest, 0.002f);
 }
 
