@@ -328,7 +328,7 @@ void PluginHolder::bringIn()
     if (plugin == nullptr || prepared.rate <= 0.0f)
         return;
     playing = plugin.get();
-    player.setMode (prepared.mode);
+    player.prepare (prepared.mode, prepared.getSliceLength());
     if (dry.left.length() == 0)
         dry.allocate (4096);
     ringLength = quietSamples = (int) (3.0f * prepared.rate); // a long echo may be silent in between

@@ -41,7 +41,8 @@ public:
         /** Some plug-ins do nothing when they get less. */
         int getSliceLength() const
         {
-            return std::min ((int) ModuleResampler::getInternalRate (blockLength, mode), PluginPlayer::longestSlice);
+            const double length = std::ceil (ModuleResampler::getInternalRate (blockLength, mode));
+            return std::min ((int) length, PluginPlayer::longestSlice);
         }
 
         float rate = 0.0f; ///< of the engine

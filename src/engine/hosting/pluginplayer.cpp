@@ -27,9 +27,9 @@ void PluginPlayer::process (juce::AudioPluginInstance& plugin, const ModuleResam
     const int internalCount = resampler.resampleBlockIn (internal, count, channelCount);
     auto clock = song.resampled (resampler.getFactor());
     plugin.setPlayHead (&clock);
-    for (int start = 0; start < internalCount; start += longestSlice)
+    for (int start = 0; start < internalCount; start += sliceLength)
     {
-        const int length = std::min (longestSlice, internalCount - start);
+        const int length = std::min (sliceLength, internalCount - start);
         processSlice (plugin, { internal[0] + start, internal[1] == nullptr ? nullptr : internal[1] + start }, length);
         clock.advance (length);
     }

@@ -21,8 +21,13 @@ public:
     void setOutputDb (double dB, float engineRate) { outputGain.set (dB, engineRate); }
 
     // The audio thread, and whoever keeps it from playing
-    void setMode (ResampleMode mode) { resampler.setMode (mode); }
-    /** In place; the second channel is null in mono. The plug-in is prepared for the rate of the mode. */
+    /** The plug-in is prepared for the rate of the mode, and for blocks of that length. */
+    void prepare (ResampleMode mode, int itsSliceLength)
+    {
+        resampler.setMode (mode);
+        sliceLength = itsSliceLength;
+    }
+    /** In place; the second channel is null in mono. */
     void process (juce::AudioPluginInstance& plugin, const ModuleResampler::Channels& block, int count,
                   const SongClock& song);
 
@@ -48,6 +53,7 @@ private:
 
     Level inputGain, outputGain;
     ModuleResampler resampler;
+    int sliceLength = longestSlice;
     juce::AudioBuffer<float> pluginBuffer{ 2, 16384 };
     juce::MidiBuffer pluginMidiBuffer; ///< stays empty
 };

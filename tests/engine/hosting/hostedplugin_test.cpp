@@ -365,7 +365,8 @@ TEST_F (HostedPluginInARig, IsPreparedForTheBlocksThatItGets)
 {
     makePreset();
     auto& plugin = *TestPlugin::newest;
-    for (const int length : { 512, 32 })
+    getHost()->setPreferedResampling (2); // at half the rate
+    for (const int length : { 512, 1 })
     {
         processor.releaseResources();
         processor.setRateAndBufferSizeDetails (48000.0, length);
@@ -374,6 +375,8 @@ TEST_F (HostedPluginInARig, IsPreparedForTheBlocksThatItGets)
         play (0.5f, 0.5f, length);
         EXPECT_EQ (plugin.longestBlock, plugin.preparedLength) << length;
     }
+    play (0.5f, 0.5f, 512);
+    EXPECT_LE (plugin.longestBlock, plugin.preparedLength) << "a host that doesn't keep its word";
 }
 
 TEST_F (HostedPluginInARig, AHostThatStartsAnewWaitsForNoWindow)
