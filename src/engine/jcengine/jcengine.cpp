@@ -101,7 +101,8 @@ void jcEngine::restart()
         chains.prepare();
         hasPlayed = false;
     }
-    if (isPluginRinging && isExport()) // else the sound passes a plug-in until it has followed
+    // In a host the sound passes a plug-in until it has followed. A gig slot that was left has time.
+    if (isPluginRinging && (isExport() || !isPluginInstance()))
         waitForPlugins();
     isRestartWanted = false;
 }

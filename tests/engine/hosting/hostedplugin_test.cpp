@@ -388,6 +388,14 @@ TEST_F (HostedPluginInARig, AHostThatStartsAnewWaitsForNoWindow)
         juce::Thread::sleep (5);
     EXPECT_EQ (play (0.5f, 0.5f).first, 0.5f);
     EXPECT_TRUE (runUntil ([&] { return std::abs (listen() - 0.25f) < 1e-4f; }));
+
+    genericlistener program; // which starts a gig slot anew once it is left
+    processor.hostCommandListener = &program;
+    std::thread ([&] { processor.reset(); }).join();
+    juce::Thread::sleep (100);
+    EXPECT_FALSE (engine().isReadyToPlay()) << "chosen again, it would play without its plug-in";
+    EXPECT_TRUE (runUntil ([&] { return engine().isReadyToPlay(); }));
+    processor.hostCommandListener = nullptr;
 }
 
 TEST_F (HostedPluginInARig, HearsTheSongAndWhetherItIsExported)
