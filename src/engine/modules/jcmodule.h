@@ -92,7 +92,6 @@ public:
 
         /** From 0. */
         bool isOnBranch (int branch) const { return context == branch + 2; }
-        bool isAtMerge() const { return context == 7; }
     };
     SplitPlace splitPlace;
 

@@ -67,7 +67,7 @@ Route getSecondRoute (float length, const jcModule& module)
 void paintRouteMarkers (juce::Graphics& g, int width, int height, bool isPedal, const jcModule& module)
 {
     const auto& place = module.splitPlace;
-    if (!place.isOnBranch (0) && !place.isOnBranch (1) && !place.isAtMerge())
+    if (!place.isOnBranch (0) && !place.isOnBranch (1) && !module.mergesBranches())
         return;
 
     const auto length = (float) (isPedal ? width : height), breadth = (float) (isPedal ? height : width);
