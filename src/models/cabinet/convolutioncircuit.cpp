@@ -12,6 +12,7 @@ convolution_circuit<T>::convolution_circuit (const CircuitSetup& setup) : standa
 {
     this->nameInputs ({ "In" });
     this->nameOutputs ({ "Out" });
+    this->getModule()->setNotifiesAlways (true); // an impulse can be chosen before there is a sound device
 }
 
 template <typename T>

@@ -32,6 +32,8 @@ convolution_circuit_ext<T>::convolution_circuit_ext (const CircuitSetup& setup) 
 
     for (auto& filter : postFilters)
         filter.resetToNone();
+
+    this->getModule()->setNotifiesAlways (true); // a cabinet can be chosen before there is a sound device
 }
 
 template <typename T>

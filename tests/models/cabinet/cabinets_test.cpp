@@ -289,12 +289,14 @@ TEST_F (CabinetLibrary, PlaysARecordingThroughItsMicrophoneAtItsDistance)
 
 TEST_F (CabinetLibrary, KnowsItsKnobsWithoutASoundDevice)
 {
+    module.streaming = false;
     auto& circuit = module.add<convolution_circuit_ext<float>>();
     circuit.declareParameter ("cab_name", "Twelve", true);
     circuit.declareParameter ("mike_name", "Ribbon", true);
+    circuit.setParameterMapEntry ("mike_name", "MICROPHONE", true);
     circuit.prepareStage3();
     EXPECT_EQ (int (circuit.getParameterRaw ("HAS_DIRECTIONAL_MIKE")), 1);
-    set (circuit, "mike_name", "Omni");
+    circuit.setMappedParameter ("MICROPHONE", "Omni");
     EXPECT_EQ (int (circuit.getParameterRaw ("HAS_DIRECTIONAL_MIKE")), 0);
 }
 
