@@ -42,21 +42,29 @@ target_compile_definitions(corvane_juce INTERFACE
 target_include_directories(corvane_juce SYSTEM INTERFACE $<TARGET_PROPERTY:corvane_juce,INCLUDE_DIRECTORIES>)
 target_link_options(corvane_juce INTERFACE "LINKER:--wrap=towupper,--wrap=towlower") # letters.cpp says why
 
+# Plug-ins are built with copies of two files of JUCE, in each of which a line is mended.
+get_target_property(modules juce::juce_audio_plugin_client INTERFACE_JUCE_MODULE_PATH)
+function(corvane_mend_juce FILE LINE MENDED)
+    file(READ "${modules}/${FILE}" text)
+    string(REPLACE "${LINE}" "${MENDED}" mended "${text}")
+    if(mended STREQUAL text)
+        message(FATAL_ERROR "\"${LINE}\", which is to be mended, isn't in ${modules}/${FILE}")
+    endif()
+    file(GENERATE OUTPUT "${CMAKE_BINARY_DIR}/vst3/${FILE}" CONTENT "${mended}")
+endfunction()
+
 # All windows of a plug-in may share their host's run loop. JUCE forgets it when the first of them closes, which freezes
-# the others, so plug-ins are built with a copy that counts.
-get_target_property(client juce::juce_audio_plugin_client INTERFACE_JUCE_MODULE_PATH)
-string(APPEND client "/juce_audio_plugin_client")
-set(line "hostRunLoops.erase (runLoop);")
-file(READ "${client}/VST3/juce_VST3_Wrapper.cpp" wrapper)
-string(REPLACE "${line}" "if (auto it = hostRunLoops.find (runLoop); it != hostRunLoops.end()) hostRunLoops.erase (it);"
-    mended "${wrapper}")
-if(mended STREQUAL wrapper)
-    message(FATAL_ERROR "Closing one window of the plug-in would freeze the others: the line \"${line}\", "
-                        "which is to be mended, isn't in ${client}/VST3/juce_VST3_Wrapper.cpp")
-endif()
-file(GENERATE OUTPUT "${CMAKE_BINARY_DIR}/vst3/juce_VST3_Wrapper.cpp" CONTENT "${mended}")
+# the others.
+set(wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
+corvane_mend_juce(${wrapper} "hostRunLoops.erase (runLoop);"
+    "if (auto it = hostRunLoops.find (runLoop); it != hostRunLoops.end()) hostRunLoops.erase (it);")
+# On its mono tracks Ardour asks for one channel and then brings two, which JUCE answers with silence.
+corvane_mend_juce(juce_audio_processors/format_types/juce_VST3Common.h
+    "(int) mapIterator->size() != it->numChannels" "(int) mapIterator->size() > it->numChannels")
+
 get_target_property(sources juce_audio_plugin_client_VST3 INTERFACE_SOURCES)
-string(REPLACE "${client}/juce_audio_plugin_client_VST3.cpp" "${CMAKE_BINARY_DIR}/vst3/juce_VST3_Wrapper.cpp"
-    sources "${sources}")
+string(REPLACE "${modules}/juce_audio_plugin_client/juce_audio_plugin_client_VST3.cpp"
+    "${CMAKE_BINARY_DIR}/vst3/${wrapper}" sources "${sources}")
 set_target_properties(juce_audio_plugin_client_VST3 PROPERTIES INTERFACE_SOURCES "${sources}")
-target_include_directories(juce_audio_plugin_client_VST3 INTERFACE "${client}/VST3") # for what it includes
+target_include_directories(juce_audio_plugin_client_VST3 INTERFACE
+    "${CMAKE_BINARY_DIR}/vst3" "${modules}/juce_audio_plugin_client/VST3") # for what the copy includes

@@ -8,14 +8,6 @@
 #include "spice/simulator/simulatorentry.h"
 #include "storage/sharedfolder.h"
 
-/** On its mono tracks it asks for one channel each way and then brings two, which JUCE answers with silence. So two are
-    all that it is offered, and there the right input is silent. */
-static bool isInArdour()
-{
-    static const bool is = juce::PluginHostType().isArdour();
-    return is;
-}
-
 float AudioProcessorParameterCorvane::getValue() const { return processor.getEngine().getAutomationValue (slot); }
 
 void AudioProcessorParameterCorvane::setValue (float newValue)
@@ -76,7 +68,6 @@ void jAudioProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
 void jAudioProcessor::releaseResources()
 {
     prepared = false;
-    isRightHeard = false; // a host may bring fewer channels after this
     getEngine().release();
 }
 
@@ -103,8 +94,7 @@ void jAudioProcessor::playSwitched (juce::AudioBuffer<float>& buffer, const juce
     const int channels = std::min (buffer.getNumChannels(), 2), count = buffer.getNumSamples();
     if (channels == 0 || count == 0)
         return;
-    isRightHeard = isRightHeard || buffer.getMagnitude (channels - 1, 0, count) > 0.0f;
-    if (channels == 2 && (getTotalNumInputChannels() == 1 || (isInArdour() && !isRightHeard)))
+    if (channels == 2 && getTotalNumInputChannels() == 1)
         buffer.copyFrom (1, 0, buffer, 0, 0, count); // a mono guitar into a stereo rig
     stereobuffer block;
     block.left.referTo (buffer.getWritePointer (0), count);
@@ -140,7 +130,7 @@ void jAudioProcessor::playEngine (jcEngine& engine, stereobuffer& block, int cou
 bool jAudioProcessor::isBusesLayoutSupported (const BusesLayout& layouts) const
 {
     const int inputs = layouts.getMainInputChannels(), outputs = layouts.getMainOutputChannels();
-    return inputs >= (isInArdour() ? 2 : 1) && outputs <= 2 && inputs <= outputs;
+    return inputs >= 1 && outputs <= 2 && inputs <= outputs;
 }
 
 juce::AudioProcessorEditor* jAudioProcessor::createEditor()

@@ -131,8 +131,7 @@ private:
     bool autosaveBusy = false;
 
     StageSwitch bypass;
-    AlignmentDelay detour;     ///< what passes the rig by comes as late as what it plays
-    stereobuffer bypassed;     ///< room for a block
-    bool isRightHeard = false; ///< something has come into the right input
-    bool isAsleep = false;     ///< after the bypass, when everything has rung out
+    AlignmentDelay detour; ///< what passes the rig by comes as late as what it plays
+    stereobuffer bypassed; ///< room for a block
+    bool isAsleep = false; ///< after the bypass, when everything has rung out
 };

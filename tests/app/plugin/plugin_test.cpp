@@ -4,7 +4,10 @@
 
 #include <gtest/gtest.h>
 #include <juce_audio_processors/juce_audio_processors.h>
+#include <pluginterfaces/vst/ivstaudioprocessor.h>
 #include <thread>
+
+namespace Vst = Steinberg::Vst;
 
 namespace
 {
@@ -256,43 +259,41 @@ TEST_F (Plugin, PlaysInMono)
     EXPECT_GT (play (*plugin, 50, 1), 0.01f);
 }
 
-/** Which is known by its program's name. On mono tracks the right input is silent. */
-TEST_F (Plugin, PlaysAGuitarOnTheLeftAloneInArdour)
+/** As Ardour does on its mono tracks. */
+TEST_F (Plugin, PlaysInMonoWhereTheHostBringsTwoChannelsAllTheSame)
 {
-    const auto program = juce::File::getSpecialLocation (juce::File::currentExecutableFile);
-    if (program.getFileName() != "ardour")
-    {
-        const auto ardour = home.getChildFile ("ardour").getFullPathName();
-        const auto copyAndRun = "cp " + program.getFullPathName() + " " + ardour + " && " + ardour +
-                                " --gtest_filter=" + test_info_->test_suite_name() + "." + test_info_->name();
-        EXPECT_EQ (std::system (copyAndRun.toRawUTF8()), 0);
-        return;
-    }
-
     const auto plugin = load();
     ASSERT_NE (plugin, nullptr);
-    EXPECT_FALSE (plugin->setBusesLayout ({ { juce::AudioChannelSet::mono() }, { juce::AudioChannelSet::mono() } }))
-        << "it would bring two all the same";
-    const auto playWithRight = [&] (float right)
+    ASSERT_TRUE (plugin->setBusesLayout ({ { juce::AudioChannelSet::mono() }, { juce::AudioChannelSet::mono() } }));
+    plugin->prepareToPlay (48000.0, 64);
+
+    struct : juce::ExtensionsVisitor
     {
-        juce::AudioBuffer<float> buffer (2, 64);
-        juce::MidiBuffer midi;
-        for (int block = 0; block < 50; ++block)
+        void visitVST3Client (const VST3Client& client) override
         {
-            std::fill_n (buffer.getWritePointer (0), 64, 0.1f);
-            std::fill_n (buffer.getWritePointer (1), 64, right);
-            plugin->processBlock (buffer, midi);
+            client.getIComponentPtr()->queryInterface (Vst::IAudioProcessor_iid, (void**) &processor);
         }
-        return buffer.getSample (0, 63);
-    };
-    for (int track = 0; track < 2; ++track)
+        Vst::IAudioProcessor* processor = nullptr;
+    } inside;
+    plugin->getExtensions (inside);
+    ASSERT_NE (inside.processor, nullptr);
+
+    juce::AudioBuffer<float> buffer (2, 64);
+    Vst::AudioBusBuffers bus;
+    bus.numChannels = 2;
+    bus.channelBuffers32 = const_cast<float**> (buffer.getArrayOfWritePointers());
+    Vst::ProcessData data;
+    data.numSamples = 64;
+    data.numInputs = data.numOutputs = 1;
+    data.inputs = data.outputs = &bus;
+    for (int block = 0; block < 50; ++block)
     {
-        plugin->prepareToPlay (48000.0, 64);
-        EXPECT_NEAR (playWithRight (0.0f), 0.1f, 0.001f);
-        EXPECT_NEAR (playWithRight (0.1f), 0.1f, 0.001f);
-        EXPECT_NEAR (playWithRight (0.0f), 0.05f, 0.001f) << "a stereo track whose right side pauses";
-        plugin->releaseResources();
+        buffer.clear();
+        std::fill_n (buffer.getWritePointer (0), 64, 0.1f);
+        inside.processor->process (data);
     }
+    inside.processor->release();
+    EXPECT_NEAR (buffer.getSample (0, 63), 0.1f, 0.001f);
 }
 
 TEST_F (Plugin, ExportsAreTheSameEachTimeInAllBlocksAndLanguages)
