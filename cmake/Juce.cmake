@@ -7,7 +7,7 @@ find_package(Threads REQUIRED)
 pkg_check_modules(JUCE_DEPENDS REQUIRED IMPORTED_TARGET
     alsa freetype2 flac vorbisenc vorbisfile vorbis ogg libpng libjpeg zlib x11 xext xinerama xrandr xcursor)
 
-add_library(corvane_juce STATIC "${CMAKE_SOURCE_DIR}/cmake/letters.cpp")
+add_library(corvane_juce STATIC "${CMAKE_SOURCE_DIR}/cmake/languages.cpp")
 target_link_libraries(corvane_juce
     PRIVATE
         juce::juce_audio_basics juce::juce_audio_devices juce::juce_audio_formats juce::juce_audio_processors
@@ -40,7 +40,8 @@ endif()
 target_compile_definitions(corvane_juce INTERFACE
     "$<FILTER:$<TARGET_PROPERTY:corvane_juce,COMPILE_DEFINITIONS>,EXCLUDE,^JUCE_(STANDALONE_APPLICATION|JACK_CLIENT_NAME)>")
 target_include_directories(corvane_juce SYSTEM INTERFACE $<TARGET_PROPERTY:corvane_juce,INCLUDE_DIRECTORIES>)
-target_link_options(corvane_juce INTERFACE "LINKER:--wrap=towupper,--wrap=towlower") # letters.cpp says why
+# languages.cpp says why.
+target_link_options(corvane_juce INTERFACE "LINKER:--wrap=towupper,--wrap=towlower,--wrap=strerror")
 
 # Plug-ins are built with copies of two files of JUCE, in each of which a line is mended.
 get_target_property(modules juce::juce_audio_plugin_client INTERFACE_JUCE_MODULE_PATH)
