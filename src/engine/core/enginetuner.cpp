@@ -45,13 +45,13 @@ void EngineTuner::prepare (double newSampleRate)
     highPass.setup (4, sampleRate, lowestHz, 0.25);
     lowPass.clear();
     highPass.clear();
-    harmonic = 1;
+    harmonic = 0;
     tuneBandPass (80.0);
     for (auto& filter : bandPass)
         filter.clearHistory();
 
     windowFill = 0;
-    frequency = 80.0;
+    frequency = 0.0;
     sampleCount = 0;
     lastCrossing = 0.0;
     previous = 0.0;
@@ -73,6 +73,7 @@ void EngineTuner::tuneBandPass (double hz)
         filter.q = 5.0;
         filter.updateCoefficients();
     }
+    unsettledCrossings = 8;
 }
 
 /** Whether the filter is tuned to that frequency, or so. */
@@ -113,7 +114,7 @@ void EngineTuner::process (const float* left, const float* right, int count)
 void EngineTuner::listen (float x)
 {
     const double e = bandPass[1].processSample (bandPass[0].processSample (x, 0), 0);
-    if (e > 0.0 && previous < 0.0)
+    if (harmonic > 0 && e > 0.0 && previous < 0.0)
         crossed ((double) sampleCount - previous / (e - previous));
     previous = e;
 
@@ -130,6 +131,11 @@ void EngineTuner::crossed (double time)
 {
     const double passed = sampleRate / std::max (time - lastCrossing, 1.0), measured = passed / harmonic;
     lastCrossing = time;
+    if (unsettledCrossings > 0)
+    {
+        --unsettledCrossings;
+        return;
+    }
 
     const double smoothed = 0.9 * frequency + 0.1 * measured;
     if (!isNear (passed, 0.2) || smoothed < lowestHz || smoothed > highestHz)

@@ -57,13 +57,14 @@ private:
     DesignedFilter<chebyshev1LowPass, 1> lowPass;
     DesignedFilter<chebyshev1HighPass, 1> highPass;
     std::array<genfilter<double>, 2> bandPass; ///< one after the other
-    int harmonic = 1;                          ///< that passes them
+    int harmonic = 0;                          ///< that passes them; none before anybody has played
+    int unsettledCrossings = 0;                ///< until filters that were moved have found their phase
 
     ffft::FFTReal<float> fft{ windowLength };
     std::vector<float> hann, window, spectrum;
     int windowFill = 0;
 
-    double frequency = 80.0; // smoothed
+    double frequency = 0.0; // smoothed
     juce::int64 sampleCount = 0;
     double lastCrossing = 0.0;
     double previous = 0.0;

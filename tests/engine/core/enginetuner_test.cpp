@@ -1,3 +1,4 @@
+#include "common/smallrandom.h"
 #include "engine/core/enginetuner.h"
 
 #include <gtest/gtest.h>
@@ -92,4 +93,36 @@ TEST (Tuner, HearsAStringWhoseNoteWasAnOvertoneOfTheOneBefore)
     EXPECT_EQ (play (0.03, 110.0), "A 2");
     EXPECT_EQ (play (1.0, 220.0), "A 3");
     EXPECT_EQ (play (0.03, 110.0), "A 2");
+}
+
+TEST (Tuner, FollowsAStringIntoTune)
+{
+    EngineTuner tuner;
+    tuner.prepare (48000.0);
+    tuner.setActive (true);
+    std::vector<float> sound (480);
+    SmallRandom random;
+    for (int i = 0; i < 200; ++i)
+    {
+        for (auto& x : sound)
+            x = 1e-4f * (float) (random.next() * 2.0 / SmallRandom::largest - 1.0);
+        tuner.process (sound.data(), nullptr, (int) sound.size());
+        EXPECT_EQ (tuner.getNoteName(), "...") << "nobody has played yet";
+    }
+
+    double turn = 0.0;
+    for (int i = 0; i < 500; ++i)
+    {
+        const double hz = std::min (80.0 + 0.006 * i, 82.41);
+        for (auto& x : sound)
+        {
+            turn += juce::MathConstants<double>::twoPi * hz / 48000.0;
+            x = (float) (0.1 * std::sin (turn) + 0.05 * std::sin (2.0 * turn));
+        }
+        tuner.process (sound.data(), nullptr, (int) sound.size());
+        if (i > 100)
+        {
+            EXPECT_NEAR (1200.0 * std::log2 (tuner.getFrequency() / hz), 0.0, 5.0) << hz;
+        }
+    }
 }
