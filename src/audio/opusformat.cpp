@@ -6,6 +6,7 @@
 #include <opusfile.h>
 
 #include "audio/forwardreader.h"
+#include "audio/oggpages.h"
 #include "audio/openreader.h"
 
 namespace
@@ -28,11 +29,29 @@ const OpusFileCallbacks streamCallbacks{
     nullptr // the reader deletes the stream
 };
 
+/** The library compares the beginnings of all streams that stand side by side with each other. A film has a few, but a
+    small file can hold hundreds of thousands. */
+bool hasFewStreams (juce::InputStream& file)
+{
+    constexpr int mostStreams = 100;
+    OggPages pages (file);
+    int beginnings = 0;
+
+    for (ogg_page page; beginnings <= mostStreams && pages.read (page);)
+        beginnings = ogg_page_bos (&page) != 0 ? beginnings + 1 : 0;
+
+    file.setPosition (0);
+    return beginnings <= mostStreams;
+}
+
 class OpusReader : public ForwardReader
 {
 public:
     OpusReader (juce::InputStream* stream, const juce::String& name) : ForwardReader (stream, name)
     {
+        if (!hasFewStreams (*stream))
+            return;
+
         file = op_open_callbacks (stream, &streamCallbacks, nullptr, 0, nullptr);
 
         if (file == nullptr)

@@ -6,6 +6,7 @@
 #include <vorbis/codec.h>
 
 #include "audio/forwardreader.h"
+#include "audio/oggpages.h"
 #include "audio/openreader.h"
 
 namespace
@@ -77,9 +78,8 @@ bool hasUsualTables (const ogg_packet& setup)
 class VorbisDecoder
 {
 public:
-    explicit VorbisDecoder (juce::InputStream& stream) : file (stream)
+    explicit VorbisDecoder (juce::InputStream& stream) : pages (stream)
     {
-        ogg_sync_init (&pages);
         ogg_stream_init (&packets, 0);
         vorbis_info_init (&info);
         vorbis_comment_init (&comment);
@@ -94,7 +94,6 @@ public:
         vorbis_comment_clear (&comment);
         vorbis_info_clear (&info);
         ogg_stream_clear (&packets);
-        ogg_sync_clear (&pages);
     }
 
     /** Null when there is no such recording. */
@@ -148,7 +147,7 @@ private:
 
         do
         {
-            if (!readPage (page) || !ogg_page_bos (&page))
+            if (!pages.read (page) || !ogg_page_bos (&page))
                 return false;
             ogg_stream_reset_serialno (&packets, ogg_page_serialno (&page));
             ogg_stream_pagein (&packets, &page);
@@ -158,25 +157,6 @@ private:
         return readPacket (packet) && vorbis_synthesis_headerin (&info, &comment, &packet) == 0 &&
                readPacket (packet) && hasUsualTables (packet) &&
                vorbis_synthesis_headerin (&info, &comment, &packet) == 0;
-    }
-
-    bool readPage (ogg_page& page)
-    {
-        constexpr int blockSize = 4096, longestPreface = 1 << 16;
-
-        while (ogg_sync_pageout (&pages, &page) != 1)
-        {
-            const int count =
-                hasPages || bytesRead < longestPreface ? file.read (ogg_sync_buffer (&pages, blockSize), blockSize) : 0;
-
-            if (count <= 0)
-                return false;
-
-            ogg_sync_wrote (&pages, count);
-            bytesRead += count;
-        }
-
-        return hasPages = true;
     }
 
     bool readPacket (ogg_packet& packet)
@@ -190,7 +170,7 @@ private:
 
             do
             {
-                if (hasEnded || !readPage (page))
+                if (hasEnded || !pages.read (page))
                     return false;
             } while (ogg_page_serialno (&page) != packets.serialno);
 
@@ -201,15 +181,13 @@ private:
         return true;
     }
 
-    juce::InputStream& file;
-    ogg_sync_state pages{};
+    OggPages pages;
     ogg_stream_state packets{};
     vorbis_info info{};
     vorbis_comment comment{};
     vorbis_dsp_state state{};
     vorbis_block block{};
-    juce::int64 bytesRead = 0;
-    bool isOpen = false, hasPages = false, hasEnded = false;
+    bool isOpen = false, hasEnded = false;
     float** samples = nullptr;
     int blockLength = 0;
 };

@@ -535,6 +535,36 @@ TEST_F (AudioFile, ReadsOpusInStepsOfAnySizeLikeInOne)
             ASSERT_EQ (inSteps.getSample (channel, i), i < 10000 ? whole.getSample (channel, i) : 0.0f) << i;
 }
 
+TEST_F (AudioFile, AnOpusFileMayBeginOnlySoManyStreams)
+{
+    // The library compares each with all others: hundreds of thousands fit into a few megabytes, and take minutes.
+    juce::MemoryBlock recording;
+    ASSERT_TRUE (getOpusFile().loadFileAsData (recording));
+    const auto opens = [&] (int others)
+    {
+        constexpr int headSize = 47; // of the recording's own beginning
+        juce::MemoryOutputStream file;
+        file.write (recording.getData(), headSize);
+        for (int i = 0; i < others; ++i)
+        {
+            ogg_stream_state stream;
+            ogg_stream_init (&stream, i);
+            unsigned char word[] = "video";
+            ogg_packet packet{ word, sizeof (word), 1, 0, 0, 0 };
+            ogg_stream_packetin (&stream, &packet);
+            ogg_page page;
+            ogg_stream_flush (&stream, &page);
+            file.write (page.header, static_cast<size_t> (page.header_len));
+            file.write (page.body, static_cast<size_t> (page.body_len));
+            ogg_stream_clear (&stream);
+        }
+        file.write (&recording[headSize], recording.getSize() - headSize);
+        return load ("film.opus", file.getMemoryBlock()) > 0;
+    };
+    EXPECT_TRUE (opens (2));
+    EXPECT_FALSE (opens (200));
+}
+
 TEST_F (AudioFile, ReadsVorbisForwardsAndBackwards)
 {
     constexpr int length = 30000;
