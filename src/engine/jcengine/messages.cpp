@@ -281,9 +281,11 @@ void jcEngine::startAudition (const juce::String& folder, const juce::String& na
     if (!isAudioStreaming() || sampleRate <= 0.0f)
         return;
 
-    auto clip = loadMonoAudioFile (folder + name + ".audition", sampleRate, { .reportMissing = false });
+    constexpr int longestMs = 300000; // of sound to choose by: a file of a few bytes can hold hours
+    auto clip =
+        loadMonoAudioFile (folder + name + ".audition", sampleRate, { .maxMs = longestMs, .reportMissing = false });
     if (clip.length() == 0)
-        clip = loadMonoAudioFile (folder + name, sampleRate);
+        clip = loadMonoAudioFile (folder + name, sampleRate, { .maxMs = longestMs });
     clip.normaliseToPeak (0.125f);
     path->audition.start (name, std::move (clip));
 }
