@@ -106,12 +106,18 @@ int loadAudioFileToBuffers (const juce::String& path, alignedbuffer<float>& left
     }
 
     // Also at the new rate, which may be a hundred times as high.
-    double longest = longestFile * std::min (1.0, reader->sampleRate / targetRate);
+    const double longest = longestFile * std::min (1.0, reader->sampleRate / targetRate);
+    auto length = std::max<juce::int64> (0, reader->lengthInSamples);
 
     if (options.maxMs > 0)
-        longest = std::min (longest, options.maxMs * 0.001 * reader->sampleRate);
+        length = std::min (length, static_cast<juce::int64> (options.maxMs * 0.001 * reader->sampleRate));
 
-    const auto length = std::clamp<juce::int64> (reader->lengthInSamples, 0, static_cast<juce::int64> (longest));
+    if (static_cast<double> (length) > longest)
+    {
+        length = static_cast<juce::int64> (longest);
+        reportLater ("Only the first " + juce::String (static_cast<int> (longest / reader->sampleRate / 60)) +
+                     " minutes can be read of " + path);
+    }
 
     const bool isStereo = reader->numChannels == 2 && !options.mono;
     left.allocate (static_cast<int> (length));

@@ -18,8 +18,9 @@ namespace
 void readInputFile (const RenderOptions& options, juce::AudioBuffer<float>& buffer)
 {
     alignedbuffer<float> left, right;
-    const int count = loadAudioFileToBuffers (getFile (options.inputFile).getFullPathName(), left, right, options.rate,
-                                              { .mono = !options.stereo, .antiAlias = false });
+    const int count = loadAudioFileToBuffers (
+        getFile (options.inputFile).getFullPathName(), left, right, options.rate,
+        { .mono = !options.stereo, .maxMs = (int) (1000 * options.seconds) + 1, .antiAlias = false });
     if (count == 0)
         throw RenderError ("Can't read " + options.inputFile);
 
