@@ -355,7 +355,7 @@ void AmplifierCloner::rememberInstrument (const juce::String& name, const juce::
 /** What the simulation plays for a recording of unknown music. */
 juce::File AmplifierCloner::getTestToneFile (bool isNew)
 {
-    const auto standard = cliptools::getTemplateFile (isForBass() ? "basstest.opus" : "test.opus");
+    const auto standard = cliptools::getTemplateFile (isBassAmplifier() ? "basstest.opus" : "test.opus");
     if (!isEngaged ("bUsesGuitarProfile"))
         return standard;
 

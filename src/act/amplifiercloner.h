@@ -85,15 +85,15 @@ private:
         alignedbuffer<float> response, dynamics, demo;
         juce::String profileName;
         double thresholdDb = -36.0;
-        bool needsStreaming = false;
+        bool needsStreaming = false, isForBass = false;
     };
-    Material loadTestTones() const;
+    Material loadTestTones (const ClipSections& sections) const;
     Material loadOtherMusic();
     /** The analysis of one recording, and all that is only known until its end. */
     struct Sequence
     {
         juce::File clipFile;
-        bool refining = false;
+        bool refining = false, isForBass = false;
         double sampleRate = 0.0;
         struct Settings
         {
@@ -149,7 +149,7 @@ private:
     bool isThird() const { return generation == Rules::third; }
     bool isReadyToBegin() const;
     bool hasSecondaryGain() const;
-    bool isForBass() const { return isThird() && getChannel() == 3; }
+    bool isBassAmplifier() const { return isThird() && getChannel() == 3; }
     bool isCleanOrBass() const;
     juce::String getProfileName() const;
     void chooseFile (const juce::String& title, const juce::String& folderKey, const juce::String& name, int flags,

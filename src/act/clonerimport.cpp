@@ -132,7 +132,7 @@ juce::String AmplifierCloner::importClip (const juce::File& file, Request reques
     if (hasToHaveMarkers && !sections)
         return noMarkers;
 
-    if (const auto problem = startSequence (file, refining, sections ? loadTestTones() : loadOtherMusic());
+    if (const auto problem = startSequence (file, refining, sections ? loadTestTones (*sections) : loadOtherMusic());
         problem.isNotEmpty())
         return problem;
     if (!(sections ? learnTestRecording (clip, *sections) : learnOtherRecording (clip)))
@@ -163,14 +163,15 @@ juce::String AmplifierCloner::importClip (const juce::File& file, Request reques
 }
 
 /** The amplifier answers what the test recording plays to it, so the simulation is asked the same. */
-AmplifierCloner::Material AmplifierCloner::loadTestTones() const
+AmplifierCloner::Material AmplifierCloner::loadTestTones (const ClipSections& sections) const
 {
     const double rate = circuit.sampleRate;
     Material played;
     played.needsStreaming = true;
-    played.demo = testtone::loadDemo (isForBass(), rate);
+    played.isForBass = testtone::isDemoForBass (sections.demo.length, rate);
+    played.demo = testtone::loadDemo (played.isForBass, rate);
     played.dynamics = played.response = isThird() ? testtone::loadGuitarPart (rate) : played.demo;
-    if (isForBass()) // whose lowest notes no guitar has
+    if (isThird() && played.isForBass) // whose lowest notes no guitar has
         cliptools::append (played.response, played.demo);
     return played;
 }
@@ -186,6 +187,7 @@ AmplifierCloner::Material AmplifierCloner::loadOtherMusic()
     played.dynamics = played.response;
     played.demo = cliptools::trimSilence (played.response, (int) (0.2 * rate));
     played.profileName = getProfileName();
+    played.isForBass = isBassAmplifier();
     played.thresholdDb = -25.0;
     return played;
 }
@@ -212,7 +214,8 @@ bool AmplifierCloner::learnTestRecording (const alignedbuffer<float>& clip, cons
     const auto &part = player.dynamics.played, &demo = player.demo.played;
     auto answer = isThird() ? cutAnswer (sections.wobble, part) : cutAnswer (sections.demo, demo);
     if (isThird())
-        cliptools::append (answer, isForBass() ? cutAnswer (sections.demo, demo) : cutAnswer (sections.response, part));
+        cliptools::append (answer,
+                           running->isForBass ? cutAnswer (sections.demo, demo) : cutAnswer (sections.response, part));
     if (!listen (*target, answer))
         return false;
     target->loadFromFile (1.0, true);

@@ -40,7 +40,7 @@ juce::String AmplifierCloner::startSequence (const juce::File& clipFile, bool re
 
     for (auto* const signal : { &played.response, &played.dynamics, &played.demo })
         signal->normaliseToPeak (testtone::guitarPeak);
-    auto levelSong = testtone::loadLevelSong (isForBass(), rate);
+    auto levelSong = testtone::loadLevelSong (played.isForBass, rate);
     {
         const EngineHold hold (circuit.getModule());
         player.start (Phase::silent);
@@ -63,6 +63,7 @@ juce::String AmplifierCloner::startSequence (const juce::File& clipFile, bool re
     auto sequence = std::make_unique<Sequence>();
     sequence->clipFile = clipFile;
     sequence->refining = refining;
+    sequence->isForBass = played.isForBass;
     sequence->sampleRate = rate;
     const auto& before = sequence->before = { readKnobs(), circuit.getParameterRaw ("fZpeakHz"),
                                               circuit.getModuleParameter ("MODULE_FRIENDLY_NAME"),

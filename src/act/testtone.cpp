@@ -25,6 +25,14 @@ alignedbuffer<float> loadDemo (bool forBass, double rate)
                                    (int) (0.2 * rate));
 }
 
+bool isDemoForBass (int length, double rate)
+{
+    constexpr double silence = 0.7; // that markers leave around what they separate
+    const auto getDistance = [=] (bool forBass)
+    { return std::abs (length - silence * rate - loadDemo (forBass, rate).length()); };
+    return getDistance (true) < getDistance (false);
+}
+
 alignedbuffer<float> loadLevelSong (bool forBass, double rate)
 {
     alignedbuffer<float> song;

@@ -19,6 +19,8 @@ alignedbuffer<float> makeMarker (double hz);
 /** What the recording holds between its markers, with a peak of 1. Empty when the templates aren't installed. */
 alignedbuffer<float> loadGuitarPart (double rate);
 alignedbuffer<float> loadDemo (bool forBass, double rate);
+/** Which of them it was that took so many samples from one marker to the next. */
+bool isDemoForBass (int length, double rate);
 
 /** Empty when the templates aren't installed. */
 alignedbuffer<float> make (bool forBass);

@@ -186,6 +186,7 @@ TEST_F (Cloning, TheCloneHasTheToneAndTouchOfItsAmplifier)
     };
     std::map<juce::String, alignedbuffer<float>> clones;
     for (const auto& [amplifier, nearest, secondsLate] : { Case{ "Halcyon II", clean, 0.031 },
+                                                           { "Bedrock", bass, 0.0 }, // played with a guitar
                                                            { "Lumen 20", crunch, 0.0 },
                                                            { "Lumen 20", crunch, 0.057 },
                                                            { "Dadov", crunch, 0.074 } })
