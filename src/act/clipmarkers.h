@@ -18,6 +18,5 @@ struct ClipSections
 /** Finds the passages between the marker tones. Nothing for a recording of something else. */
 std::optional<ClipSections> findClipMarkers (const alignedbuffer<float>& clip, double sampleRate);
 
-/** The way in which the first profiler reads test recordings: it only needs where each marker is loudest. Its passages
-    are the noise and the demonstration. */
-std::optional<ClipSections> findLoudestMarkers (const alignedbuffer<float>& clip, double sampleRate);
+/** How many of the markers follow each other in their order. Other music hardly ever has two. */
+int countClipMarkers (const alignedbuffer<float>& clip, double sampleRate);

@@ -13,6 +13,9 @@ namespace
 constexpr auto tooQuiet = "Difficulties reading audio file. Not enough samples above threshold volume.";
 constexpr auto tooLoud =
     "The recording is clipped, and so will be the clone. Better record the amplifier again, softer.";
+constexpr auto missingMarkers =
+    "Some test tones are missing from the recording, so it is cloned like any other music: better record the amplifier "
+    "again, from the first beep to the last.";
 constexpr auto noMarkers = "Could not find required markers in the audio file. Can't continue.";
 
 /** A recorder that is too loud cuts off all peaks at its limit. Even the hottest amplifier is rarely near its own. */
@@ -120,15 +123,8 @@ juce::String AmplifierCloner::importClip (const juce::File& file, Request reques
 
     const bool hasToHaveMarkers = request == Request::cloneTestTones, refining = request == Request::refine;
     std::optional<ClipSections> sections;
-    if (isThird() && !refining)
+    if (hasToHaveMarkers || (isThird() && !refining))
         sections = findClipMarkers (clip, rate);
-    else if (hasToHaveMarkers)
-    {
-        // Behind a loudspeaker with much presence, music may be louder at a marker's tone than the marker.
-        sections = findLoudestMarkers (clip, rate);
-        if (!sections)
-            sections = findClipMarkers (clip, rate);
-    }
     if (hasToHaveMarkers && !sections)
         return noMarkers;
 
@@ -143,6 +139,8 @@ juce::String AmplifierCloner::importClip (const juce::File& file, Request reques
 
     if (sections && isTooLoud)
         notifyUser (tooLoud);
+    if (!sections && isThird() && !refining && countClipMarkers (clip, rate) > 1)
+        notifyUser (missingMarkers);
 
     // The player may give the clone a better name, which stays when he tries the same recording again.
     if (file != namesake)

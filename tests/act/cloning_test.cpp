@@ -51,10 +51,6 @@ TEST (ClipMarkers, SeparateThePassagesOfATestRecording)
          { std::pair (found->wobble, 4.0), { found->response, 4.0 }, { found->demo, 6.0 } })
         EXPECT_NEAR (section.length, seconds * testtone::sampleRate + 48000, 4 * 4096);
 
-    const auto loudest = findLoudestMarkers (clip, testtone::sampleRate);
-    ASSERT_TRUE (loudest);
-    EXPECT_NEAR (loudest->demo.length, 6.5 * testtone::sampleRate, 2 * 4096);
-
     // A demonstration that holds the tone of a marker for longer than the marker
     auto held = clip;
     const auto note = makeTone (1100, 1.4, 0.06f), bass = makeTone (300, 1.4, 0.5f);
@@ -64,14 +60,18 @@ TEST (ClipMarkers, SeparateThePassagesOfATestRecording)
     ASSERT_TRUE (foundAgain);
     EXPECT_EQ (foundAgain->noise.start, 77824);
 
-    // A recorder that starts late, and one that was started in the middle
+    // A recorder that starts late, and two that miss a marker
     const auto late = cliptools::cut (clip, 20000, clip.length());
     ASSERT_TRUE (findClipMarkers (late, testtone::sampleRate));
-    EXPECT_FALSE (findClipMarkers (cliptools::cut (clip, 200000, clip.length()), testtone::sampleRate));
+    for (const auto& incomplete :
+         { cliptools::cut (clip, 200000, clip.length()), cliptools::cut (clip, 0, clip.length() - 96000) })
+    {
+        EXPECT_FALSE (findClipMarkers (incomplete, testtone::sampleRate));
+        EXPECT_EQ (countClipMarkers (incomplete, testtone::sampleRate), 4);
+    }
 
     const auto swapped = makeTestRecording ({ 1100, 1500, 1900, 2300, 2700 });
     EXPECT_FALSE (findClipMarkers (swapped, testtone::sampleRate));
-    EXPECT_FALSE (findLoudestMarkers (swapped, testtone::sampleRate));
     for (const auto& other : { alignedbuffer<float>(), alignedbuffer<float> (480000), makeTone (1100, 10, 0.5f) })
         EXPECT_FALSE (findClipMarkers (other, testtone::sampleRate));
 }

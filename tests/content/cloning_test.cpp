@@ -258,6 +258,24 @@ TEST_F (Cloning, TheTestTonesAreFoundInAnyRoom)
     EXPECT_FALSE (findClipMarkers (atLevel (testtone::loadDemo (false, rate), 1.0f), rate)) << "other music";
 }
 
+TEST_F (Cloning, WhoeverCutOffATestToneHearsOfIt)
+{
+    const auto file = recordTake ("Halcyon II");
+    const MessageCollector told;
+    CloneRig rig (rate);
+    const auto clone = [&] (const alignedbuffer<float>& recording)
+    {
+        EXPECT_TRUE (cliptools::writeWav (file, recording, rate, 24).wasOk());
+        rig.start (file, clean);
+        rig.cloner->cancelAnalysis();
+        return told.texts.size();
+    };
+    const auto take = cliptools::load (file.getFullPathName(), rate);
+    EXPECT_EQ (clone (take), 0);
+    EXPECT_EQ (clone (testtone::loadDemo (false, rate)), 0) << "other music";
+    EXPECT_EQ (clone (cliptools::cut (take, 0, take.length() - 2 * (int) rate)), 1);
+}
+
 TEST_F (Cloning, HissIsNoTreble)
 {
     CloneRig rig (rate);
