@@ -180,10 +180,10 @@ TEST (LookAndFeel, WritesInInterUnlessASkinNamesAnother)
     EXPECT_NE (look.getTypefaceForFont (juce::Font ("DejaVu Sans", 12.0f, 0))->getName(), "Inter");
 }
 
-TEST (LookAndFeel, WritesNamesOfEveryLanguageThatAnInstalledTypefaceHas)
+TEST (LookAndFeel, ShowsNamesInEveryLanguageIfOnlyAsBoxes)
 {
     installDefaultLookAndFeel();
-    const auto letters = juce::String::fromUTF8 ("ΩЖơțשあ");
+    const auto letters = juce::String::fromUTF8 ("ΩЖơțשあก");
     for (const int style : { juce::Font::plain, juce::Font::bold, juce::Font::italic })
         for (auto letter = letters.getCharPointer(); !letter.isEmpty(); ++letter)
         {

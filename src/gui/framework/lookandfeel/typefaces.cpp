@@ -20,24 +20,24 @@ public:
 private:
     bool loadGlyphIfPossible (juce::juce_wchar letter) override
     {
+        if (letter < ' ') // the end of a line, say
+            return false;
         if (isSearching) // a typeface that can't draw its own letter asks here again
             return false;
         const juce::ScopedValueSetter<bool> searching (isSearching, true);
 
         static const auto installed = juce::Font::findAllTypefaceNames();
+        std::pair<juce::Path, float> drawn;
         for (const auto* family : { "DejaVu Sans", "Droid Sans Fallback", "Yusei Magic" })
         {
             if (!installed.contains (family))
                 continue;
             const auto typeface = juce::Typeface::createSystemTypefaceFor (juce::Font (family, 10, juce::Font::plain));
-            const auto [outline, width] = draw (*typeface, letter);
-            if (constexpr juce::juce_wchar noLetter = 0xffff; outline != draw (*typeface, noLetter).first)
-            {
-                addGlyph (letter, outline, width);
-                return true;
-            }
+            drawn = draw (*typeface, letter);
+            if (constexpr juce::juce_wchar noLetter = 0xffff; drawn.first != draw (*typeface, noLetter).first)
+                break;
         }
-        addGlyph (letter, {}, 0); // nobody looks for it again
+        addGlyph (letter, drawn.first, drawn.second); // an empty box where none of them has it
         return true;
     }
 
