@@ -27,6 +27,7 @@ juce::TextButton& wizardComponentAdvanced::addButton (const juce::String& text, 
                                                       std::function<void()> onClick)
 {
     auto& added = add (std::make_unique<juce::TextButton> (text), place);
+    added.setWantsKeyboardFocus (false); // or a key would press it
     added.onClick = std::move (onClick);
     return added;
 }

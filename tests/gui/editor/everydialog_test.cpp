@@ -84,13 +84,18 @@ TEST_F (EveryDialog, FitsIntoALowWindowAndClosesByMouseAlone)
             juce::PNGImageFormat().writeImageToStream (editor->createComponentSnapshot (editor->getLocalBounds()),
                                                        file);
         }
-        editor->getPeer()->handleKeyPress (juce::KeyPress::escapeKey, 0);
-        wait (20);
-        ASSERT_EQ (findDialog(), dialog) << name;
         auto* const wayOut = findComponent<juce::Button> ([] (auto& button) // the last one that leads no further
                                                           { return button.getButtonText() != "Continue..."; },
                                                           dialog->getParentComponent());
         ASSERT_NE (wayOut, nullptr) << name;
+        mouse.moveTo (*wayOut);
+        mouse.press();
+        mouse.moveBy (0, -100); // the hand thinks better of it
+        mouse.release();
+        for (const int key : { juce::KeyPress::escapeKey, juce::KeyPress::returnKey })
+            editor->getPeer()->handleKeyPress (key, 0);
+        wait (20);
+        ASSERT_EQ (findDialog(), dialog) << name;
         mouse.click (*wayOut);
         EXPECT_TRUE (waitUntil ([this] { return findDialog() == nullptr; })) << name;
     }
