@@ -1,10 +1,10 @@
 #include "gui/circuiteditor/exposedvalue_popup.h"
 
 #include "circuit/componentlimits.h"
+#include "common/userdoor.h"
 #include "gui/circuiteditor/dialogchildren.h"
 #include "gui/circuiteditor/parametertransformation_popup.h"
 #include "gui/framework/control/numberfield.h"
-#include "gui/framework/dialogs/notificationmessage.h"
 
 namespace
 {
@@ -74,9 +74,7 @@ std::optional<juce::var> exposedvalue_popup_expanded::readValue() const
         return {};
     if (const auto limits = ComponentLimits::of (circuit, component.name); !limits.contain (*number))
     {
-        showNotificationMessage (component.host,
-                                 component.name + " must be " + limits.describe() + ". It is still " + old + ".",
-                                 circuit.getUserData());
+        notifyUser (component.name + " must be " + limits.describe() + ". It is still " + old + ".");
         return {};
     }
     return kind == ExposedKind::integer ? juce::var ((int) *number) : juce::var (*number);
