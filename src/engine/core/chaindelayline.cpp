@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-void ChainDelayLine::prepare (double sampleRate, double maximumMs)
+void chainDelayLine::prepare (double sampleRate, double maximumMs)
 {
     rate = sampleRate;
     length = (int) ((maximumMs + 10.0) * 0.001 * rate);
@@ -16,13 +16,13 @@ void ChainDelayLine::prepare (double sampleRate, double maximumMs)
     setDelayMs (delayMs);
 }
 
-void ChainDelayLine::setDelayMs (double newDelayMs)
+void chainDelayLine::setDelayMs (double newDelayMs)
 {
     delayMs = newDelayMs;
     target = (int) std::clamp (delayMs * rate * 0.001, 1.0, std::max (length - 1.0, 1.0));
 }
 
-void ChainDelayLine::restart()
+void chainDelayLine::restart()
 {
     for (auto& c : channels)
     {
@@ -31,7 +31,7 @@ void ChainDelayLine::restart()
     }
 }
 
-void ChainDelayLine::process (float* samples, int count, int channel)
+void chainDelayLine::process (float* samples, int count, int channel)
 {
     if (length < 2)
         return;

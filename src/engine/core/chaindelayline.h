@@ -5,7 +5,7 @@
 
 /** Holds one chain back by up to some milliseconds, to line it up with the other one. A new delay is reached like a
     tape that changes its speed. */
-class ChainDelayLine
+class chainDelayLine
 {
 public:
     /** Empty, and standing at no delay at all: it glides to the wanted one. */

@@ -38,7 +38,7 @@ private:
         float level = 0.5f, pan = 0.5f;
         std::array<glide<float>, 2> gains{ glide<float> (0.5f), glide<float> (0.5f) };
         AlignmentDelay alignment;
-        ChainDelayLine delay;
+        chainDelayLine delay;
 
         bool isPanned() const;
     };
