@@ -37,7 +37,7 @@ float EngineLimiter::findRecentPeak (float peak, int count)
     return std::max (spanPeak, lastSpanPeak);
 }
 
-void EngineLimiter::process (float* left, float* right, int count, float threshold, float peak, float release)
+void EngineLimiter::runLimiter (float* left, float* right, int count, float threshold, float peak, float release)
 {
     if (!enabled || left == nullptr || count <= 0)
     {

@@ -13,7 +13,7 @@ public:
     void setEnabled (bool shouldLimit) { enabled = shouldLimit; }
     /** `peak` is the largest absolute sample of the block, `release` how much of a meter remains after such a block.
         The right channel may be null. */
-    void process (float* left, float* right, int count, float threshold, float peak, float release);
+    void runLimiter (float* left, float* right, int count, float threshold, float peak, float release);
 
     /** 1 while it limits, then falling back. Any thread. */
     float getAmount() const { return amount; }

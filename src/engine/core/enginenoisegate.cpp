@@ -4,7 +4,7 @@
 #include "dsp/breakpoints.h"
 #include <algorithm>
 
-void EngineNoiseGate::configure (double a, double sampleRate)
+void EngineNoiseGate::configureNoiseGate (double a, double sampleRate)
 {
     enabled = sampleRate > 0.0 && a >= 0.005;
     if (!enabled) // it fades out as it is

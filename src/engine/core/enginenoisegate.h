@@ -11,7 +11,7 @@ class EngineNoiseGate
 public:
     // Under the audio lock
     /** The knob runs from 0 (off) to 1. */
-    void configure (double amount, double sampleRate);
+    void configureNoiseGate (double amount, double sampleRate);
     /** Starts open. */
     void reset();
     void process (float* samples, int count, int channel);

@@ -39,7 +39,7 @@ void EngineOutputFilter::setFrequency (int band, double hz) { bands[(size_t) ban
 
 void EngineOutputFilter::setGain (int band, double dB) { bands[(size_t) band].setGain (dB); }
 
-void EngineOutputFilter::process (stereobuffer& block, int count)
+void EngineOutputFilter::runOutputFilter (stereobuffer& block, int count)
 {
     playSwept (bands, count,
                [&] (int start, int end)

@@ -22,7 +22,7 @@ public:
     void setFrequency (int band, double hz);
     /** The first and the last band have no gain. */
     void setGain (int band, double dB);
-    void process (stereobuffer& block, int count);
+    void runOutputFilter (stereobuffer& block, int count);
 
 private:
     std::atomic<bool> enabled{ false };

@@ -82,7 +82,7 @@ bool EngineTuner::isNear (double hz, double tolerance) const
     return std::abs (hz / bandPass[0].frequency - 1.0) < tolerance;
 }
 
-void EngineTuner::process (const float* left, const float* right, int count)
+void EngineTuner::runTuner (const float* left, const float* right, int count)
 {
     if (!active || left == nullptr)
         return;
@@ -122,7 +122,7 @@ void EngineTuner::listen (float x)
         window[(size_t) windowFill++] = x;
     if (windowFill == windowLength)
     {
-        estimatePitch();
+        estimateTunerPitch();
         windowFill = 0;
     }
 }
@@ -227,7 +227,7 @@ int EngineTuner::findClearHarmonic (double hz) const
                   powers.begin());
 }
 
-void EngineTuner::estimatePitch()
+void EngineTuner::estimateTunerPitch()
 {
     const double period = findPeriod();
     if (period == 0.0)

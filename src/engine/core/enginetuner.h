@@ -17,7 +17,7 @@ public:
     // Under the audio lock
     void prepare (double sampleRate);
     void setReference (double newReferenceHz);
-    void process (const float* left, const float* right, int count);
+    void runTuner (const float* left, const float* right, int count);
 
     // Any thread
     void setActive (bool shouldListen) { active = shouldListen; }
@@ -37,7 +37,7 @@ private:
     void listen (float x);
     void crossed (double time);
     void findNote();
-    void estimatePitch();
+    void estimateTunerPitch();
     double findPeriod();
     int findClearHarmonic (double hz) const;
     void tuneBandPass (double hz);

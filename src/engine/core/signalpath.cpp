@@ -109,7 +109,7 @@ void SignalPath::listen (const float* const* inputs, int count)
     float* const left = input.left.data();
     float* const right = takeInput (inputs, count) == 2 ? input.right.data() : nullptr;
     adjustInput (left, right, count);
-    tuner.process (left, right, count);
+    tuner.runTuner (left, right, count);
     if (instrumentMatching.isRecording())
         instrumentMatching.record (left, right, count);
 }
@@ -148,7 +148,7 @@ void SignalPath::processRig (int count, int channels)
 
     adjustInput (left, right, count);
     if (!isSolo)
-        tuner.process (left, right, count);
+        tuner.runTuner (left, right, count);
     runInputStages (isSolo ? clean : mode, count);
 
     rigFade.set (mode == normal || mode == mute);
@@ -253,7 +253,7 @@ void SignalPath::runOutputStages (bool isHeard, bool isSolo, int count, int chan
     presetSwitch.process (plays && !isRecording && presetMatching.getMatcher().isMatchingActive(), main, stageDry,
                           count, [&] (stereobuffer& block) { presetMatching.process (block, count); });
     filterSwitch.process (plays && outputFilter.isEnabled(), main, stageDry, count,
-                          [&] (stereobuffer& block) { outputFilter.process (block, count); });
+                          [&] (stereobuffer& block) { outputFilter.runOutputFilter (block, count); });
     compressorSwitch.process (plays && isCompressorOn, main, stageDry, count,
                               [&] (stereobuffer& block)
                               {
@@ -276,8 +276,8 @@ void SignalPath::adjustOutput (float* left, float* right, int count)
 void SignalPath::finishOutput (float* left, float* right, int count)
 {
     if (soloModule == nullptr)
-        limiter.process (left, right, count, 0.75f, findBlockPeak (left, right, count),
-                         std::pow (0.99f, (float) (count / 64 + 1)));
+        limiter.runLimiter (left, right, count, 0.75f, findBlockPeak (left, right, count),
+                            std::pow (0.99f, (float) (count / 64 + 1)));
     else
         for (float* const channel : { left, right }) // which may play somebody's recording
             if (channel != nullptr)

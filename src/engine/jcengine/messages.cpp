@@ -60,7 +60,8 @@ private:
         action ("input_learn", [] (e engine, v) { engine.toggleLearning (engine.path->inputTrim); });
         action ("output_learn", [] (e engine, v) { engine.toggleLearning (engine.path->outputTrim); });
         setting ("monoize", [] (e engine, v on) { engine.path->monoize = isOn (on); });
-        setting ("noisegate", [] (e engine, v amount) { engine.path->noiseGate.configure (amount, engine.sampleRate); });
+        setting ("noisegate",
+                 [] (e engine, v amount) { engine.path->noiseGate.configureNoiseGate (amount, engine.sampleRate); });
         setting ("pickup_rms_enabled", [] (e engine, v on) { engine.path->pickup.enabled = isOn (on); });
         setting ("pickup_rms", [] (e engine, v rms) { engine.path->pickup.rms = rms; });
         action ("save_pickup_rms_default",

@@ -19,7 +19,7 @@ std::vector<float> limit (std::vector<float> sound, double rate)
         float peak = 0.0f;
         for (size_t i = 0; i < 64; ++i)
             peak = std::max (peak, std::abs (sound[start + i]));
-        limiter.process (&sound[start], nullptr, 64, threshold, peak, 0.98f);
+        limiter.runLimiter (&sound[start], nullptr, 64, threshold, peak, 0.98f);
     }
     return sound;
 }

@@ -52,7 +52,7 @@ TEST (Tuner, HearsEveryStringAtEverySampleRate)
                 tuner.setActive (true);
                 const auto sound = playString (instrument, hz, rate);
                 for (size_t start = 0; start + 100 <= sound.size(); start += 100)
-                    tuner.process (sound.data() + start, nullptr, 100);
+                    tuner.runTuner (sound.data() + start, nullptr, 100);
                 EXPECT_EQ (tuner.getNoteName(), note) << instrument.name << " at " << rate;
                 EXPECT_NEAR (tuner.getCents(), 0.0, 5.0) << note << ", " << instrument.name << " at " << rate;
                 EXPECT_GT (tuner.getLock(), 0.7) << note << ", " << instrument.name << " at " << rate;
@@ -74,7 +74,7 @@ TEST (Tuner, HearsAStringWhileTheOneBeforeRingsOn)
             EngineTuner tuner;
             tuner.prepare (48000.0);
             tuner.setActive (true);
-            tuner.process (sound.data(), nullptr, (int) sound.size());
+            tuner.runTuner (sound.data(), nullptr, (int) sound.size());
             EXPECT_EQ (tuner.getNoteName(), note) << "after " << before;
         }
 }
@@ -87,7 +87,7 @@ TEST (Tuner, HearsAStringWhoseNoteWasAnOvertoneOfTheOneBefore)
     const auto play = [&] (double fundamental, double hz)
     {
         const auto sound = playString ({ "guitar", fundamental, 0.00005, 0.0 }, hz, 48000.0);
-        tuner.process (sound.data(), nullptr, (int) sound.size());
+        tuner.runTuner (sound.data(), nullptr, (int) sound.size());
         return tuner.getNoteName();
     };
     EXPECT_EQ (play (0.03, 110.0), "A 2");
@@ -106,7 +106,7 @@ TEST (Tuner, FollowsAStringIntoTune)
     {
         for (auto& x : sound)
             x = 1e-4f * (float) (random.next() * 2.0 / SmallRandom::largest - 1.0);
-        tuner.process (sound.data(), nullptr, (int) sound.size());
+        tuner.runTuner (sound.data(), nullptr, (int) sound.size());
         EXPECT_EQ (tuner.getNoteName(), "...") << "nobody has played yet";
     }
 
@@ -119,7 +119,7 @@ TEST (Tuner, FollowsAStringIntoTune)
             turn += juce::MathConstants<double>::twoPi * hz / 48000.0;
             x = (float) (0.1 * std::sin (turn) + 0.05 * std::sin (2.0 * turn));
         }
-        tuner.process (sound.data(), nullptr, (int) sound.size());
+        tuner.runTuner (sound.data(), nullptr, (int) sound.size());
         if (i > 100)
         {
             EXPECT_NEAR (1200.0 * std::log2 (tuner.getFrequency() / hz), 0.0, 5.0) << hz;
