@@ -82,7 +82,7 @@ juce::var jParamThread::getDeliveringValue (const jcModule* module, const juce::
     return delivering.isFor (module, name) ? delivering.value : juce::var();
 }
 
-void jParamThread::forgetModule (const jcModule* module)
+void jParamThread::dropQueuedModuleMessage (const jcModule* module)
 {
     const juce::ScopedLock sl (queueLock);
     std::erase_if (queue, [module] (const Message& m) { return m.module == module; });
@@ -237,7 +237,7 @@ void jParamThread::deliverMessages()
             queue.pop_front();
         }
         // Only this thread writes `delivering`, so it may read it without the lock.
-        work.deliverMessage (*delivering.module, delivering.name, delivering.value, delivering.refreshView);
+        work.deliverThreadMessage (*delivering.module, delivering.name, delivering.value, delivering.refreshView);
 
         // Once the lock is free the module may go, and another one take its place in memory.
         const juce::ScopedLock sl (queueLock);

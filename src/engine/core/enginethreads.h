@@ -50,8 +50,8 @@ public:
     virtual ~ParameterWork() = default;
     virtual void deliverPendingChanges() = 0;
     virtual void deliverMidi (const PlayedMidi& played) = 0;
-    virtual void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value,
-                                 bool refreshView) = 0;
+    virtual void deliverThreadMessage (jcModule& module, const juce::String& name, const juce::var& value,
+                                       bool refreshView) = 0;
     virtual void restartWhenWanted() = 0;
     /** False before the first sound: then a change needn't wait for a fade. */
     virtual bool isHeard() const = 0;
@@ -92,7 +92,7 @@ public:
     juce::var findQueuedValue (const jcModule* module, const juce::String& name) const;
     juce::var getDeliveringValue (const jcModule* module, const juce::String& name) const;
     /** Drops what waits for a module that is about to go. */
-    void forgetModule (const jcModule* module);
+    void dropQueuedModuleMessage (const jcModule* module);
 
     /** The audio thread's way in: no lock and no memory. What doesn't fit is lost. */
     void postMidi (const juce::MidiMessageMetadata& message, juce::uint32 moves, bool isAgain);

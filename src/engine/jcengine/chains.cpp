@@ -138,7 +138,7 @@ void jcEngine::forgetModule (jcModule& module)
     if (auto* const view = getEditor())
         view->moduleIsLeaving (module);
     module.deleteGUI();
-    paramThread.forgetModule (&module);
+    paramThread.dropQueuedModuleMessage (&module);
 }
 
 bool jcEngine::moveModuleWithinSubChain (int chain, int subChain, int from, int to)
@@ -221,7 +221,7 @@ void jcEngine::chainsChanged (bool refreshEditor)
     propagateModuleMeta (nullptr);
     automation.refresh();
     if (refreshEditor)
-        refreshChainView();
+        refreshChainViewIfShown();
 }
 
 /** Those of other makers, which do some things on the message thread only. */
@@ -239,7 +239,7 @@ void jcEngine::setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled
         return;
     requestAutomationRefresh();
     if (!presetApplying)
-        refreshChainView (chain, subChain);
+        refreshChainViewIfShown (chain, subChain);
 }
 
 juce::Component* jcEngine::getModuleGUI (int chain, int subChain, int index) const

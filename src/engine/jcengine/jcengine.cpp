@@ -423,7 +423,8 @@ juce::var jcEngine::getDeliveringValue (const jcModule& module, const juce::Stri
     return paramThread.getDeliveringValue (&module, name);
 }
 
-void jcEngine::deliverMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView)
+void jcEngine::deliverThreadMessage (jcModule& module, const juce::String& name, const juce::var& value,
+                                     bool refreshView)
 {
     if (!containsModule (&module)) // it was made, but found no place
         return;
@@ -463,14 +464,14 @@ juce::AudioProcessorEditor* jcEngine::createEditor()
     {
         editor =
             createEngineEditor ? createEngineEditor (*this, *owner) : new juce::GenericAudioProcessorEditor (*owner);
-        refreshChainView();
+        refreshChainViewIfShown();
     }
     return editor;
 }
 
 EngineEditor* jcEngine::getEditor() { return dynamic_cast<EngineEditor*> (editor.getComponent()); }
 
-void jcEngine::refreshChainView (int chain, int subChain)
+void jcEngine::refreshChainViewIfShown (int chain, int subChain)
 {
     withEditor (
         [chain, subChain] (EngineEditor& view)

@@ -222,7 +222,8 @@ private:
     // The parameter thread
     void deliverPendingChanges() override;
     void deliverMidi (const PlayedMidi& played) override;
-    void deliverMessage (jcModule& module, const juce::String& name, const juce::var& value, bool refreshView) override;
+    void deliverThreadMessage (jcModule& module, const juce::String& name, const juce::var& value,
+                               bool refreshView) override;
     void restartWhenWanted() override;
     bool isHeard() const override { return hasPlayed && !isRestartWanted && isAudioStreaming(); }
     double getPlayedTime() const override { return playedTime; }
@@ -242,7 +243,7 @@ private:
     void applySetting (const juce::String& name, const juce::var& value);
     /** Lets everything follow the settings as they are. */
     void applyAllSettings();
-    void resetSetting (const juce::String& name);
+    void resetEngineProperty (const juce::String& name);
     void startAudition (const juce::String& folder, const juce::String& name);
     void toggleLearning (LevelTrim& trim);
     void setStreamingRouting (int mode);
@@ -271,7 +272,7 @@ private:
     std::vector<std::unique_ptr<jcModule>> removeAllModules();
     void chainsChanged (bool refreshEditor = true);
     void setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled);
-    void refreshChainView (int chain = -1, int subChain = -1);
+    void refreshChainViewIfShown (int chain = -1, int subChain = -1);
     /** Hands module meta values to the modules in front: those of one module, or of all with null. */
     void propagateModuleMeta (const jcModule* module);
 
@@ -287,7 +288,7 @@ private:
         underFoot
     };
     bool setPresetToEngine (const juce::MemoryBlock& preset, const PresetIds& ids, int load, Knobs knobs);
-    bool composePreset (const std::vector<PresetBlock>& blocks, int load, Knobs knobs);
+    bool setPresetToEngineCompose (const std::vector<PresetBlock>& blocks, int load, Knobs knobs);
 
     EngineLocks locks;
     jAudioProcessor* const owner;

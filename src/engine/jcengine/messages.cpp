@@ -108,7 +108,7 @@ private:
                 {
                     for (const auto& s : EngineSettings::getDefaults())
                         if (juce::String (s.name).matchesWildcard ("outputfilter_?_??", true))
-                            engine.resetSetting (s.name);
+                            engine.resetEngineProperty (s.name);
                 });
         setting ("compression_enable", [] (e engine, v on) { engine.path->isCompressorOn = isOn (on); });
         setting ("compression_threshold", [] (e engine, v x) { engine.path->compressor.setThreshold (x); });
@@ -260,7 +260,7 @@ void jcEngine::applyAllSettings()
             applySetting (message.name, value);
 }
 
-void jcEngine::resetSetting (const juce::String& name)
+void jcEngine::resetEngineProperty (const juce::String& name)
 {
     settings.remove (name);
     setValue (name, getValue (name), true, false);

@@ -71,13 +71,13 @@ bool jcEngine::setPresetToEngine (const juce::MemoryBlock& preset, const PresetI
         for (auto& block : blocks)
             if (block.id == engineRecord)
                 EngineSettings::writePresetIds (block.tree, ids);
-    if (!composePreset (blocks, load, knobs))
+    if (!setPresetToEngineCompose (blocks, load, knobs))
         return true; // what was asked for later plays already
 
     chainsChanged (false);
     describePresetOrigin();
     setPresetModified (false);
-    refreshChainView(); // with the new name
+    refreshChainViewIfShown(); // with the new name
     if (ids.preset.isNotEmpty())
         offerInstrumentProfile();
 
@@ -97,7 +97,7 @@ static void forgetMeasurements (SignalPath& path)
 }
 
 /** Puts the preset in the place of what plays, unless another one took it that was asked for later. */
-bool jcEngine::composePreset (const std::vector<PresetBlock>& blocks, int load, Knobs knobs)
+bool jcEngine::setPresetToEngineCompose (const std::vector<PresetBlock>& blocks, int load, Knobs knobs)
 {
     const bool isWorker = juce::Thread::getCurrentThread() == &paramThread;
     const juce::ScopedLock analysis (locks.analysis);
@@ -198,5 +198,5 @@ void jcEngine::clearEverythingRelatedToPreset()
 {
     clearChains();
     resetPresetParameters();
-    refreshChainView();
+    refreshChainViewIfShown();
 }
