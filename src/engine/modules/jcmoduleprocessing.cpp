@@ -194,7 +194,7 @@ void jcModule::rebuildOrderWhenNeeded()
 {
     if (!needsRebuild.exchange (false))
         return;
-    order.rebuild();
+    order.rebuildProcessingOrder();
     refresher.isDue = true;
 }
 
@@ -330,7 +330,7 @@ void jcModule::runTestMeasurement (int sampleCount, bool useStoredBuffer)
     if (!order.isComplete())
         return;
     order.fetchRoutines();
-    order.rebuild();
+    order.rebuildProcessingOrder();
     const auto& routines = order.getRoutines();
 
     for (auto& probe : probes)

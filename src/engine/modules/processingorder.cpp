@@ -70,7 +70,7 @@ void ProcessingOrder::refresh (II_circuit& circuit)
     buildGroups();
 }
 
-void ProcessingOrder::rebuild()
+void ProcessingOrder::rebuildProcessingOrder()
 {
     for (auto* circuit : circuits)
         circuit->orderMark = false;

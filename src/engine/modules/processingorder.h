@@ -32,7 +32,7 @@ public:
     void refresh (II_circuit& circuit);
 
     /** Walks the wiring anew. The audio thread's job: it only follows pointers. */
-    void rebuild();
+    void rebuildProcessingOrder();
 
     /** Plays a block, whose buffers the inputs and outputs know. */
     void run (bool mono, int sampleCount) const;
