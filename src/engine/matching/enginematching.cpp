@@ -119,7 +119,7 @@ void EngineMatching::reset()
     stopRecording();
     followUp = false;
     amount = 1.0;
-    matcher.reset (&audioLock);
+    matcher.resetProfiles (&audioLock);
 }
 
 juce::Uuid EngineMatching::getRecordId() const

@@ -174,7 +174,7 @@ std::shared_ptr<matchingfilter> frequencymatcher::updatePlaying()
     return std::exchange (waiting, next);
 }
 
-void frequencymatcher::reset (juce::CriticalSection* audioLock)
+void frequencymatcher::resetProfiles (juce::CriticalSection* audioLock)
 {
     setRecordedProfile (nullptr);
     setLoadedProfile (nullptr);

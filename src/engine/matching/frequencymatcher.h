@@ -55,7 +55,7 @@ public:
     /** True when a correction is heard. */
     bool isMatchingActive() const { return heard; }
     /** No profiles, no correction, disabled. */
-    void reset (juce::CriticalSection* audioLock);
+    void resetProfiles (juce::CriticalSection* audioLock);
 
     // The audio thread
     /** Adds to the recorded profile until that is long enough. `right` may be null. */
