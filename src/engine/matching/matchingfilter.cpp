@@ -85,7 +85,7 @@ matchingfilter::matchingfilter (const frequencyprofile& recorded, const frequenc
     original = impulse;
     if (amount < 1.0)
         shape();
-    install();
+    installImpulse();
 }
 
 matchingfilter::matchingfilter (double rate, const juce::MemoryBlock& storedImpulse, double share, bool isFullLevel,
@@ -94,7 +94,7 @@ matchingfilter::matchingfilter (double rate, const juce::MemoryBlock& storedImpu
       amount (share), fullLevel (isFullLevel), impulse (unpack (storedImpulse)), original (impulse)
 {
     shape();
-    install();
+    installImpulse();
 }
 
 matchingfilter::matchingfilter (const matchingfilter& source, double newSampleRate, double newAmount)
@@ -103,7 +103,7 @@ matchingfilter::matchingfilter (const matchingfilter& source, double newSampleRa
       impulse (source.original), original (source.original)
 {
     shape();
-    install();
+    installImpulse();
 }
 
 std::shared_ptr<matchingfilter> matchingfilter::withSampleRate (double newSampleRate) const
@@ -273,7 +273,7 @@ void matchingfilter::computeMinimumPhaseImpulse()
     impulse = trim (response);
 }
 
-void matchingfilter::install()
+void matchingfilter::installImpulse()
 {
     convolution.maxHeadLength = nextPowerOfTwo (settings.playerChunkSize);
     auto played = impulse;

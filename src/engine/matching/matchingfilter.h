@@ -61,7 +61,7 @@ private:
     void normaliseLoudness();
     void computeMinimumPhaseImpulse();
     void shape();
-    void install();
+    void installImpulse();
     int findBin (double hz) const;
 
     const juce::String settingsName, targetPath;
