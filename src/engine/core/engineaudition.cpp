@@ -12,13 +12,13 @@ void EngineAudition::prepare (double sampleRate)
 
 void EngineAudition::start (const juce::String& name, alignedbuffer<float>&& samples)
 {
-    auto next = std::make_unique<Clip>();
+    auto next = std::make_unique<auditionsample>();
     next->name = name;
     next->samples = std::move (samples);
     exchange (std::move (next));
 }
 
-void EngineAudition::exchange (std::unique_ptr<Clip> next)
+void EngineAudition::exchange (std::unique_ptr<auditionsample> next)
 {
     // The old clip is freed after the locks, by this thread.
     const juce::ScopedLock panels (panelLock);
@@ -29,7 +29,7 @@ void EngineAudition::exchange (std::unique_ptr<Clip> next)
 
 void EngineAudition::removeFinished()
 {
-    std::unique_ptr<Clip> old;
+    std::unique_ptr<auditionsample> old;
     const juce::ScopedLock panels (panelLock);
     if (clip == nullptr || !clip->finished)
         return;

@@ -29,7 +29,7 @@ public:
     void mixInto (float* left, float* right, int count);
 
 private:
-    struct Clip
+    struct auditionsample
     {
         juce::String name;
         alignedbuffer<float> samples;
@@ -37,7 +37,7 @@ private:
         std::atomic<bool> finished{ false };
     };
 
-    void exchange (std::unique_ptr<Clip> next);
+    void exchange (std::unique_ptr<auditionsample> next);
 
     std::atomic<double> gainDb{ 0.0 };
     std::atomic<float> gain{ 1.0f };
@@ -46,7 +46,7 @@ private:
     /** Held for an exchange of pointers, or for the mix of a block. The audio thread only tries: whoever holds it may
        be waiting for the core that the audio thread runs on. */
     juce::SpinLock lock;
-    std::unique_ptr<Clip> clip;
+    std::unique_ptr<auditionsample> clip;
     bool wasCut = false;
     GapSmoother seam;
 };
