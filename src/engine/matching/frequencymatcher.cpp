@@ -77,7 +77,7 @@ void frequencymatcher::computeMatch (double amount, double smoothing, double sam
             target = getLoadedProfile();
         }
     if (source == nullptr || target == nullptr)
-        return install (nullptr, audioLock, match);
+        return installMatchingFilter (nullptr, audioLock, match);
 
     const WaitCursor cursor;
     source->loadFromFile (1.0, showMessages);
@@ -96,16 +96,18 @@ void frequencymatcher::computeMatch (double amount, double smoothing, double sam
     const auto old = getMatchingFilter();
     const bool isFullLevel = old == nullptr || old->isAtFullLevel() || old->getTargetPath().isEmpty() ||
                              old->getTargetPath() != target->getPath();
-    install (std::make_shared<matchingfilter> (*align (source), *align (target), amount, smoothing, name, isFullLevel),
-             audioLock, match);
+    installMatchingFilter (
+        std::make_shared<matchingfilter> (*align (source), *align (target), amount, smoothing, name, isFullLevel),
+        audioLock, match);
 }
 
 void frequencymatcher::setMatchingFilter (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock)
 {
-    install (std::move (newFilter), audioLock, ++lastMatch);
+    installMatchingFilter (std::move (newFilter), audioLock, ++lastMatch);
 }
 
-void frequencymatcher::install (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock, int match)
+void frequencymatcher::installMatchingFilter (std::shared_ptr<matchingfilter> newFilter,
+                                              juce::CriticalSection* audioLock, int match)
 {
     std::shared_ptr<matchingfilter> old; // freed after the locks
     const OptionalLock audio (audioLock);

@@ -103,7 +103,7 @@ private:
 
     /** An empty file for names that are no file names. */
     juce::File getProfileFile (const juce::String& profileName) const;
-    void install (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock, int match);
+    void installMatchingFilter (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock, int match);
     void reshape (const std::function<std::shared_ptr<matchingfilter> (const matchingfilter&)>& make,
                   juce::CriticalSection* audioLock);
     std::shared_ptr<matchingfilter> updatePlaying();
