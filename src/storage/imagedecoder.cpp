@@ -10,6 +10,12 @@
 
 namespace
 {
+/** Of which a picture may be made. A small file can have thousands that unfold for minutes. */
+constexpr int mostParts = 100;
+
+/** Many times what any skin, screenshot or background has. */
+bool isReasonableSize (juce::uint64 width, juce::uint64 height) { return width * height <= 1 << 24; }
+
 juce::Image decodePng (const juce::MemoryBlock& data)
 {
     png_image png{};
@@ -18,7 +24,7 @@ juce::Image decodePng (const juce::MemoryBlock& data)
         return {};
 
     juce::Image image;
-    if (isReasonableImageSize (png.width, png.height))
+    if (isReasonableSize (png.width, png.height))
     {
         png.format = PNG_FORMAT_BGRA;
         png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
@@ -45,8 +51,14 @@ public:
         errors.error_exit = [] (j_common_ptr common)
         { std::longjmp (static_cast<JpegReader*> (common->client_data)->onError, 1); };
         errors.output_message = [] (j_common_ptr) {};
+        progress.progress_monitor = [] (j_common_ptr common)
+        {
+            if (reinterpret_cast<j_decompress_ptr> (common)->input_scan_number > mostParts)
+                common->err->error_exit (common);
+        };
         info.client_data = this;
         jpeg_create_decompress (&info);
+        info.progress = &progress;
     }
     ~JpegReader() { jpeg_destroy_decompress (&info); }
 
@@ -77,13 +89,14 @@ public:
 
 private:
     jpeg_error_mgr errors{};
+    jpeg_progress_mgr progress{};
     std::jmp_buf onError{};
 };
 
 juce::Image decodeJpeg (const juce::MemoryBlock& data)
 {
     JpegReader reader;
-    if (!reader.readHeader (data) || !isReasonableImageSize (reader.info.image_width, reader.info.image_height) ||
+    if (!reader.readHeader (data) || !isReasonableSize (reader.info.image_width, reader.info.image_height) ||
         !reader.start())
         return {};
 
@@ -105,7 +118,26 @@ bool startsWith (const juce::MemoryBlock& data, std::initializer_list<juce::uint
            std::equal (signature.begin(), signature.end(), static_cast<const juce::uint8*> (data.getData()));
 }
 
-bool isPng (const juce::MemoryBlock& data) { return startsWith (data, { 0x89, 'P', 'N', 'G' }); }
+/** Each text before the picture unfolds to megabytes. */
+bool hasManyTexts (const juce::MemoryBlock& png)
+{
+    juce::MemoryInputStream input (png, false);
+    input.skipNextBytes (8);
+    for (int i = 0; i < mostParts; ++i)
+    {
+        const auto size = (juce::uint32) input.readIntBigEndian();
+        constexpr int picture = 0x49444154; // "IDAT"
+        if (input.readIntBigEndian() == picture || input.isExhausted())
+            return false;
+        input.skipNextBytes ((juce::int64) size + 4);
+    }
+    return true;
+}
+
+bool isPng (const juce::MemoryBlock& data)
+{
+    return startsWith (data, { 0x89, 'P', 'N', 'G' }) && !hasManyTexts (data);
+}
 bool isJpeg (const juce::MemoryBlock& data) { return startsWith (data, { 0xff, 0xd8, 0xff }); }
 } // namespace
 

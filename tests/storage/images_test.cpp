@@ -207,6 +207,33 @@ TEST (ImageDecoder, ReadsWhatJuceWrites)
     EXPECT_LT (jpeg.getPixelAt (3, 3).getRed(), 5);
 }
 
+TEST (ImageDecoder, RefusesSmallFilesThatUnfoldForMinutes)
+{
+    const auto repeat = [] (const char* bytes, int times) { return juce::String::repeatedString (bytes, times); };
+    const auto decode = [] (const juce::String& hex)
+    {
+        juce::MemoryBlock data;
+        data.loadFromHexString (hex);
+        return decodeImage (data).isValid();
+    };
+
+    // A grey JPEG of which each further scan makes nothing finer.
+    const auto tables = "ffd8 ffdb004300" + repeat ("01", 64) + "ffc2000b08 00100010 01011100 ffc4001400 01" +
+                        repeat ("00", 16) + "ffc4001410 01" + repeat ("00", 16) + "ffda0008010100000000";
+    EXPECT_TRUE (decode (tables + repeat ("ffda0008010100013f00", 10) + "ffd9"));
+    EXPECT_FALSE (decode (tables + repeat ("ffda0008010100013f00", 1000) + "ffd9"));
+    EXPECT_FALSE (decode (tables.replace ("00100010", "ffffffff") + "ffd9")) << "gigabytes";
+
+    // A PNG with texts.
+    const auto png = encode (createBlankImage (16, 16), juce::PNGImageFormat());
+    const auto hex = juce::String::toHexString (png.getData(), (int) png.getSize(), 0);
+    constexpr int header = 2 * 33;
+    for (const auto& [count, isShown] : { std::pair (10, true), { 1000, false } })
+        EXPECT_EQ (decode (hex.substring (0, header) + repeat ("0000000374455874610062dc49a23b", count) +
+                           hex.substring (header)),
+                   isShown);
+}
+
 TEST (ImageDecoder, DamagedPicturesAreSurvived)
 {
     juce::Random random (1);
