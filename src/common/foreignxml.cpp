@@ -267,5 +267,5 @@ std::unique_ptr<juce::XmlElement> parseForeignXml (const juce::File& file, juce:
             *error = "it can't be read";
         return nullptr;
     }
-    return parseForeignXml (data.toString(), error);
+    return parseForeignXml (juce::String::createStringFromData (data.getData(), (int) data.getSize()), error);
 }

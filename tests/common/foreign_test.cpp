@@ -64,6 +64,16 @@ TEST (ForeignXml, SaysWhatIsDamagedAndWhere)
     EXPECT_EQ (error, "it can't be read");
 }
 
+TEST (ForeignXml, ReadsFilesThatArentUtf8)
+{
+    const juce::TemporaryFile file (".xml");
+    const std::string latin ("<a b='gr\xfc\xdf'/><!-- \xf0");
+    ASSERT_TRUE (file.getFile().replaceWithData (latin.data(), latin.size()));
+    const auto xml = parseForeignXml (file.getFile());
+    ASSERT_NE (xml, nullptr);
+    EXPECT_EQ (xml->getStringAttribute ("b"), juce::String::fromUTF8 ("gr\xc3\xbc\xc3\x9f"));
+}
+
 TEST (ForeignXml, SurvivesDamage)
 {
     const juce::String whole ("<?xml version='1.0'?><!DOCTYPE a><a b='1' c=\"&amp;&#65;\"><!-- x --><d e='f'>text &lt;"
