@@ -89,16 +89,6 @@ void orderPresets (std::vector<presetinfo>& presets, const juce::StringArray& or
 /** New banks come last. */
 void orderBanks (std::vector<bankinfo>& banks, const juce::StringArray& order) { sortByOrder (banks, order); }
 
-/** The time on the disk: in the network, clocks differ by hours. 0 when folders keep their time, whatever changes in
-    them. */
-juce::int64 readDiskClock (const juce::File& folder)
-{
-    const FileStamp before (folder);
-    leaveTrace (folder);
-    const FileStamp after (folder);
-    return after.time != before.time ? after.time : 0;
-}
-
 /** The sorted names of what is wanted in a folder; none where there is no such folder. Nothing when the disk doesn't
     tell them all. */
 template <typename Filter>
@@ -152,7 +142,10 @@ std::vector<presetinfo> readPackedPresets (const jSimpleArchive& archive, const 
 class BankReader
 {
 public:
-    BankReader (const std::vector<bankinfo>& banks, juce::int64 now) : knownBanks (banks), diskTime (now) {}
+    BankReader (const std::vector<bankinfo>& banks, const std::vector<PresetIds>& ids)
+        : knownBanks (banks), changed (ids)
+    {
+    }
 
     std::vector<juce::String> findBanks (const juce::File& folder, bool packed)
     {
@@ -177,15 +170,17 @@ public:
         const auto found = std::find_if (knownBanks.begin(), knownBanks.end(),
                                          [&path] (const bankinfo& bank) { return bank.path == path; });
         const auto* const known = found != knownBanks.end() ? &*found : nullptr;
-        const juce::FileInputStream opened (path); // else a network disk may tell the time of a minute ago
-        const FileStamp stamp (path);
-        if (known != nullptr && known->source == stamp && stamp != FileStamp())
+        if (known != nullptr && !mayDiffer (known->getId()))
             return *known;
+        if (!packed)
+            return readFolder (path, known);
 
-        hasLinks = path.isSymbolicLink();
-        auto bank = packed ? readArchive (path, known) : readFolder (path, known);
+        const FileStamp stamp (path);
+        if (known != nullptr && known->archive == stamp && stamp != FileStamp())
+            return *known;
+        auto bank = readArchive (path, known);
         if (bank.has_value())
-            bank->source = isWhole && !hasLinks ? keepOld (stamp) : FileStamp();
+            bank->archive = isWhole ? stamp : FileStamp();
         return bank;
     }
 
@@ -201,12 +196,11 @@ public:
     std::vector<std::pair<juce::File, juce::StringArray>> outdatedOrders;
 
 private:
-    /** What has just been written may be written again within the same tick of the disk's clock, which may take two
-        seconds. Of what another computer writes, a network disk may show the old for a minute. */
-    FileStamp keepOld (const FileStamp& stamp) const
+    bool mayDiffer (const juce::String& bankId, const juce::String& presetId = {}) const
     {
-        constexpr juce::int64 twoMinutes = 120000000000;
-        return std::max (stamp.time, stamp.changeTime) + twoMinutes < diskTime ? stamp : FileStamp();
+        const auto isMeant = [&] (const PresetIds& ids)
+        { return ids.bank == bankId && (presetId.isEmpty() || ids.preset.isEmpty() || ids.preset == presetId); };
+        return changed.empty() || std::any_of (changed.begin(), changed.end(), isMeant);
     }
 
     template <typename Item>
@@ -254,12 +248,7 @@ private:
             for (const auto& preset : knownBank->presets)
                 known.emplace (preset.id, &preset);
 
-        const auto ids = findNames (folder,
-                                    [this] (const auto& entry, std::error_code& error)
-                                    {
-                                        hasLinks |= entry.is_symlink (error);
-                                        return entry.is_directory (error);
-                                    });
+        const auto ids = findFolders (folder);
         isWhole &= ids.has_value();
         if (!ids.has_value())
             return knownBank != nullptr ? knownBank->presets : std::vector<presetinfo>();
@@ -269,10 +258,11 @@ private:
         {
             if (juce::Thread::currentThreadShouldExit())
                 break;
-            const auto file = folder.getChildFile (id + "/meta.vt");
-            const FileStamp stamp (file);
             const auto found = known.find (id);
             const auto* const before = found != known.end() ? found->second : nullptr;
+            const auto file = folder.getChildFile (id + "/meta.vt");
+            const bool isLookedAt = before == nullptr || mayDiffer (folder.getFileName(), id);
+            const auto stamp = isLookedAt ? FileStamp (file) : before->metaFile;
             if (before != nullptr && before->metaFile == stamp && stamp != FileStamp())
                 presets.push_back (*before);
             else if (const auto data = readFile (file); !data.has_value())
@@ -281,14 +271,13 @@ private:
                     presets.push_back (std::move (*kept));
             }
             else if (const auto meta = readValueTree (*data); meta.isValid() && isUsableId (id))
-                presets.push_back ({ id, folder.getFileName(), false, meta, keepOld (stamp) });
+                presets.push_back ({ id, folder.getFileName(), false, meta, stamp });
         }
         return presets;
     }
 
     const std::vector<bankinfo>& knownBanks;
-    const juce::int64 diskTime;
-    bool hasLinks = false; ///< in the bank that is read: what lies elsewhere changes there
+    const std::vector<PresetIds>& changed;
 };
 
 /** Whether a bank or the folder of all banks keeps something else under this name. */
@@ -355,9 +344,9 @@ PresetIds followMoves (const juce::StringArray& moves, const PresetIds& from)
 }
 
 Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,
-                 const std::vector<bankinfo>& knownBanks)
+                 const std::vector<bankinfo>& knownBanks, const std::vector<PresetIds>& changed)
 {
-    BankReader reader (knownBanks, readDiskClock (presetsFolder));
+    BankReader reader (knownBanks, changed);
     std::vector<bankinfo> list;
     juce::StringArray ids;
     for (const bool packed : { false, true })
@@ -385,13 +374,6 @@ Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder
     if (!reader.isWhole)
         reader.outdatedOrders.clear();
     return { std::move (list), std::move (reader.outdatedOrders) };
-}
-
-void leaveTrace (const juce::File& folder)
-{
-    const auto file = folder.getChildFile ("." + juce::Uuid().toString() + ".tmp");
-    if (juce::FileOutputStream (file).openedOk())
-        file.deleteFile();
 }
 
 void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolder)

@@ -47,14 +47,13 @@ struct Banks
 };
 
 /** Reads all banks: the player's in the first folder, the factory's in the second. What is as it was when the known
-    banks were read isn't read again, and what can't be read stays as it is known. A bank is as it was while its folder
-    keeps its time. Ends early when the thread is asked to end. */
-Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,
-                 const std::vector<bankinfo>& knownBanks = {});
+    banks were read isn't read again, and what can't be read stays as it is known. Ends early when the thread is asked
+   to end.
 
-/** Gives a folder the time that the disk's clock shows now. Saving, moving and deleting a preset does so to its bank;
-    after a change inside a preset this has to, or nobody notices. */
-void leaveTrace (const juce::File& folder);
+    Who knows what has changed names it, an empty preset for all of a bank: then nothing else that is known is looked
+    at. */
+Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder,
+                 const std::vector<bankinfo>& knownBanks = {}, const std::vector<PresetIds>& changed = {});
 
 /** Finishes or undoes the saves and deletions in all of them that programs which ended meanwhile have begun, and
     removes what they left beside the folders. */

@@ -77,7 +77,7 @@ bool jPresetManager::setCustomizationLists (const PresetIds& ids, const juce::St
                 return juce::Result::fail ("Error trying to update meta data of a Read-Only preset.");
 
             auto result = juce::Result::ok();
-            auto isChanged = !bank->path.getChildFile (imagesName).existsAsFile();
+            auto isChanged = false;
             if (const auto preset = bank->path.getChildFile (ids.preset); preset.isDirectory())
                 for (const auto& [name, lines] : { std::pair (modulesName, modules), { imagesName, images } })
                     if (const auto file = preset.getChildFile (name); result.wasOk())
@@ -88,7 +88,8 @@ bool jPresetManager::setCustomizationLists (const PresetIds& ids, const juce::St
             if (result.wasOk() && isChanged) // a large bank takes a while
                 result = rebuildBankCustomizationLists (bank->path);
             return result.wasOk() ? gatherBankCustomizations (bank->path, false) : result;
-        });
+        },
+        { ids });
 }
 
 juce::String jPresetManager::importCustomizationImage (const juce::File& image)

@@ -33,22 +33,6 @@ juce::Result writeScreenshot (const juce::File& file, const juce::Image& image)
     juce::JPEGImageFormat().writeImageToStream (image, jpeg);
     return writeFileAtomically (file, jpeg.getMemoryBlock());
 }
-
-/** Whoever announces a change in whole milliseconds has left its trace in the folder of the bank. Older versions, whose
-    plug-in a host may still have, don't. */
-bool hasLeftTrace (std::filesystem::file_time_type announced)
-{
-    return announced.time_since_epoch() % std::chrono::milliseconds (1) == std::chrono::milliseconds (0);
-}
-
-/** Backups, and programs that keep the folders of two computers alike, bring the time of the original along. What they
-    write inside a preset leaves no trace either. */
-bool isCopied (const juce::File& marker)
-{
-    constexpr juce::int64 fiveSeconds = 5000000000; // several changes at once may run ahead of the clock
-    const FileStamp stamp (marker);
-    return std::abs (stamp.changeTime - stamp.time) > fiveSeconds;
-}
 } // namespace
 
 juce::String bankinfo::getShownName() const
@@ -74,49 +58,87 @@ juce::File jPresetManager::getPresetsFolder() const
 
 juce::File jPresetManager::ensureSyncFile() const
 {
-    const auto marker = getPresetsFolder().getChildFile ("sync.txt");
-    if (!marker.existsAsFile())
+    const auto folder = getPresetsFolder(), marker = folder.getChildFile ("sync.txt");
+    if (folder != juce::File() && !marker.existsAsFile())
         marker.create();
     return marker;
 }
 
+std::optional<std::filesystem::file_time_type> jPresetManager::findNews()
+{
+    if (getPresetsFolder() != juce::File())
+    {
+        const auto time = getExactWriteTime (ensureSyncFile());
+        return scannedTime != time ? std::optional (time) : std::nullopt;
+    }
+    banks.clear();
+    scannedTime.reset(); // the disk may come back as it was
+    if (!isRead())
+        ++changeCount; // to nothing
+    return {};
+}
+
 void jPresetManager::rescanIfChanged()
 {
-    const auto folder = getPresetsFolder();
-    if (folder == juce::File())
+    const auto isUpToDate = [this]
     {
-        banks.clear();
-        scannedTime.reset(); // the disk may come back as it was
-        if (!isRead())
-            ++changeCount; // to nothing
+        const juce::ScopedLock hold (lock);
+        return !findNews().has_value() && isRead();
+    };
+    if (isUpToDate())
         return;
-    }
-
-    if (scannedTime == getExactWriteTime (ensureSyncFile()))
-        return;
-    if (!scannedTime.has_value())
-        if (FileLock alone; alone.tryToOwn (ensureSyncFile()))
-            banklist::tidyUpBanks (folder, folder.getSiblingFile ("presets_packed"));
-    scan();
+    const juce::ScopedLock alone (looking);
+    if (!isUpToDate()) // nobody else has looked meanwhile
+        scan();
 }
 
 void jPresetManager::scan()
 {
+    const juce::ScopedLock alone (looking);
+    const auto folder = getPresetsFolder(), packedFolder = folder.getSiblingFile ("presets_packed");
+    if (folder == juce::File())
+        return markDirty();
+
+    const auto [known, timeBefore, time] = [this]
+    {
+        const juce::ScopedLock hold (lock);
+        changedMeanwhile.clear();
+        return std::tuple (banks, scannedTime, getExactWriteTime (ensureSyncFile()));
+    }();
+    if (!isRead() || !timeBefore.has_value())
+        if (FileLock nobodyElse; nobodyElse.tryToOwn (ensureSyncFile()))
+            banklist::tidyUpBanks (folder, packedFolder);
+
+    auto found = banklist::readBanks (folder, packedFolder, known);
+    const juce::ScopedLock hold (lock);
+    FileLock nobodySaves;
+    if (!found.outdatedOrders.empty()) // on some disks, what is being saved is missing for a moment
+        nobodySaves.own (folder);
+    for (const auto& [file, ids] : found.outdatedOrders)
+        changedMeanwhile.push_back ({ file.getParentDirectory().getFileName(), file.getFileName() });
+    if (!changedMeanwhile.empty())
+        found = banklist::readBanks (folder, packedFolder, found.list, changedMeanwhile);
+    if (scannedTime == timeBefore)
+        scannedTime = time;
+    takeOver (found);
+}
+
+void jPresetManager::lookAt (const std::vector<PresetIds>& changed)
+{
     const auto folder = getPresetsFolder();
-    const auto marker = ensureSyncFile();
-    const auto time = getExactWriteTime (marker);
-    if (!scannedTime.has_value() || !hasLeftTrace (time) || isCopied (marker))
-        for (auto& bank : banks)
-            bank.source = {}; // all of it is read
-    auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"), banks);
-    if (juce::Thread::currentThreadShouldExit())
+    changedMeanwhile.insert (changedMeanwhile.end(), changed.begin(), changed.end());
+    auto found = banklist::readBanks (folder, folder.getSiblingFile ("presets_packed"), banks, changed);
+    takeOver (found);
+}
+
+void jPresetManager::takeOver (banklist::Banks& found)
+{
+    const auto folder = getPresetsFolder();
+    if (juce::Thread::currentThreadShouldExit() || folder == juce::File()) // the disk went, and took a part with it
         return scannedTime.reset();
     banks = std::move (found.list);
     moves = banklist::readMoves (folder).value_or (moves);
     ++changeCount;
-    scannedTime = time;
-    if (getPresetsFolder() == juce::File()) // the disk went meanwhile, and took a part with it
-        return;
 
     bool orderChanged = false;
     for (const auto& [file, ids] : found.outdatedOrders)
@@ -127,38 +149,39 @@ void jPresetManager::scan()
 
 void jPresetManager::announceChange()
 {
-    const auto marker = ensureSyncFile(), folder = marker.getParentDirectory();
-    banklist::leaveTrace (folder);
-    const auto now = getExactWriteTime (folder); // by the disk's clock, else it would look like a copy
+    const auto marker = ensureSyncFile();
     const auto before = getExactWriteTime (marker);
 
     // The clock of files ticks coarsely: two changes within a tick would look like one. USB sticks may know only every
     // other second.
-    using std::chrono::milliseconds;
-    for (const auto step : { milliseconds (1), milliseconds (2000) })
+    using std::chrono::microseconds;
+    const auto now = std::filesystem::file_time_type::clock::now();
+    for (const auto step : { microseconds (1), microseconds (2000000) })
         if (getExactWriteTime (marker) == before)
         {
             std::error_code ignored;
-            std::filesystem::last_write_time (marker.getFullPathName().toStdString(),
-                                              std::chrono::floor<milliseconds> (std::max (now, before + step)),
+            std::filesystem::last_write_time (marker.getFullPathName().toStdString(), std::max (now, before + step),
                                               ignored);
         }
 
-    // If somebody else was quicker, their change still has to be looked at, and may have left no trace but that time.
-    scannedTime = scannedTime == before ? std::optional (getExactWriteTime (marker)) : std::nullopt;
+    // If somebody else was quicker, their change still has to be looked at.
+    if (scannedTime == before)
+        scannedTime = getExactWriteTime (marker);
 }
 
-bool jPresetManager::change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle,
-                             bool changesList)
+bool jPresetManager::change (const std::function<juce::Result()>& operation, const std::vector<PresetIds>& changed,
+                             const juce::String& noticeTitle, bool changesList)
 {
     auto result = juce::Result::fail (missingFolder);
     if (getPresetsFolder() != juce::File())
     {
+        if (!isRead())
+            rescanIfChanged();
         const juce::ScopedLock hold (lock);
         ensureSyncFile();
         FileLock folder;
         changesList ? folder.own (getPresetsFolder()) : folder.share (getPresetsFolder());
-        rescanIfChanged();
+        lookAt (changed);
         {
             // So that no other program takes this for the work of one that ended in the middle.
             FileLock atWork;
@@ -169,7 +192,8 @@ bool jPresetManager::change (const std::function<juce::Result()>& operation, con
         if (changesList) // after a failure too: a part may have been done
         {
             announceChange();
-            scan();
+            lookAt (changed);
+            refreshLater();
         }
     }
     if (result.failed())
@@ -179,39 +203,44 @@ bool jPresetManager::change (const std::function<juce::Result()>& operation, con
 
 void jPresetManager::refresh()
 {
-    const juce::ScopedLock hold (lock);
-    scannedTime.reset();
-    rescanIfChanged();
+    markDirty();
+    scan();
+}
+
+void jPresetManager::refreshLater()
+{
+    if (reader.isThreadRunning())
+        reader.notify();
+    else
+        reader.startThread();
 }
 
 void jPresetManager::Reader::run()
 {
-    {
-        const juce::ScopedLock hold (store.lock);
-        store.rescanIfChanged();
-    }
+    store.scan();
     const auto folder = store.getPresetsFolder();
     if (folder != juce::File())
         banklist::tidyUpPresets (folder, folder.getSiblingFile ("presets_packed"), store.ensureSyncFile());
+
+    while (wait (-1) && !threadShouldExit())
+        store.scan();
 }
 
 int jPresetManager::getChangeCount()
 {
     if (const juce::ScopedTryLock hold (lock); hold.isLocked())
-    {
-        if (scannedTime.has_value() || getPresetsFolder() == juce::File())
-            rescanIfChanged();
-        else
-            reader.startThread();
-    }
+        if (const auto news = findNews())
+        {
+            scannedTime = news; // until it is read, whoever asks gets what is known
+            refreshLater();
+        }
     return changeCount;
 }
 
 bool jPresetManager::waitUntilRead()
 {
-    getChangeCount();
-    while (!isRead() && reader.isThreadRunning() && !juce::Thread::currentThreadShouldExit())
-        juce::Thread::sleep (10);
+    while (getChangeCount() == 0 && reader.isThreadRunning() && !juce::Thread::currentThreadShouldExit())
+        juce::Thread::sleep (50);
     return !juce::Thread::currentThreadShouldExit();
 }
 
@@ -235,15 +264,15 @@ const bankinfo* jPresetManager::findWritableBank (const juce::String& bankId) co
 
 std::vector<bankinfo> jPresetManager::getBanks()
 {
-    const juce::ScopedLock hold (lock);
     rescanIfChanged();
+    const juce::ScopedLock hold (lock);
     return banks;
 }
 
 std::optional<bankinfo> jPresetManager::findBank (const juce::String& bankId)
 {
-    const juce::ScopedLock hold (lock);
     rescanIfChanged();
+    const juce::ScopedLock hold (lock);
     const auto* bank = findListedBank (bankId);
     return bank != nullptr ? std::optional (*bank) : std::nullopt;
 }
@@ -265,12 +294,26 @@ const presetinfo* jPresetManager::findListedPreset (const PresetIds& ids) const
 
 std::optional<presetinfo> jPresetManager::findPreset (const PresetIds& ids)
 {
-    const juce::ScopedLock hold (lock);
+    // Its own file tells at once how it is, whatever else is still to be looked at.
+    const auto find = [&]() -> std::optional<presetinfo>
+    {
+        const juce::ScopedLock hold (lock);
+        const auto place = findListedPreset (ids) != nullptr ? ids : banklist::followMoves (moves, ids);
+        const auto* preset = findListedPreset (place);
+        if (preset != nullptr &&
+            preset->metaFile != FileStamp (findListedBank (place.bank)->path.getChildFile (place.preset + "/meta.vt")))
+        {
+            FileLock nobodySaves;
+            nobodySaves.own (getPresetsFolder());
+            lookAt ({ place });
+            preset = findListedPreset (place);
+        }
+        return preset != nullptr ? std::optional (*preset) : std::nullopt;
+    };
+    if (auto known = find())
+        return known;
     rescanIfChanged();
-    const auto* preset = findListedPreset (ids);
-    if (preset == nullptr)
-        preset = findListedPreset (banklist::followMoves (moves, ids));
-    return preset != nullptr ? std::optional (*preset) : std::nullopt;
+    return find();
 }
 
 juce::String jPresetManager::getBankName (const juce::String& bankId)
@@ -281,8 +324,8 @@ juce::String jPresetManager::getBankName (const juce::String& bankId)
 
 juce::String jPresetManager::getPresetName (const PresetIds& ids)
 {
-    const juce::ScopedLock hold (lock);
     rescanIfChanged();
+    const juce::ScopedLock hold (lock);
     const auto* const preset = findListedPreset (ids);
     return preset != nullptr ? preset->getName() : juce::String();
 }
@@ -356,7 +399,8 @@ bool jPresetManager::savePreset (const PresetIds& ids, const juce::String& name,
             return result.wasOk() ? result
                                   : juce::Result::fail (
                                         "Could not save the preset. What was saved before is unchanged.\n" + reason);
-        });
+        },
+        { ids });
 }
 
 bool jPresetManager::deletePreset (const PresetIds& ids)
@@ -372,7 +416,8 @@ bool jPresetManager::deletePreset (const PresetIds& ids)
 
             const auto folder = bank->path.getChildFile (ids.preset);
             return folder.isDirectory() ? removeFolder (folder) : juce::Result::ok();
-        });
+        },
+        { ids });
 }
 
 juce::Result jPresetManager::placeInOrder (const juce::File& folder, const juce::String& id,
@@ -391,12 +436,13 @@ juce::Result jPresetManager::placeInOrder (const juce::File& folder, const juce:
 
 bool jPresetManager::setOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId)
 {
-    return change ([&] { return placeInOrder (folder, id, beforeId); });
+    return change ([&] { return placeInOrder (folder, id, beforeId); }, { { folder.getFileName(), id } });
 }
 
 bool jPresetManager::copyOrMovePreset (const PresetIds& ids, const juce::String& targetBankId,
                                        const juce::String& beforeId, bool move)
 {
+    const auto newId = juce::Uuid().toString();
     return change (
         [&]
         {
@@ -411,7 +457,6 @@ bool jPresetManager::copyOrMovePreset (const PresetIds& ids, const juce::String&
             if (move && source == target)
                 return placeInOrder (source->path, ids.preset, beforeId);
 
-            const auto newId = juce::Uuid().toString();
             if (copyFolder (preset, target->path.getChildFile (newId)).failed())
                 return juce::Result::fail ("Error when copying preset.");
 
@@ -420,7 +465,8 @@ bool jPresetManager::copyOrMovePreset (const PresetIds& ids, const juce::String&
                          removeFolder (preset).failed()))
                 return juce::Result::fail ("Error when moving preset. There may be duplicate files on disk.");
             return placed;
-        });
+        },
+        { ids, { targetBankId, newId } });
 }
 
 juce::String jPresetManager::createBank (const juce::String& name)
@@ -433,7 +479,8 @@ juce::String jPresetManager::createBank (const juce::String& name)
             const auto written =
                 writeFileAtomically (stage.getFolder().getChildFile ("meta.vt"), makeMeta ("bank", name));
             return written.wasOk() ? stage.takePlace() : written;
-        });
+        },
+        { { id } });
     return created ? id : juce::String();
 }
 
@@ -447,7 +494,7 @@ bool jPresetManager::deleteBank (const juce::File& path)
                        ? removeFolder (path)
                        : juce::Result::fail ("Read-Only factory banks cannot be deleted.");
         },
-        "Notification message");
+        { { path.getFileName() } }, "Notification message");
 }
 
 bool jPresetManager::renameBank (const bankinfo& renamed, const juce::String& newName)
@@ -462,7 +509,8 @@ bool jPresetManager::renameBank (const bankinfo& renamed, const juce::String& ne
             auto meta = bank->meta.createCopy();
             meta.setProperty ("name", newName, nullptr);
             return writeFileAtomically (bank->path.getChildFile ("meta.vt"), writeValueTree (meta));
-        });
+        },
+        { { renamed.getId(), "meta.vt" } });
 }
 
 bool jPresetManager::setPresetName (presetinfo& preset, const juce::String& name)
@@ -478,9 +526,8 @@ bool jPresetManager::setPresetDescription (presetinfo& preset, const juce::Strin
 bool jPresetManager::setPresetMetaProperty (presetinfo& preset, const juce::Identifier& key, const juce::String& value)
 {
     // The record may be older than what others have written since.
-    for (const auto& listed : getPresets (preset.bankId))
-        if (listed.id == preset.id)
-            preset.meta = listed.meta;
+    if (const auto now = findPreset (preset.getIds()))
+        preset.meta = now->meta;
     if (preset.meta[key].toString() == value)
         return true;
 
@@ -499,7 +546,7 @@ bool jPresetManager::setPresetMetaProperty (presetinfo& preset, const juce::Iden
             const auto written = writeFileAtomically (file, writeValueTree (meta));
             if (written.wasOk())
                 preset.meta = meta;
-            banklist::leaveTrace (bank->path);
             return written;
-        });
+        },
+        { preset.getIds() });
 }

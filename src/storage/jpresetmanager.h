@@ -11,6 +11,11 @@
 #include <optional>
 #include <vector>
 
+namespace banklist
+{
+struct Banks;
+}
+
 /** A preset as the browser lists it. */
 struct presetinfo
 {
@@ -34,7 +39,7 @@ struct bankinfo
     bool packed = false;
     juce::ValueTree meta;
     std::vector<presetinfo> presets;
-    FileStamp source{}; ///< from which the record was read; none when it can't tell whether that has changed
+    FileStamp archive{}; ///< from which the record of a packed bank was read
 
     juce::String getId() const { return path.getFileName(); }
     juce::String getName() const { return meta["name"].toString(); }
@@ -116,8 +121,8 @@ public:
         leave the picture as it is. */
     juce::Image loadCustomizationImage (const juce::String& name, int& width, int& height);
 
-    /** Grows whenever something has changed, also through other programs. Doesn't wait for what is going on: where all
-        has to be read, that begins beside the caller. */
+    /** Grows whenever something has changed, also through other programs. Doesn't wait for what is going on: what
+       others have changed is read beside the caller. */
     int getChangeCount();
 
     /** False until the folders have been read for the first time, for which a slow disk takes minutes. Whoever asks for
@@ -126,9 +131,10 @@ public:
     /** Waits for that, unless the thread is asked to end: then false. */
     bool waitUntilRead();
 
-    /** Reads the folders again: at once, or when the next question is asked. */
+    /** Reads the folders again: at once, when the next question is asked, or beside the caller. */
     void refresh();
     void markDirty();
+    void refreshLater();
 
 private:
     enum class Clash
@@ -138,7 +144,7 @@ private:
         keepBoth
     };
 
-    /** Reads the folders beside everything else, and removes what killed programs have left in them. */
+    /** Reads the folders beside everything else, and at first removes what killed programs have left in them. */
     class Reader : public juce::Thread
     {
     public:
@@ -155,24 +161,32 @@ private:
 
     juce::File getPresetsFolder() const;
 
-    /** These expect the lock. */
     juce::File ensureSyncFile() const;
-    void rescanIfChanged();
+
+    /** These look at all presets, on a slow disk for minutes, and take the lock only when they are done: meanwhile
+       others go on with what is known. */
     void scan();
+    void rescanIfChanged();
+
+    /** These expect the lock. The first gives the marker's time when others have moved it. */
+    std::optional<std::filesystem::file_time_type> findNews();
+    void lookAt (const std::vector<PresetIds>& changed);
+    void takeOver (banklist::Banks& found);
     void announceChange();
     const bankinfo* findListedBank (const juce::String& bankId) const;
     const bankinfo* findWritableBank (const juce::String& bankId) const;
     const presetinfo* findListedPreset (const PresetIds& ids) const;
     juce::Result placeInOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId);
 
-    /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. */
-    bool change (const std::function<juce::Result()>& operation, const juce::String& noticeTitle = "Corvane",
-                 bool changesList = true);
+    /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. Of the banks
+       and presets, it looks only at those that it names; the others are looked at behind it. */
+    bool change (const std::function<juce::Result()>& operation, const std::vector<PresetIds>& changed,
+                 const juce::String& noticeTitle = "Corvane", bool changesList = true);
     /** For what leaves the banks and presets as they are listed: it goes on beside others of its kind, and nobody has
        to look through the folders again. */
-    bool workBesideList (const std::function<juce::Result()>& operation)
+    bool workBesideList (const std::function<juce::Result()>& operation, const std::vector<PresetIds>& ids)
     {
-        return change (operation, "Corvane", false);
+        return change (operation, ids, "Corvane", false);
     }
 
     juce::Result gatherBankCustomizations (const juce::File& bankFolder, bool forced) const;
@@ -182,6 +196,7 @@ private:
     bool installPreset (const juce::String& bankId, const juce::File& file, const juce::String& id, Clash how);
 
     juce::File fixedFolder;
+    juce::CriticalSection looking; ///< through all folders, taken before the other
     juce::CriticalSection lock;
     std::vector<bankinfo> banks;
     juce::StringArray moves; ///< of presets to other banks
@@ -189,6 +204,7 @@ private:
 
     /** The marker's time at the last look through the folders; nothing asks for another look. */
     std::optional<std::filesystem::file_time_type> scannedTime;
+    std::vector<PresetIds> changedMeanwhile; ///< by this program, since that look began
 
     Reader reader{ *this }; ///< ends before all that it works with
 

@@ -139,7 +139,8 @@ bool jPresetManager::exportBank (const juce::String& bankId, const juce::File& t
             if (result.wasOk())
                 result = packFolder (writer, bank->path, bankId);
             return result.wasOk() ? writer.write() : result;
-        });
+        },
+        { { bankId, "meta.vt" } });
 }
 
 bool jPresetManager::exportPreset (const PresetIds& ids, const juce::File& target)
@@ -169,7 +170,8 @@ bool jPresetManager::exportPreset (const PresetIds& ids, const juce::File& targe
                 writer.addItem (id + "/meta.vt", writeValueTree (meta));
             }
             return packed.wasOk() ? writer.write() : packed;
-        });
+        },
+        { ids });
 }
 
 void jPresetManager::importBank (const juce::File& file, std::function<void (bool)> done)
@@ -274,12 +276,14 @@ bool jPresetManager::installBank (const juce::File& file, const juce::String& id
             if (result.wasOk())
                 result = installBankCustomizations (stage.getFolder());
             return result.wasOk() ? stage.takePlace() : result;
-        });
+        },
+        { { newId } });
 }
 
 bool jPresetManager::installPreset (const juce::String& bankId, const juce::File& file, const juce::String& id,
                                     Clash how)
 {
+    const auto newId = how == Clash::keepBoth ? juce::Uuid().toString() : id;
     return change (
         [&]
         {
@@ -287,7 +291,6 @@ bool jPresetManager::installPreset (const juce::String& bankId, const juce::File
             if (bank == nullptr)
                 return juce::Result::fail ("Importing into a Read-Only factory bank not possible.");
 
-            const auto newId = how == Clash::keepBoth ? juce::Uuid().toString() : id;
             const auto name = getNameOfFile (file, presetExtensions);
             const StagedFolder stage (bank->path.getChildFile (newId));
 
@@ -300,5 +303,6 @@ bool jPresetManager::installPreset (const juce::String& bankId, const juce::File
             else if (result.wasOk() && !isNamed (meta, name))
                 result = rename (stage.getFolder(), name);
             return result.wasOk() ? stage.takePlace() : result;
-        });
+        },
+        { { bankId, newId } });
 }

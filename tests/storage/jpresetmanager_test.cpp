@@ -10,50 +10,41 @@
 
 #include <cerrno>
 #include <csignal>
-#include <cstdarg>
 #include <dirent.h>
 #include <dlfcn.h>
 #include <fcntl.h>
-#include <map>
 #include <sys/prctl.h>
 #include <sys/resource.h>
-#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace
 {
-/** Hears of every file and folder that is written to the disk for good. */
+const auto mainThread = std::this_thread::get_id();
+
+/** Hears of every file and folder that this thread writes to the disk for good. */
 std::function<void (const juce::File&)> onFlush;
 
 int flush (long systemCall, int handle)
 {
-    if (onFlush)
+    if (std::this_thread::get_id() == mainThread && onFlush)
         onFlush (juce::File ("/proc/self/fd/" + juce::String (handle)).getLinkedTarget());
     return (int) syscall (systemCall, handle);
 }
 
-bool hasExactTimes = true;
-int creationError = 0; ///< of new folders
-enum
+std::atomic<bool> hasExactTimes{ true };
+std::atomic<int> creationError{ 0 }; ///< of new folders
+enum Unreadable
 {
     nothing,
     files,
     folders
-} unreadable = nothing; ///< as on a stick that was pulled out
+};
+std::atomic<Unreadable> unreadable{ nothing }; ///< as on a stick that was pulled out
 
 /** A disk that keeps everybody waiting but this thread. */
 std::atomic<bool> isSlow{ false };
-const auto mainThread = std::this_thread::get_id();
-
-int clockError = 0; ///< seconds that this computer is ahead of the disk's
-
-juce::String oldFolders; ///< in this folder, nothing has changed for an hour
-
-/** What a computer knows of folders in the network until it opens them. */
-std::map<std::string, struct stat> remembered;
-bool isRemote = false;
 } // namespace
 
 extern "C"
@@ -88,37 +79,6 @@ extern "C"
             return readOn (folder);
         errno = EIO;
         return nullptr;
-    }
-
-    [[gnu::visibility ("default")]] int stat (const char* path, struct stat* status)
-    {
-        const auto result = (int) syscall (SYS_newfstatat, AT_FDCWD, path, status, 0);
-        if (juce::File (path).getParentDirectory().getFullPathName() != oldFolders)
-            return result;
-        for (auto* const time : { &status->st_mtim, &status->st_ctim })
-            time->tv_sec -= 3600;
-        if (isRemote && S_ISDIR (status->st_mode))
-            *status = remembered.try_emplace (path, *status).first->second;
-        return result;
-    }
-
-    [[gnu::visibility ("default")]] int clock_gettime (clockid_t clock, timespec* time)
-    {
-        const auto result = (int) syscall (SYS_clock_gettime, clock, time);
-        if (clock == CLOCK_REALTIME)
-            time->tv_sec += clockError;
-        return result;
-    }
-
-    [[gnu::visibility ("default")]] int open (const char* path, int flags, ...)
-    {
-        va_list more;
-        va_start (more, flags);
-        const auto mode = (flags & O_CREAT) != 0 ? va_arg (more, mode_t) : 0;
-        va_end (more);
-        if (isRemote)
-            remembered.erase (path);
-        return (int) syscall (SYS_openat, AT_FDCWD, path, flags, mode);
     }
 
     [[gnu::visibility ("default")]] int utimensat (int folder, const char* path, const timespec* times, int flags)
@@ -301,75 +261,40 @@ TEST_F (PresetManagerTest, TheWindowNeedntWaitUntilAllIsRead)
     EXPECT_FALSE (leftover.exists()) << "tidied up later";
 }
 
-TEST_F (PresetManagerTest, ASaveDoesntReadTheOtherBanksAgain)
+TEST_F (PresetManagerTest, ASaveWaitsForItsOwnPresetAlone)
 {
-    makeBank ("one", "One", { "a" });
-    makeBank ("two", "Two", { "b" });
-    store.getBanks(); // and their orders are written
-    oldFolders = presets.getFullPathName();
-    const auto listAll = [this] (jPresetManager& from) { return list (from, "one") + ", " + list (from, "two"); };
-    for (auto* const program : { &store, &otherProgram })
-    {
-        program->refresh();
-        EXPECT_EQ (listAll (*program), "a, b");
-    }
+    const auto bank = makeBank ("one", "One", { "a", "b" });
+    makeBank ("two", "Two", {});
+    EXPECT_EQ (list (store, "one"), "b a");
 
-    clockError = 60;
-
-    // What is written by hand leaves no trace in the bank's folder.
-    writeMeta (presets.getChildFile ("one/a"), "preset", "by hand");
+    isSlow = true;
+    for (const auto* id : { "a", "b" })
+        writeMeta (bank.getChildFile (id), "preset", "renamed on another computer");
     ASSERT_TRUE (store.savePreset ({ "two", "c" }, "c", toData ("c"), {}));
-    EXPECT_EQ (listAll (store), "a, c b");
-    EXPECT_EQ (listAll (otherProgram), "a, c b");
-
-    auto preset = otherProgram.getPresets ("one").front();
-    ASSERT_TRUE (otherProgram.setPresetName (preset, "renamed"));
-    EXPECT_EQ (listAll (store), "renamed, c b");
-    writeMeta (presets.getChildFile ("one/a"), "preset", "by hand");
-    store.refresh();
-    EXPECT_EQ (listAll (store), "by hand, c b");
-
-    // An older version only announces that it has changed something.
-    const auto renameAsBefore = [this] (const juce::String& name)
-    {
-        writeMeta (presets.getChildFile ("one/a"), "preset", name);
-        const auto marker = presets.getChildFile ("sync.txt").getFullPathName().toStdString();
-        const auto before = std::filesystem::last_write_time (marker);
-        std::filesystem::last_write_time (marker, before + std::chrono::microseconds (7));
-    };
-    renameAsBefore ("older");
-    EXPECT_EQ (listAll (otherProgram), "older, c b");
-    onFlush = [&] (const juce::File&) { renameAsBefore ("meanwhile"); };
-    ASSERT_TRUE (otherProgram.deletePreset ({ "two", "c" }) &&
-                 otherProgram.savePreset ({ "two", "d" }, "d", toData ("d"), {}));
-    onFlush = {};
-    EXPECT_EQ (listAll (otherProgram), "meanwhile, d b");
-
-    // So does a backup that is copied back, with all its times.
-    writeMeta (presets.getChildFile ("one/a"), "preset", "restored");
-    std::filesystem::last_write_time (presets.getChildFile ("sync.txt").getFullPathName().toStdString(),
-                                      std::filesystem::file_time_type (std::chrono::seconds (-5000000000)));
-    EXPECT_EQ (listAll (otherProgram), "restored, d b");
-    oldFolders.clear();
-    clockError = 0;
+    store.refreshLater();
+    EXPECT_EQ (list (store, "two"), "c");
+    EXPECT_EQ (list (store, "one"), "b a") << "these are looked at behind it";
+    EXPECT_EQ (store.findPreset ({ "one", "a" })->getName(), "renamed on another computer")
+        << "else the next save would write the old name";
+    isSlow = false;
+    for (int i = 0; i < 500 && list (store, "one").contains ("b"); ++i)
+        juce::Thread::sleep (10);
+    EXPECT_EQ (list (store, "one"), "renamed on another computer renamed on another computer");
 }
 
-TEST_F (PresetManagerTest, SeesWhatAnotherComputerSaves)
+TEST_F (PresetManagerTest, WhatIsWrittenByHandIsThereAfterTheNextChange)
 {
-    const auto bank = makeBank ("one", "One", { "a" });
-    store.getBanks();
-    oldFolders = presets.getFullPathName();
-    isRemote = true;
-    store.refresh();
+    const auto preset = makeBank ("one", "One", { "a" }).getChildFile ("a");
+    makeBank ("two", "Two", {});
+    EXPECT_EQ (list (store, "one"), "a");
+    writeMeta (preset, "preset", "by hand");
+    ASSERT_TRUE (otherProgram.savePreset ({ "two", "b" }, "b", toData ("b"), {}));
+    EXPECT_EQ (list (store, "one"), "by hand");
 
-    writeMeta (bank.getChildFile ("b"), "preset", "b");
-    const auto marker = presets.getChildFile ("sync.txt").getFullPathName().toStdString();
-    std::filesystem::last_write_time (marker,
-                                      std::filesystem::last_write_time (marker) + std::chrono::milliseconds (7));
-    EXPECT_EQ (list (store, "one"), "b a");
-    isRemote = false;
-    remembered.clear();
-    oldFolders.clear();
+    writeMeta (preset, "preset", "restored"); // a backup, with all its times
+    std::filesystem::last_write_time (presets.getChildFile ("sync.txt").getFullPathName().toStdString(),
+                                      std::filesystem::file_time_type (std::chrono::seconds (-5000000000)));
+    EXPECT_EQ (list (store, "one"), "restored");
 }
 
 TEST_F (PresetManagerTest, AnOldRecordChangesOnlyWhatItIsAskedTo)

@@ -62,7 +62,7 @@ presetmanagerPRESETS::presetmanagerPRESETS (juce::Component* parent, jcEngine* e
     : presetmanager (parent, engine, listener, "Preset Manager", false)
 {
     juce::MouseCursor::showWaitCursor();
-    jPresetManager::getInstance().refresh();
+    jPresetManager::getInstance().refreshLater();
     if (listener == nullptr)
         findOwnBank();
     show ([this] (int width, int height)
