@@ -89,6 +89,12 @@ void orderPresets (std::vector<presetinfo>& presets, const juce::StringArray& or
 /** New banks come last. */
 void orderBanks (std::vector<bankinfo>& banks, const juce::StringArray& order) { sortByOrder (banks, order); }
 
+/** So does a link to itself. */
+bool leadsNowhere (const std::error_code& error)
+{
+    return error == std::errc::no_such_file_or_directory || error == std::errc::too_many_symbolic_link_levels;
+}
+
 /** The sorted names of what is wanted in a folder; none where there is no such folder. Nothing when the disk doesn't
     tell them all. */
 template <typename Filter>
@@ -100,7 +106,7 @@ std::optional<std::vector<juce::String>> findNames (const juce::File& folder, Fi
     {
         if (isWanted (*entry, error))
             names.push_back (entry->path().filename().string());
-        if (error == std::errc::no_such_file_or_directory) // a link that leads nowhere
+        if (leadsNowhere (error))
             error.clear();
         if (!error)
             entry.increment (error);
@@ -117,7 +123,7 @@ std::optional<juce::MemoryBlock> readFile (const juce::File& file)
     std::error_code error;
     const auto status = fs::status (file.getFullPathName().toStdString(), error);
     juce::MemoryBlock data;
-    const bool isMissing = fs::status_known (status) && !fs::is_regular_file (status);
+    const bool isMissing = leadsNowhere (error) || (fs::status_known (status) && !fs::is_regular_file (status));
     return isMissing || file.loadFileAsData (data) ? std::optional (data) : std::nullopt;
 }
 

@@ -475,6 +475,20 @@ TEST_F (PresetManagerTest, NamesThatNoOrderFileHoldsAreSkipped)
     std::filesystem::remove_all (latin);
 }
 
+TEST_F (PresetManagerTest, ALinkToItselfHidesNothing)
+{
+    const auto bank = makeBank ("one", "One", { "a" });
+    for (const auto& link : { bank.getChildFile ("loop"), presets.getChildFile ("loop"),
+                              folder.getChildFile ("presets_packed/loop.sa"), presets.getChildFile ("two/meta.vt") })
+    {
+        link.getParentDirectory().createDirectory();
+        ASSERT_TRUE (juce::File::createSymbolicLink (link, link.getFileName(), false));
+    }
+    EXPECT_EQ (listBanks(), "One");
+    EXPECT_EQ (list (store, "one"), "a");
+    EXPECT_EQ (presets.getChildFile ("K5_sort.txt").loadFileAsString(), "one\r\n");
+}
+
 TEST_F (PresetManagerTest, WhatTheDiskCantTellIsntTakenForMissing)
 {
     makeBank ("one", "One", { "a", "b", "c" }).getChildFile ("K5_sort.txt").replaceWithText ("b\r\na\r\nc\r\n");
