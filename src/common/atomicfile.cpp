@@ -28,7 +28,7 @@ juce::Result replaceFile (const juce::File& file, const void* data, size_t size,
         return fail (made.getErrorMessage());
 
     const auto temporary = folder.getChildFile ("." + target.getFileName().substring (0, 60) + "." +
-                                                juce::Uuid().toString() + ".tmp");
+                                                juce::Uuid().toDashedString() + ".tmp");
     auto result = juce::Result::ok();
     {
         juce::FileOutputStream stream (temporary);
@@ -82,7 +82,9 @@ juce::Result writeFileUnflushed (const juce::File& file, const juce::MemoryBlock
 
 bool isUnfinishedWrite (const juce::String& fileName)
 {
-    return fileName.startsWith (".") && fileName.endsWith (".tmp");
+    // Programs that keep folders alike have names of a similar form for what they fetch.
+    const auto id = fileName.dropLastCharacters (4).fromLastOccurrenceOf (".", false, false);
+    return fileName.startsWith (".") && fileName.endsWith (".tmp") && id == juce::Uuid (id).toDashedString();
 }
 
 #if JUCE_WINDOWS

@@ -248,7 +248,7 @@ TEST_F (ArchiveTest, HostileNamesWriteNothingAtAll)
 TEST_F (ArchiveTest, PacksAFolderWithoutWhatStaysAtHome)
 {
     for (const auto* name : { "b.txt", "a/c.txt", ".svn/entries", "notes [NoPack]/d.txt", ".saving-1/new/x/e.txt",
-                              ".deleting-2/old/y/f.txt", "a/.c.txt.1234.tmp" })
+                              ".deleting-2/old/y/f.txt", "a/.c.txt.01234567-89ab-4cde-8f01-23456789abcd.tmp" })
         write (juce::String ("skin/") + name, name);
 
     const auto file = folder.getChildFile ("skin.sa");

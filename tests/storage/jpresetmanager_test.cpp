@@ -169,6 +169,7 @@ protected:
         return data;
     }
 
+    const juce::String unfinishedWrite = ".meta.vt." + juce::Uuid().toDashedString() + ".tmp";
     const juce::File presets = folder.getChildFile ("presets");
     jPresetManager store{ folder }, otherProgram{ folder };
 };
@@ -229,7 +230,7 @@ TEST_F (PresetManagerTest, OtherProgramsSeeEveryChangeAtOnce)
 TEST_F (PresetManagerTest, TheWindowNeedntWaitUntilAllIsRead)
 {
     makeBank ("one", "One", { "a" });
-    const auto leftover = makeBank ("two", "Two", { "b" }).getChildFile ("b/.meta.vt.77.tmp");
+    const auto leftover = makeBank ("two", "Two", { "b" }).getChildFile ("b/" + unfinishedWrite);
     leftover.create();
     isSlow = true;
     {
@@ -395,7 +396,7 @@ TEST_F (PresetManagerTest, ProgramsThatEndInTheMiddleLeaveNoTrace)
     bank.getChildFile ("first saved").deleteRecursively();
     leave (".saving-5/old", "first saved");
 
-    const auto settings = write (".K5_options.xml.5.tmp", "<opt"), justNow = write (".K5_options.xml.6.tmp", "<opt");
+    const auto settings = write (unfinishedWrite, "<opt"), justNow = write ("." + unfinishedWrite, "<opt");
     settings.setLastModificationTime (juce::Time::getCurrentTime() - juce::RelativeTime::hours (2));
 
     EXPECT_EQ (list (store, "one"), "kept first saved old between new");
@@ -487,6 +488,19 @@ TEST_F (PresetManagerTest, ALinkToItselfHidesNothing)
     EXPECT_EQ (listBanks(), "One");
     EXPECT_EQ (list (store, "one"), "a");
     EXPECT_EQ (presets.getChildFile ("K5_sort.txt").loadFileAsString(), "one\r\n");
+}
+
+TEST_F (PresetManagerTest, DownloadsOfOtherProgramsAreLeftAlone)
+{
+    const auto bank = makeBank ("one", "One", { "a" });
+    const auto picture = juce::MD5().toHexString(); // the name that it gets here
+    for (const auto& name :
+         { juce::String ("one/.syncthing.K5_sort.txt.tmp"), "customizations/.syncthing." + picture + ".tmp" })
+    {
+        const auto download = write ("presets/" + name, "half");
+        store.refresh();
+        EXPECT_TRUE (download.exists()) << name;
+    }
 }
 
 TEST_F (PresetManagerTest, WhatTheDiskCantTellIsntTakenForMissing)
