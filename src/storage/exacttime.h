@@ -5,6 +5,7 @@
 
 #if !JUCE_WINDOWS
 #include <sys/stat.h>
+#include <sys/time.h>
 #endif
 
 /** When a file was last written, as exactly as the disk knows: juce::File keeps whole seconds on Linux, too coarse to
@@ -14,6 +15,14 @@ inline std::filesystem::file_time_type getExactWriteTime (const juce::File& file
     std::error_code error;
     const auto time = std::filesystem::last_write_time (file.getFullPathName().toStdString(), error);
     return error ? std::filesystem::file_time_type::min() : time;
+}
+
+/** Gives a file the present time, as everybody may who may write to it. Any other time only its owner may give. */
+inline void touch (const juce::File& file)
+{
+#if !JUCE_WINDOWS
+    utimes (file.getFullPathName().toRawUTF8(), nullptr);
+#endif
 }
 
 /** Tells one content of a file or folder from the next, also where both were written within a tick of the disk's clock:

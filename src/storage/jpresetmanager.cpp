@@ -33,6 +33,15 @@ juce::Result writeScreenshot (const juce::File& file, const juce::Image& image)
     juce::JPEGImageFormat().writeImageToStream (image, jpeg);
     return writeFileAtomically (file, jpeg.getMemoryBlock());
 }
+
+/** Whoever may save in a folder has to be able to tell the others. */
+void shareMarker (const juce::File& marker)
+{
+    namespace fs = std::filesystem;
+    const fs::path path (marker.getFullPathName().toStdString());
+    std::error_code ignored;
+    fs::permissions (path, fs::status (path.parent_path(), ignored).permissions() & fs::perms (0666), ignored);
+}
 } // namespace
 
 juce::String bankinfo::getShownName() const
@@ -106,8 +115,11 @@ void jPresetManager::scan()
         return std::tuple (banks, scannedTime, getExactWriteTime (ensureSyncFile()));
     }();
     if (!isRead() || !timeBefore.has_value())
+    {
+        shareMarker (ensureSyncFile());
         if (FileLock nobodyElse; nobodyElse.tryToOwn (ensureSyncFile()))
             banklist::tidyUpBanks (folder, packedFolder);
+    }
 
     auto found = banklist::readBanks (folder, packedFolder, known);
     const juce::ScopedLock hold (lock);
@@ -159,9 +171,11 @@ void jPresetManager::announceChange()
     for (const auto step : { microseconds (1), microseconds (2000000) })
         if (getExactWriteTime (marker) == before)
         {
-            std::error_code ignored;
+            std::error_code error;
             std::filesystem::last_write_time (marker.getFullPathName().toStdString(), std::max (now, before + step),
-                                              ignored);
+                                              error);
+            if (error) // it is another user's
+                touch (marker);
         }
 
     // If somebody else was quicker, their change still has to be looked at.

@@ -34,6 +34,7 @@ int flush (long systemCall, int handle)
 }
 
 std::atomic<bool> hasExactTimes{ true };
+std::atomic<bool> isOwner{ true };   ///< of files: others may only give them the present time
 std::atomic<int> creationError{ 0 }; ///< of new folders
 enum Unreadable
 {
@@ -83,6 +84,11 @@ extern "C"
 
     [[gnu::visibility ("default")]] int utimensat (int folder, const char* path, const timespec* times, int flags)
     {
+        if (!isOwner)
+        {
+            errno = EPERM;
+            return -1;
+        }
         timespec kept[2]{ times[0], times[1] };
         for (auto& time : kept)
             if (!hasExactTimes) // but every other second
@@ -212,9 +218,18 @@ TEST_F (PresetManagerTest, FindsNeighboursWithoutWrapping)
 TEST_F (PresetManagerTest, OtherProgramsSeeEveryChangeAtOnce)
 {
     makeBank ("one", "One", { "a" });
+    std::filesystem::permissions (presets.getFullPathName().toStdString(), std::filesystem::perms (0775));
+    store.getBanks();
+    EXPECT_EQ (
+        std::filesystem::status (presets.getChildFile ("sync.txt").getFullPathName().toStdString()).permissions(),
+        std::filesystem::perms (0664))
+        << "else only its owner can tell the others";
     for (int i = 0; i < 50; ++i)
     {
         hasExactTimes = i < 40;
+        isOwner = i < 45;
+        if (!isOwner)
+            juce::Thread::sleep (10); // longer than the clock of any disk with owners takes for a tick
         const auto name = "Name " + juce::String (i);
         ASSERT_TRUE (store.renameBank (*store.findBank ("one"), name));
         ASSERT_EQ (otherProgram.getBankName ("one"), name);
@@ -224,7 +239,7 @@ TEST_F (PresetManagerTest, OtherProgramsSeeEveryChangeAtOnce)
         ASSERT_EQ (preset.getName(), name);
         ASSERT_EQ (store.getPresetName ({ "one", "a" }), name);
     }
-    hasExactTimes = true;
+    hasExactTimes = isOwner = true;
 }
 
 TEST_F (PresetManagerTest, TheWindowNeedntWaitUntilAllIsRead)
