@@ -55,7 +55,7 @@ void tubeStageKernel (benchmark::State& state)
     }
     for (auto* table : { &nominal.transferTableA, &sag.transferTableA })
         table->conditionAndBuild (tableNormaliseSlope | tableCentre | tableExtendFlat | tableAkima);
-    nominal.transferTableA.takeValuesFrom (sag.transferTableA);
+    nominal.transferTableA.resampleSecondBank (sag.transferTableA);
 
     StageDefinition definition;
     definition.kind = tubeStage;

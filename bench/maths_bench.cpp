@@ -72,7 +72,7 @@ void blendedLookup (benchmark::State& state)
     }
     table.conditionAndBuild (tableAkima);
     sagged.conditionAndBuild (tableAkima);
-    table.takeValuesFrom (sagged);
+    table.resampleSecondBank (sagged);
     runSamples (state, [&] (double x) { return table.evaluateBlend ((float) x, 0.7f); });
 }
 BENCHMARK (blendedLookup);

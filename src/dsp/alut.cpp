@@ -160,7 +160,7 @@ void alut<T, N>::buildGrid()
 }
 
 template <typename T, int N>
-void alut<T, N>::takeValuesFrom (const alut& source)
+void alut<T, N>::resampleSecondBank (const alut& source)
 {
     std::set<T> edges;
     const auto addEdges = [&edges] (const alut& table)

@@ -72,7 +72,7 @@ public:
 
     /** Puts the curve of `source` into the second bank. The table gets the breakpoints of both, so that both curves
        keep their shape: fitted to a few points where the other curve bends, the second one would run off. */
-    void takeValuesFrom (const alut& source);
+    void resampleSecondBank (const alut& source);
 
     T evaluate (T x) const { return valueAt (x, findSegment (x)); }
 

@@ -129,9 +129,9 @@ void spicecircuit<T>::prepareStage3()
 
             const auto lock = this->lockAudio();
             if (nominalModel.hasOutA)
-                tableA.takeValuesFrom (sagModel.transferTableA);
+                tableA.resampleSecondBank (sagModel.transferTableA);
             if (nominalModel.hasOutB)
-                tableB.takeValuesFrom (sagModel.transferTableB);
+                tableB.resampleSecondBank (sagModel.transferTableB);
             this->sagActive = true;
             break;
         }

@@ -120,7 +120,7 @@ TEST (LookupTable, BlendsTwoCurvesOverTheSameBreakpoints)
     auto sagged = fill<alut<float, 256>> ({ { -3, -1.5 }, { 0.5, 0.25 }, { 3, 1.5 } });
     table.conditionAndBuild (tableLinear);
     sagged.conditionAndBuild (tableLinear);
-    table.takeValuesFrom (sagged);
+    table.resampleSecondBank (sagged);
     EXPECT_EQ (table.evaluate (0.5f), 0.5f);
     EXPECT_EQ (table.evaluateBlend (0.5f, 1.0f), 0.5f);
     EXPECT_NEAR (table.evaluateBlend (0.5f, 0.0f), 0.25f, 1e-6f);
@@ -137,7 +137,7 @@ TEST (LookupTable, BothCurvesKeepTheirShape)
 
     const auto nominal = table;
     for (int times = 0; times < 20; ++times)
-        table.takeValuesFrom (sagged);
+        table.resampleSecondBank (sagged);
     for (double x = -300; x <= 300; x += 0.7)
     {
         ASSERT_NEAR (table.evaluateBlend (x, 1), nominal.evaluate (x), 1e-9) << x;
@@ -154,7 +154,7 @@ TEST (LookupTable, KeepsItsCurveBesideAnotherAtEveryScale)
     {
         table.conditionAndBuild (tableNormaliseSlope | tableCentre | tableAkima, scale);
         const auto nominal = table;
-        table.takeValuesFrom (nominal);
+        table.resampleSecondBank (nominal);
         for (double x = -1200; x < 500; x += 10)
             ASSERT_NEAR (table.evaluate (x), nominal.evaluate (x), 1e-9) << x << " at " << scale;
     }

@@ -51,7 +51,7 @@ struct TestStage
         }
         table.conditionAndBuild (tableLinear);
         sagged.conditionAndBuild (tableLinear);
-        table.takeValuesFrom (sagged);
+        table.resampleSecondBank (sagged);
     }
 
     void run (const KernelDesign& design, bool mono) { makeKernelRoutine (stage, design, mono)(); }
