@@ -36,7 +36,7 @@ bool tube_tremolo<T>::parameterChanged (const juce::String& name, const juce::va
     const auto lock = this->lockAudio();
 
     if (isTempoSetting (name))
-        setRate (this->getParameter ("tremolo_hz"));
+        updateRate (this->getParameter ("tremolo_hz"));
     else if (is ("tremolo_pregain"))
         setPregain (value);
     else if (is ("tremolo_noisereduction"))
@@ -48,7 +48,7 @@ bool tube_tremolo<T>::parameterChanged (const juce::String& name, const juce::va
     else if (const double number = value; std::isfinite (number))
     {
         if (is ("tremolo_hz"))
-            setRate (number);
+            updateRate (number);
         else if (is ("tremolo_fixed_offset"))
             biasOffset = number;
         else if (is ("tremolo_sine_amplitude"))
@@ -63,7 +63,7 @@ bool tube_tremolo<T>::parameterChanged (const juce::String& name, const juce::va
 }
 
 template <typename T>
-void tube_tremolo<T>::setRate (double hz)
+void tube_tremolo<T>::updateRate (double hz)
 {
     const auto beat = syncedMilliseconds (*this);
     isInTime = beat.has_value();

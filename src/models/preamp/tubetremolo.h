@@ -24,7 +24,7 @@ public:
     void processStereo();
 
 private:
-    void setRate (double hz);
+    void updateRate (double hz);
     void setPregain (double newPregain);
 
     double nextBias();
