@@ -45,7 +45,7 @@ textbook::Section designMatchedLowPass (double w, double q)
     return { { C + zero + g, 2 * (C - g), C - zero + g }, { C + pole + 1, 2 * (C - 1), C - pole + 1 } };
 }
 
-textbook::Section designSection (const FxBiquad::Settings& s)
+textbook::Section designSection (const FxBiquadSettings& s)
 {
     using enum FxBiquad::Kind;
     const double f = getRelativeFrequency (s.sampleRate, s.hz);
@@ -87,7 +87,7 @@ textbook::Section designSection (const FxBiquad::Settings& s)
 }
 } // namespace
 
-void FxBiquad::design (const Settings& settings)
+void FxBiquad::design (const FxBiquadSettings& settings)
 {
     const auto [b, a] = designSection (settings);
     const double gain = settings.kind == unity ? 1 : settings.outputGain;
@@ -120,7 +120,7 @@ void FxBiquad::blend (const FxBiquad& from, const FxBiquad& to, double share)
         this->*number = (1 - share) * from.*number + share * to.*number;
 }
 
-void FxFirstOrderFilter::design (const Settings& s)
+void FxFirstOrderFilter::design (const FxFirstOrderSettings& s)
 {
     const double f = getRelativeFrequency (s.sampleRate, s.hz);
     const double p = getFirstOrderPole (f), G = s.outputGain, V = s.shelfGain;

@@ -3,6 +3,9 @@
 #include <array>
 #include <cstdint>
 
+struct FxBiquadSettings;
+struct FxFirstOrderSettings;
+
 /** A second-order section. It keeps its numbers in double whatever the pedal computes in: a shelf at 22 Hz would hiss
    in float. */
 class FxBiquad
@@ -25,18 +28,8 @@ public:
         silence
     };
 
-    struct Settings
-    {
-        double sampleRate = 44100;
-        Kind kind = lowPass;
-        double hz = 3500;
-        double gain = 1; ///< linear, of peaks at their frequency and of shelves
-        double q = 0.70710678;
-        double outputGain = 1; ///< of all that comes out; may be negative
-    };
-
     /** The memory stays, so this may run while a knob moves. The frequency is held below half the rate. */
-    void design (const Settings& settings);
+    void design (const FxBiquadSettings& settings);
 
     /** Takes an analog circuit's response: the factors of 1, s and s squared, above and below the line. */
     void designAnalog (double sampleRate, const std::array<double, 3>& above, const std::array<double, 3>& below);
@@ -69,12 +62,22 @@ private:
     double next = 0, afterNext = 0;
 };
 
+struct FxBiquadSettings
+{
+    double sampleRate = 44100;
+    FxBiquad::Kind kind = FxBiquad::lowPass;
+    double hz = 3500;
+    double gain = 1; ///< linear, of peaks at their frequency and of shelves
+    double q = 0.70710678;
+    double outputGain = 1; ///< of all that comes out; may be negative
+};
+
 /** Equal second-order sections in a row, for steeper slopes. */
 template <int Sections>
 class FxBiquadChain
 {
 public:
-    void design (const FxBiquad::Settings& settings)
+    void design (const FxBiquadSettings& settings)
     {
         for (auto& section : sections)
             section.design (settings);
@@ -116,17 +119,8 @@ public:
         silence
     };
 
-    struct Settings
-    {
-        double sampleRate = 44100;
-        Kind kind = lowPass;
-        double hz = 1000;
-        double outputGain = 1;
-        double shelfGain = 1; ///< linear
-    };
-
     /** The memory stays. */
-    void design (const Settings& settings);
+    void design (const FxFirstOrderSettings& settings);
 
     template <typename T>
     T process (T x)
@@ -145,6 +139,15 @@ public:
 
 private:
     double next = 0;
+};
+
+struct FxFirstOrderSettings
+{
+    double sampleRate = 44100;
+    FxFirstOrderFilter::Kind kind = FxFirstOrderFilter::lowPass;
+    double hz = 1000;
+    double outputGain = 1;
+    double shelfGain = 1; ///< linear
 };
 
 /** The low-pass of a resistor and a capacitor: y = b0 x - a1 y. */

@@ -9,7 +9,7 @@ class FxGlidingBiquad
 {
 public:
     /** Arrives in so many samples, at once in 0. One that is on its way to another filter goes on to this one. */
-    void design (const FxBiquad::Settings& settings, int samples = 0)
+    void design (const FxBiquadSettings& settings, int samples = 0)
     {
         if (settings.kind == FxBiquad::unity)
             target.open(); // a filter that is on its way out must not ring elsewhere

@@ -26,7 +26,7 @@ double measureGain (Filter filter, double hz, double rate)
     return std::abs (sum);
 }
 
-FxBiquad makeBiquad (FxBiquad::Settings settings)
+FxBiquad makeBiquad (FxBiquadSettings settings)
 {
     FxBiquad filter;
     filter.design (settings);
@@ -39,7 +39,7 @@ TEST (FxBiquad, HasTheGainsOfItsKind)
     constexpr double rate = 48000, half = 0.70710678;
     const struct
     {
-        FxBiquad::Settings settings;
+        FxBiquadSettings settings;
         double hz, gain;
     } cases[] = {
         { { rate, FxBiquad::lowPass, 1000 }, 1000, half },
