@@ -2,9 +2,9 @@
 
 #include "fx/fxdelayline.h"
 #include "fx/fxenvelope.h"
-#include "fx/fxfadecurve.h"
 #include "fx/fxfilters.h"
 #include "fx/fxsinclowpass.h"
+#include "fx/fxwindowtable.h"
 
 /** The sound of one string, and its shape: the same below 1 kHz and at one loudness, where places that are alike can be
     found. Any number of taps may run through it. */
@@ -62,7 +62,7 @@ private:
     int findBestMatch (int candidates, int count) const;
 
     Settings settings;
-    FxFadeCurve<T> fadeCurve;
+    FxWindowTable<T> fadeCurve;
     int fadeLength = 0;            ///< samples of an ordinary fade
     T fadePlace = 0, fadeStep = 1; ///< no fade from fadeLength on
     T hurriedFade = 1;             ///< samples of a fade that a jump waits for

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "fx/fxdelayline.h"
-#include "fx/fxfadecurve.h"
 #include "fx/fxfilters.h"
 #include "fx/fxmutedchange.h"
 #include "fx/fxnotelistener.h"
+#include "fx/fxwindowtable.h"
 
 /** How the shifter is tuned for one interval. Times are in seconds, fades in shares of the jump that they hide. */
 struct FxShifterTuning
@@ -85,7 +85,7 @@ private:
     Band low, high;
     FxBiquadChain<2> outputLowPass;
     FxBiquadChain<4> lowPass, highPass;
-    FxFadeCurve<T> fadeCurve;
+    FxWindowTable<T> fadeCurve;
     int shortFadesLeft = 0;                        ///< for some jumps after an attack
     T freshTap = 0, freshShare = 0, freshStep = 0; ///< no step after it has taken over
 };

@@ -7,7 +7,7 @@
 
 /** How a tap comes in while it fades over another one: the rising half of a Hann window. */
 template <typename T>
-class FxFadeCurve
+class FxWindowTable
 {
 public:
     /** The length of a fade in samples. Allocates. */
