@@ -1,5 +1,5 @@
+#include "fx/autoswellstate.h"
 #include "fx/fxcorecircuit.h"
-#include "fx/fxswell.h"
 
 /** Notes that come in as if they were bowed. */
 template <typename T>
@@ -22,7 +22,7 @@ private:
 
     FxSetting<T> sensitivity{ *this, "fThreshold", 0.8 }, rise{ *this, "fAttack", 400 }, mode{ *this, "iMode", 1 };
 
-    FxSwell<T> swell;
+    AutoSwellState<T> swell;
 };
 
 void registerAutoSwellCircuit (circuitTypeRegistry& registry)

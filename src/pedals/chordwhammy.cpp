@@ -19,7 +19,7 @@ static constexpr FxShifterTuning tunings[] = {
 };
 
 template <typename T>
-struct ChordWhammySide : ShiftedEcho<T>
+struct ChordWhammyChannel : ShiftedEcho<T>
 {
     FxBiquadChain<2> highCut;
     FxBiquad lowCut;
@@ -27,7 +27,7 @@ struct ChordWhammySide : ShiftedEcho<T>
 
 /** A treadle that bends whole chords. What it bends may come as an echo, and be bent further with each repeat. */
 template <typename T>
-class SESP_ChordWhammy final : public FxTwinCore<T, ChordWhammySide<T>>
+class SESP_ChordWhammy final : public FxTwinCore<T, ChordWhammyChannel<T>>
 {
 public:
     void reset() override
@@ -85,7 +85,7 @@ private:
             side.setDelays (dry, echo);
     }
 
-    T process (T x, ChordWhammySide<T>& side) override
+    T process (T x, ChordWhammyChannel<T>& side) override
     {
         const T dry = side.getDry (x), heard = side.note.process (side.getEcho (x, repeats));
         const T wet = side.shifter.process (heard, side.note);

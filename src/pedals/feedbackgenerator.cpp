@@ -64,7 +64,7 @@ struct FeedbackSettings
 /** Listens to one channel and plays its feedback. Two tones take turns: while the old note's one fades, the new note's
     one waits until the pick's noise is over. */
 template <typename T>
-class FeedbackPlayer
+class FeedbackGenChannel
 {
 public:
     void prepare (T sampleRate)
@@ -171,7 +171,7 @@ private:
 
 /** Plays the tone that a guitar close to a loud amplifier would begin to sing, or its fourth, fifth or octave. */
 template <typename T>
-class SESP_Feedback_Gen final : public FxTwinCore<T, FeedbackPlayer<T>>
+class SESP_Feedback_Gen final : public FxTwinCore<T, FeedbackGenChannel<T>>
 {
 public:
     void reset() override
@@ -205,7 +205,7 @@ private:
         return 1 / std::max (T (1), std::clamp (ms, T (0), T (5000)) * T (0.001) * this->getSampleRate());
     }
 
-    T process (T x, FeedbackPlayer<T>& side) override { return law.mix (x, gain * side.process (x, settings)); }
+    T process (T x, FeedbackGenChannel<T>& side) override { return law.mix (x, gain * side.process (x, settings)); }
 
     static constexpr T lowestVolume = T (0.2); ///< of the knob; below it the tone is silent
 

@@ -36,14 +36,14 @@ static constexpr FxShifterTuning tunings[] = {
 };
 
 template <typename T>
-struct PitchDelaySide : ShiftedEcho<T>
+struct PitchDelayChannel : ShiftedEcho<T>
 {
     FxBiquadChain<2> lowCut, highCut;
 };
 
 /** An echo that climbs or sinks by an interval with each repeat. */
 template <typename T>
-class SESP_PitchDelay final : public FxTwinCore<T, PitchDelaySide<T>>
+class SESP_PitchDelay final : public FxTwinCore<T, PitchDelayChannel<T>>
 {
 public:
     void reset() override
@@ -102,7 +102,7 @@ private:
             side.setDelays (getDryDelay (this->getSampleRate(), echo), echo);
     }
 
-    T process (T x, PitchDelaySide<T>& side) override
+    T process (T x, PitchDelayChannel<T>& side) override
     {
         const T dry = side.getDry (x), heard = side.getEcho (x, repeats);
         side.note.process (heard);

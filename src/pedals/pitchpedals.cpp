@@ -112,7 +112,7 @@ static constexpr FxShifterTuning dropTunings[] = {
 };
 
 template <typename T>
-struct DropTuneSide
+struct DropTunePitchEngine
 {
     FxNoteListener<T> note;
     FxSplicingShifter<T> shifter;
@@ -120,7 +120,7 @@ struct DropTuneSide
 
 /** Tunes all strings down by one to eight semitones. */
 template <typename T>
-class SESP_DropTune final : public FxTwinCore<T, DropTuneSide<T>>
+class SESP_DropTune final : public FxTwinCore<T, DropTunePitchEngine<T>>
 {
 public:
     void reset() override
@@ -157,7 +157,7 @@ private:
         gain = getPitchLevel (level.get());
     }
 
-    T process (T x, DropTuneSide<T>& side) override
+    T process (T x, DropTunePitchEngine<T>& side) override
     {
         return law.mix (x, gain * side.shifter.process (side.note.process (x), side.note));
     }

@@ -1,7 +1,7 @@
+#include "fx/autoswellstate.h"
 #include "fx/fxcorecircuit.h"
 #include "fx/fxpeaklimiter.h"
 #include "fx/fxpitchshifter.h"
-#include "fx/fxswell.h"
 #include "fx/fxtemposync.h"
 #include "pedals/echoes.h"
 #include "pedals/nimbusreverb.h"
@@ -31,7 +31,7 @@ struct ShimmerSide
     };
 
     FxCrossfadeDelayLine<float> line;
-    FxSwell<float> swell;
+    AutoSwellState<float> swell;
     FxBiquad lowPass, highPass;
     FxPitchShifter<float> shifter;
     NimbusRoom room;

@@ -7,7 +7,7 @@
 /** Takes the pick off every note and lets it rise, like a bow. It hears each note a moment before it plays it, and has
     silenced the last one by then. */
 template <typename T>
-class FxSwell
+class AutoSwellState
 {
 public:
     struct Settings
