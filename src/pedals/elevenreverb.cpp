@@ -67,7 +67,7 @@ public:
 private:
     struct Side
     {
-        std::array<FxAllpass, 5> diffusers;
+        std::array<FxAllpassStage, 5> diffusers;
         FxDelayLine<float> line;
         Reflection reflections[3], entries[4], onset;
         FxFirstOrderFilter lowPass;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "fx/fxallpass.h"
+#include "fx/fxallpassstage.h"
 #include "fx/fxfilters.h"
 #include "pedals/echoes.h"
 
@@ -29,7 +29,7 @@ public:
 private:
     struct Stage
     {
-        FxAllpass diffuser;
+        FxAllpassStage diffuser;
         FxDelayLine<float> line;
         int delay = 0; ///< samples
         FxBiquad filter;

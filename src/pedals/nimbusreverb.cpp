@@ -33,8 +33,8 @@ void NimbusRoom::reset()
 
 void NimbusRoom::setKind (int newKind)
 {
-    kind = newKind < (int) std::size (nimbusRoomKinds) ? newKind : 0;
-    const auto& room = nimbusRoomKinds[kind];
+    kind = newKind < (int) std::size (nimbusReverbModes) ? newKind : 0;
+    const auto& room = nimbusReverbModes[kind];
     const double scale = (0.01 + 0.99 * room.reflectionSize) * sampleRate;
     for (size_t side = 0; side < 2; ++side)
         for (size_t i = 0; i < std::size (reflections[side]); ++i)
@@ -61,8 +61,8 @@ void NimbusRoom::setTime (float newTime)
     const auto getGain = [this] (double ratio)
     { return (float) ((ratio - 0.5) * 1.4 * (ratio > 0.5 ? 1 - time : time)); };
     direct = 0.7f * time;
-    low = getGain (nimbusRoomKinds[kind].lowRatio);
-    high = getGain (nimbusRoomKinds[kind].highRatio);
+    low = getGain (nimbusReverbModes[kind].lowRatio);
+    high = getGain (nimbusReverbModes[kind].highRatio);
 }
 
 void NimbusRoom::setSize (float size, int glideLength)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "fx/fxallpass.h"
+#include "fx/fxallpassstage.h"
 #include "fx/fxfilters.h"
 #include "fx/fxmixlaw.h"
 #include "pedals/echoes.h"
@@ -29,7 +29,7 @@ public:
 private:
     struct Line
     {
-        std::array<FxAllpass, 6> stages;
+        std::array<FxAllpassStage, 6> stages;
         FxFirstOrderFilter lowPass, highPass;
         float end = 0; ///< what came out last
     };

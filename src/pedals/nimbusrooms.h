@@ -52,7 +52,7 @@ inline constexpr double nimbusTankSeconds[4][6] = {
 };
 inline constexpr double nimbusTankGains[] = { 0.7, 0.6, 0.5, 0.4, 0.3, 0.2 };
 
-struct NimbusRoomKind
+struct NimbusReverbMode
 {
     int reflections;
     double reflectionSize;
@@ -62,7 +62,7 @@ struct NimbusRoomKind
     double lowRatio, lowHz, highRatio, highHz; ///< above 0.5 that band dies away later than the middle, below it sooner
 };
 
-inline constexpr NimbusRoomKind nimbusRoomKinds[] = {
+inline constexpr NimbusReverbMode nimbusReverbModes[] = {
     { 2, 1, 0, 1, 0.26, 0.5, 560, 0.425, 5600 },
     { 10, 1, 0, 1, 0, 0.6, 250, 0.2, 5000 },
     { 4, 0.496063, 8, 1, 0.19, 0.625, 360, 0.36, 3600 },

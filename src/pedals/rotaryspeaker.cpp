@@ -18,13 +18,13 @@ struct RotorSound
     float tremolo;               ///< how much of its level is lost behind the cabinet: 1 is 4 percent
 };
 
-struct Cabinet
+struct RotaryCabinetPreset
 {
     float level; ///< tenths of a decibel
     RotorSound horn, drum;
 };
 
-constexpr Cabinet cabinets[] = {
+constexpr RotaryCabinetPreset rotaryCabinetPresets[] = {
     { 49.901424f, { 65, 5, 12.88f, 11.89f, 76.38631f, 20 }, { 65, 5, 12.88f, 11.89f, 63.464767f, 22 } },
     { 49.901424f, { 65, 6, 5.95f, 5.95f, 78.86135f, 20 }, { 61, 5, 20.8f, 25.75f, 70.88992f, 20 } },
     { 49.901424f, { 65, 0, 5.95f, 5.95f, 76.87918f, 20 }, { 61, 0, 20.8f, 25.75f, 70.8884f, 20 } },
@@ -198,7 +198,7 @@ private:
         if (cabinet.hasChanged())
         {
             const auto choice = (size_t) cabinet.getKind();
-            const auto& sound = cabinets[choice < std::size (cabinets) ? choice : 0];
+            const auto& sound = rotaryCabinetPresets[choice < std::size (rotaryCabinetPresets) ? choice : 0];
             const int samples = isStarting() ? 0 : (int) (0.02f * getSampleRate());
             mode = wanted;
             horn.take (sound.horn, mode, samples);

@@ -20,7 +20,7 @@ constexpr ShimmerInterval intervals[] = {
 };
 
 /** One channel, from the string to the room. */
-struct ShimmerSide
+struct ShimmerChannelState
 {
     struct Output
     {
@@ -40,7 +40,7 @@ struct ShimmerSide
 } // namespace
 
 /** A cloud of octaves: the notes lose their attack, go up or down by octaves, and fill a large room. */
-class SESP_Shimmer final : public FxTwinCore<float, ShimmerSide>
+class SESP_Shimmer final : public FxTwinCore<float, ShimmerChannelState>
 {
 public:
     void reset() override
@@ -103,7 +103,7 @@ private:
         }
     }
 
-    void designTone (ShimmerSide& side) const
+    void designTone (ShimmerChannelState& side) const
     {
         const double rate = getSampleRate(), hz = 7900 * tone.get() * tone.get() + 100;
         for (auto& output : side.outputs)
@@ -113,7 +113,7 @@ private:
         }
     }
 
-    float process (float x, ShimmerSide& side) override
+    float process (float x, ShimmerChannelState& side) override
     {
         const float late = side.line.read (delaySamples);
         side.line.store (x);

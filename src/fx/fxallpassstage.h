@@ -6,7 +6,7 @@
 
 /** Spreads a sound in time without colouring it: what its echo adds at one moment it takes away at the next. Reverbs
     are made of these. */
-class FxAllpass
+class FxAllpassStage
 {
 public:
     /** The longest delay that it will be asked for, in seconds. Allocates, and clears. */
