@@ -161,9 +161,9 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
     {
         const auto lock = this->lockAudio();
         if (is ("iFeedbackToStage") || is ("fFeedback"))
-            phaser->setFeedback (this->getParameter ("iFeedbackToStage"), T (getNumber ("fFeedback", 0)), 1024);
+            phaser->setPhaserFeedback (this->getParameter ("iFeedbackToStage"), T (getNumber ("fFeedback", 0)), 1024);
         else if (is ("fSweepFromHz") || is ("fSweepToHz"))
-            phaser->setSweepRange (getNumber ("fSweepFromHz", 80), getNumber ("fSweepToHz", 320));
+            phaser->updatePhaserSweepRange (getNumber ("fSweepFromHz", 80), getNumber ("fSweepToHz", 320));
         else if (is ("fHz"))
             phaser->setSpeed (getNumber ("fHz", 1), this->sampleRate);
     }

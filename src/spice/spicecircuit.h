@@ -117,7 +117,7 @@ private:
     int fitFilters (const juce::String& input, spiceStageModel<T>& model, Paths& paths);
     void waitForFades (const spiceStageModel<T>& model, const Paths& paths, FilterChange change);
     bool installFilters (spiceStageModel<T>& model, const Paths& paths, FilterChange change);
-    void prepareAtRate();
+    void rebuildAtSampleRate();
     void computeGateStates (FilterChange change);
     void measureCurvesAnew();
     void preparePowerStage();

@@ -215,12 +215,12 @@ void spicecircuit<T>::applyParameters()
 {
     this->reset();
     forgetOutputImpedance (false); // which a change before this circuit may have moved
-    prepareAtRate();
+    rebuildAtSampleRate();
     if (takesStandardParts())
     {
         prepareStage1();
         prepareStage3();
-        prepareAtRate();
+        rebuildAtSampleRate();
     }
     hasPlayed = true;
 
@@ -231,7 +231,7 @@ void spicecircuit<T>::applyParameters()
 }
 
 template <typename T>
-void spicecircuit<T>::prepareAtRate()
+void spicecircuit<T>::rebuildAtSampleRate()
 {
     switch (nominalModel.kind)
     {
@@ -326,8 +326,8 @@ void spicecircuit<T>::preparePhaser()
     const auto lock = this->lockAudio();
     auto& phaser = *this->phaserBlock;
     phaser.restart (getNumber ("fHz", 1), this->sampleRate);
-    phaser.setFeedback (this->getParameter ("iFeedbackToStage"), T (getNumber ("fFeedback", 0)));
-    phaser.setSweepRange (getNumber ("fSweepFromHz", 80), getNumber ("fSweepToHz", 320));
+    phaser.setPhaserFeedback (this->getParameter ("iFeedbackToStage"), T (getNumber ("fFeedback", 0)));
+    phaser.updatePhaserSweepRange (getNumber ("fSweepFromHz", 80), getNumber ("fSweepToHz", 320));
 }
 
 /** One all-pass section of the phaser, for every position of its sweep. */

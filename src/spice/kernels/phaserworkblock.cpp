@@ -27,7 +27,7 @@ void phaserWorkBlock<T>::setSpeed (double hz, double sampleRate)
 }
 
 template <typename T>
-void phaserWorkBlock<T>::setSweepRange (double fromHz, double toHz)
+void phaserWorkBlock<T>::updatePhaserSweepRange (double fromHz, double toHz)
 {
     // The table is in Hz but read with rad/s, so a sweep lies 6.28 times higher than its settings say. Presets are made
     // for that.
@@ -42,7 +42,7 @@ void phaserWorkBlock<T>::setSweepRange (double fromHz, double toHz)
 }
 
 template <typename T>
-void phaserWorkBlock<T>::setFeedback (int stage, T gain, int glideLength)
+void phaserWorkBlock<T>::setPhaserFeedback (int stage, T gain, int glideLength)
 {
     // The sections pass everything, so at 1 it would howl.
     feedbackGain.glideTo (std::clamp (gain, T (-0.98), T (0.98)), glideLength);

@@ -23,11 +23,11 @@ struct phaserWorkBlock
     void restart (double hz, double sampleRate);
 
     void setSpeed (double hz, double sampleRate);
-    void setSweepRange (double fromHz, double toHz);
+    void updatePhaserSweepRange (double fromHz, double toHz);
     void setStageCount (int stages) { stageCount = std::clamp (stages, 1, maxStages); }
 
     /** Feeds the output back to a section, 0 to 15. Another section starts without an echo of the old one. */
-    void setFeedback (int stage, T gain, int glideLength = 0);
+    void setPhaserFeedback (int stage, T gain, int glideLength = 0);
 
     /** Replaces one sample of each channel. */
     template <bool sine, size_t channels>

@@ -392,8 +392,8 @@ TYPED_TEST (Kernels, APhaserSweepsBothChannelsTogether)
     block.positionTable.conditionAndBuild (tableLinear);
     block.setStageCount (40);
     block.restart (1, 48000);
-    block.setSweepRange (80, 320);
-    block.setFeedback (20, TypeParam (0.3));
+    block.updatePhaserSweepRange (80, 320);
+    block.setPhaserFeedback (20, TypeParam (0.3));
 
     for (const auto sine : { true, false })
     {
@@ -411,10 +411,10 @@ TYPED_TEST (Kernels, APhaserSweepsBothChannelsTogether)
     }
 
     // No feedback makes it howl, and speeds and ranges that are no numbers don't lead out of the table.
-    block.setFeedback (0, 5);
+    block.setPhaserFeedback (0, 5);
     block.setSpeed (std::numeric_limits<double>::quiet_NaN(), 48000);
     block.setSpeed (1e308, 48000);
-    block.setSweepRange (std::numeric_limits<double>::quiet_NaN(), 1e300);
+    block.updatePhaserSweepRange (std::numeric_limits<double>::quiet_NaN(), 1e300);
     for (int i = 0; i < 100000; ++i)
         test.run (PhaserDesign{ true }, false);
     EXPECT_TRUE (std::isfinite (test.outputs[0].sample.left));
