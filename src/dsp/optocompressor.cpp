@@ -185,8 +185,8 @@ void flatOptoCompressor::prepare (double rate, const FlatOptoSettings& settings)
     resistor.prepare (rate, settings.ohmCoefficient);
     gainOhm = settings.gainOhm;
     inputOhm = settings.inputOhm;
-    setSpeed (settings.speed);
-    setLuminosity (settings.luminosity);
+    setLdrSpeed (settings.speed);
+    setLdrLuminosity (settings.luminosity);
     setCompressor (settings.compressor);
     setGain (settings.gain);
     reset();

@@ -112,8 +112,8 @@ public:
 
     void setCompressor (float position);
     void setGain (float position);
-    void setSpeed (float coefficient) { speed = 3.0f * coefficient; }
-    void setLuminosity (float coefficient) { luminosity = coefficient; }
+    void setLdrSpeed (float coefficient) { speed = 3.0f * coefficient; }
+    void setLdrLuminosity (float coefficient) { luminosity = coefficient; }
 
     float processSample (float x, float sideChain, int channel);
 

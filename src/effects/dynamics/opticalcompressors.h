@@ -114,9 +114,9 @@ public:
         else if (name.startsWithIgnoreCase ("fGainLin01"))
             cell.setGain (read ("fGainLin01"));
         else if (name.startsWithIgnoreCase ("fLDRSpeedCoeff"))
-            cell.setSpeed (read ("fLDRSpeedCoeff"));
+            cell.setLdrSpeed (read ("fLDRSpeedCoeff"));
         else if (name.startsWithIgnoreCase ("fLDRLuminosityCoeff"))
-            cell.setLuminosity (read ("fLDRLuminosityCoeff"));
+            cell.setLdrLuminosity (read ("fLDRLuminosityCoeff"));
         return false;
     }
 
