@@ -5,14 +5,14 @@
 #include "common/smallrandom.h"
 
 template <typename T>
-void reverb_ambience_a<T>::Line::setLength (int length)
+void reverb_ambience_a<T>::ambienceDelayLine::allocate (int length)
 {
     samples.assign (size_t (std::max (length, 1)), T (0));
     position = 0;
 }
 
 template <typename T>
-T reverb_ambience_a<T>::Side::readReflections() const
+T reverb_ambience_a<T>::Side::readTaps() const
 {
     T sum = 0;
     for (size_t i = 0; i < tapCount; ++i)
@@ -69,9 +69,9 @@ void reverb_ambience_a<T>::initFromParameters()
 
     for (auto& side : sides)
     {
-        side.input.setLength (int (internalRate * 0.355));
-        side.shortLoop.setLength (int (internalRate * 0.042));
-        side.longLoop.setLength (int (internalRate * 0.35));
+        side.input.allocate (int (internalRate * 0.355));
+        side.shortLoop.allocate (int (internalRate * 0.042));
+        side.longLoop.allocate (int (internalRate * 0.35));
     }
     drawTaps();
     shelf.setHighShelf (internalRate, 1000.0, -10.0, 0.5);
@@ -160,7 +160,7 @@ processRoutine reverb_ambience_a<T>::getProcessRoutine (bool mono)
 {
     if (enabled)
         return standard_digital<T>::getProcessRoutine (mono);
-    return mono ? processRoutine::of<&reverb_ambience_a::passMono> (this)
+    return mono ? processRoutine::of<&reverb_ambience_a::processPassThroughMono> (this)
                 : processRoutine::of<&reverb_ambience_a::processBypass> (this);
 }
 
@@ -168,7 +168,7 @@ template <typename T>
 void reverb_ambience_a<T>::processMono()
 {
     const T x = this->in (0).left;
-    const auto wet = stage.process ({ x, x }, [this] (Frame& frame) { processMonoFrame (frame); });
+    const auto wet = stage.process ({ x, x }, [this] (Frame& frame) { processWetMono (frame); });
     this->out (0).set (amount.next() * wet[0] + x);
 }
 
@@ -176,7 +176,7 @@ template <typename T>
 void reverb_ambience_a<T>::processStereo()
 {
     const auto x = this->in (0);
-    const auto wet = stage.process ({ x.left, x.right }, [this] (Frame& frame) { processStereoFrame (frame); });
+    const auto wet = stage.process ({ x.left, x.right }, [this] (Frame& frame) { processWetStereo (frame); });
     const T gain = amount.next();
     this->out (0).set (gain * wet[0] + x.left, gain * wet[1] + x.right);
 }
@@ -199,12 +199,12 @@ static constexpr double loopGain = 0.65, longLoopGain = 0.5, longLoopInput = 0.1
 
 /** The right side goes along, so that the room is there when the module turns to stereo. */
 template <typename T>
-void reverb_ambience_a<T>::processMonoFrame (Frame& frame)
+void reverb_ambience_a<T>::processWetMono (Frame& frame)
 {
     listen (frame);
     const auto& left = sides[0];
     const T echo = shelf.onePoleStep (T (loopGain) * left.shortLoop.oldest(), 0);
-    const T sum = left.readReflections() + T (longLoopGain) * left.longLoop.oldest() + echo;
+    const T sum = left.readTaps() + T (longLoopGain) * left.longLoop.oldest() + echo;
     frame.fill (T (outputLevel) * left.shortLoop.oldest());
 
     for (auto& side : sides)
@@ -216,14 +216,14 @@ void reverb_ambience_a<T>::processMonoFrame (Frame& frame)
 
 /** The short loops are crossed: each side hears the other one come back. */
 template <typename T>
-void reverb_ambience_a<T>::processStereoFrame (Frame& frame)
+void reverb_ambience_a<T>::processWetStereo (Frame& frame)
 {
     listen (frame);
     Frame sums;
     for (size_t s = 0; s < sides.size(); ++s)
     {
         const T echo = shelf.onePoleStep (T (loopGain) * sides[1 - s].shortLoop.oldest(), int (s));
-        sums[s] = sides[s].readReflections() + T (longLoopGain) * sides[s].longLoop.oldest() + echo;
+        sums[s] = sides[s].readTaps() + T (longLoopGain) * sides[s].longLoop.oldest() + echo;
     }
     for (size_t s = 0; s < sides.size(); ++s)
     {

@@ -27,10 +27,10 @@ public:
 
 private:
     /** What comes out is what went in a whole length ago. */
-    class Line
+    class ambienceDelayLine
     {
     public:
-        void setLength (int length);
+        void allocate (int length);
         void clear() { std::fill (samples.begin(), samples.end(), T (0)); }
 
         T oldest() const { return samples[position]; }
@@ -59,22 +59,22 @@ private:
             T gain;
         };
 
-        T readReflections() const;
+        T readTaps() const;
         void placeTaps (T size);
 
         std::array<Tap, maximumTaps> taps;
         size_t tapCount = 0;
-        Line input, shortLoop, longLoop;
+        ambienceDelayLine input, shortLoop, longLoop;
     };
 
     using Frame = std::array<T, 2>;
 
-    void passMono() { this->out (0).set (this->in (0).left); }
+    void processPassThroughMono() { this->out (0).set (this->in (0).left); }
     T readAmount();
     T readSize();
     void drawTaps();
-    void processMonoFrame (Frame& frame);
-    void processStereoFrame (Frame& frame);
+    void processWetMono (Frame& frame);
+    void processWetStereo (Frame& frame);
     void listen (const Frame& frame);
 
     reducedRateStage<T> stage;
