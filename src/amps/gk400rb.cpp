@@ -1,4 +1,5 @@
 #include "amps/audiofilter.h"
+#include "amps/digitalampcore.h"
 #include "amps/meterdetector.h"
 #include "amps/smoothbypassswitch.h"
 #include "fx/fxcorecircuit.h"
@@ -160,13 +161,19 @@ private:
 
 /** A bass amplifier of the solid kind: preamp, equaliser and power stage, each with a lamp that tells of overload. */
 template <typename T>
-class GK400RBAmp final : public FxMonoCore<T>
+class GK400RBAmp final : public DigitalAmpCore<T>
 {
 public:
     GK400RBAmp()
     {
         for (const char* lamp : lampNames)
             this->declareParameter (lamp, 0.0);
+    }
+
+    T processSample (T x) override
+    {
+        this->followControls();
+        return power.process (equaliser.process (preamp.process (x)));
     }
 
     /** A lamp that is off leaves the answer to the circuit, which has stored 0. */
@@ -210,8 +217,6 @@ private:
             equaliser.design ({ bass.get(), loMid.get(), hiMid.get(), treble.get() });
         power.design (boost.get(), master.get());
     }
-
-    T process (T x) override { return power.process (equaliser.process (preamp.process (x))); }
 
     static T toPreampGain (T index)
     {

@@ -1,4 +1,5 @@
 #include "amps/audiofilter.h"
+#include "amps/digitalampcore.h"
 #include "amps/jc120chorus.h"
 #include "amps/smoothbypassswitch.h"
 #include "dsp/breakpoints.h"
@@ -136,7 +137,7 @@ private:
 
 /** A transistor combo with a distortion that few use, a chorus that everybody does, and a spring reverb. */
 template <typename T>
-class JC120HAmp final : public DigitalFXCore<T>
+class JC120HAmp final : public DigitalAmpCore<T>
 {
 public:
     JC120HAmp()
@@ -150,7 +151,7 @@ public:
 
     void setParameter (const juce::String& name, T value) override
     {
-        DigitalFXCore<T>::setParameter (name, value);
+        DigitalAmpCore<T>::setParameter (name, value);
         if (name.equalsIgnoreCase ("fReverb"))
             reverb.setParameter ("fDryWet", T (0.6) * holdKnob (value));
     }

@@ -129,8 +129,9 @@ void VexmoorAmp<T>::reset()
 }
 
 template <typename T>
-T VexmoorAmp<T>::process (T x)
+T VexmoorAmp<T>::processSample (T x)
 {
+    this->followControls();
     wasHeard = true;
     // The engine starts anew with another channel. Nobody should hear that, and it shouldn't hear a note that begins in
     // the middle. The springs go on.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "amps/audiofilter.h"
+#include "amps/digitalampcore.h"
 #include "amps/simulation/campsimprocessasrtas.h"
 #include "amps/vexmoormodels.h"
 #include "fx/fxmutedchange.h"
@@ -16,12 +17,13 @@ struct AmpEngineKnob
 
 /** One of forty amplifiers: the simulation engine with the knobs, the channels and the spring reverb of its type. */
 template <typename T>
-class VexmoorAmp final : public FxMonoCore<T>
+class VexmoorAmp final : public DigitalAmpCore<T>
 {
 public:
     /** The type name says which amplifier it is. */
     explicit VexmoorAmp (const juce::String& typeName);
 
+    T processSample (T x) override;
     void setParameter (const juce::String& name, T value) override;
 
     /** The level tweak answers with the level of the channel: it is set for good. */
@@ -33,7 +35,6 @@ public:
 private:
     void prepare() override;
     void design() override;
-    T process (T x) override;
 
     void loadChannel();
     void setChannelValue (AmpKnob, int changedChannel, double value);

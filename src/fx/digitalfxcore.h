@@ -22,7 +22,7 @@ class FxTempoSync;
 /** The heart of a digital pedal or amplifier: plain signal processing, which knows nothing of circuits. It computes
     sample by sample; what a turned knob changes is worked out on every fourth sample.
 
-    A model derives from FxMonoCore, FxTwinCore or FxStereoCore and holds its knobs as FxSetting members. It works after
+    A pedal derives from FxMonoCore, FxTwinCore or FxStereoCore and holds its knobs as FxSetting members. It works after
     the first setSampleRate(). */
 template <typename T>
 class DigitalFXCore
