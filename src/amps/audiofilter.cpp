@@ -222,7 +222,7 @@ Stages makeStages (double sampleRate, const AudioFilterParameters& p)
 }
 } // namespace
 
-void AudioFilter::design (double sampleRate, const AudioFilterParameters& parameters)
+void AudioFilter::designCoefficients (double sampleRate, const AudioFilterParameters& parameters)
 {
     const auto stages = makeStages (sampleRate, parameters);
     for (size_t i = 0; i < stages.size(); ++i)

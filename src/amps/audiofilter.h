@@ -62,7 +62,7 @@ class AudioFilter
 {
 public:
     /** The memory stays, so this may run while a knob moves. */
-    void design (double sampleRate, const AudioFilterParameters&);
+    void designCoefficients (double sampleRate, const AudioFilterParameters&);
 
     template <typename T>
     T process (T x)
@@ -78,7 +78,7 @@ public:
     }
 
 private:
-    struct Section
+    struct Biquad
     {
         double process (double x)
         {
@@ -92,7 +92,7 @@ private:
         double next = 0, afterNext = 0;
     };
 
-    std::array<Section, 2> sections;
+    std::array<Biquad, 2> sections;
     bool hasTwoSections = false; ///< for slopes of the third and fourth order
 };
 } // namespace crvRD

@@ -30,8 +30,8 @@ public:
         detector.setSampleRate (rate);
         for (auto* change : { &midContourSwitch, &highBoostSwitch })
             change->setFadeTime (rate, T (0.06));
-        midContour.design (rate, { peakingNonConstantQ, 580, 0.675, -13.5 });
-        highBoost.design (rate, { highShelf1, 1000, 0.707, 17 });
+        midContour.designCoefficients (rate, { peakingNonConstantQ, 580, 0.675, -13.5 });
+        highBoost.designCoefficients (rate, { highShelf1, 1000, 0.707, 17 });
     }
 
     void design (const Settings& s, bool jumps)
@@ -41,8 +41,9 @@ public:
         const T dB = s.inputGainDb;
         boostBlend = dB > -2 ? 0 : dB >= -40 ? 1 - (dB + 40) / 38 : std::max (T (0), (dB + 60) / 20);
 
-        lowCut.design (sampleRate, { highpass1, 20 + 205 * s.lowCut });
-        presence.design (sampleRate, { highShelf1, 16000 - 1000 * s.midContour, 0.707, -10 - 4 * s.midContour });
+        lowCut.designCoefficients (sampleRate, { highpass1, 20 + 205 * s.lowCut });
+        presence.designCoefficients (sampleRate,
+                                     { highShelf1, 16000 - 1000 * s.midContour, 0.707, -10 - 4 * s.midContour });
         midContourSwitch.turn (s.hasMidContour, jumps);
         highBoostSwitch.turn (s.hasHighBoost, jumps);
     }
@@ -85,15 +86,15 @@ public:
     {
         sampleRate = rate;
         detector.setSampleRate (rate);
-        lowCut.design (rate, { highpass2, 30 });
+        lowCut.designCoefficients (rate, { highpass2, 30 });
     }
 
     void design (const Settings& s)
     {
-        bass.design (sampleRate, { lowShelf1, 60, 0.707, s.bassDb });
-        loMid.design (sampleRate, { peakingNonConstantQ, 245, 0.48, s.loMidDb });
-        hiMid.design (sampleRate, { peakingNonConstantQ, 1180, 0.45, s.hiMidDb });
-        treble.design (sampleRate, { highShelf1, 1700, 0.707, s.trebleDb });
+        bass.designCoefficients (sampleRate, { lowShelf1, 60, 0.707, s.bassDb });
+        loMid.designCoefficients (sampleRate, { peakingNonConstantQ, 245, 0.48, s.loMidDb });
+        hiMid.designCoefficients (sampleRate, { peakingNonConstantQ, 1180, 0.45, s.hiMidDb });
+        treble.designCoefficients (sampleRate, { highShelf1, 1700, 0.707, s.trebleDb });
     }
 
     T process (T x)
@@ -125,7 +126,7 @@ public:
     void setSampleRate (T rate)
     {
         detector.setSampleRate (rate);
-        coupling.design (rate, { highpass1, 43 });
+        coupling.designCoefficients (rate, { highpass1, 43 });
     }
 
     /** The boost goes from 1 to 10. */

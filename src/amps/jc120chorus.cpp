@@ -12,8 +12,8 @@ void JC120Chorus<T>::setSampleRate (T rate)
     constexpr T longestSeconds = T (0.01);
     sampleRate = rate;
     line.prepare ((size_t) (rate * longestSeconds) + 2);
-    lowCut.design (rate, { FilterKind::highpass2, 90, 1 });
-    highCut.design (rate, { FilterKind::lowpass2, 12000, 0.51 });
+    lowCut.designCoefficients (rate, { FilterKind::highpass2, 90, 1 });
+    highCut.designCoefficients (rate, { FilterKind::lowpass2, 12000, 0.51 });
 }
 
 template <typename T>

@@ -12,10 +12,10 @@ class JCVoicingFilter
 public:
     void setSampleRate (double rate)
     {
-        input.design (rate, { FilterKind::highpass1, 9 });
-        middle.design (rate, { FilterKind::peakingNonConstantQ, 499.75, 2.25, 6.8 });
-        low.design (rate, { FilterKind::bandpass2, 73.65, 0.38 });
-        high.design (rate, { FilterKind::matchedBandpassNyquist, 5235, 0.58 });
+        input.designCoefficients (rate, { FilterKind::highpass1, 9 });
+        middle.designCoefficients (rate, { FilterKind::peakingNonConstantQ, 499.75, 2.25, 6.8 });
+        low.designCoefficients (rate, { FilterKind::bandpass2, 73.65, 0.38 });
+        high.designCoefficients (rate, { FilterKind::matchedBandpassNyquist, 5235, 0.58 });
     }
 
     template <typename T>

@@ -80,7 +80,7 @@ public:
         const auto getGainDb = [] (double atVolume, double atAmount)
         { return interpolateBreakpoints (bleedByAmount, atAmount) * interpolateBreakpoints (bleedByVolume, atVolume); };
         const double position = std::pow (newGain, 1 / exponent);
-        shelf.design (sampleRate, { highShelf1, 2200, 0.707, getGainDb (position, amount) });
+        shelf.designCoefficients (sampleRate, { highShelf1, 2200, 0.707, getGainDb (position, amount) });
         gain.glideTo (newGain * T (0.978062 * std::pow (10.0, -getGainDb (1, 1) / 20)), glideLength);
     }
 
@@ -103,10 +103,10 @@ public:
 
     void setSampleRate (double rate)
     {
-        middle.design (rate, { bandpass2, 500, 0.2 });
-        lowCut.design (rate, { highpass1, 7 });
-        tilt.design (rate, { highShelf1, 10, 0.707, -20.5 });
-        highCut.design (rate, { impulseInvariantLowpass1, 5000 });
+        middle.designCoefficients (rate, { bandpass2, 500, 0.2 });
+        lowCut.designCoefficients (rate, { highpass1, 7 });
+        tilt.designCoefficients (rate, { highShelf1, 10, 0.707, -20.5 });
+        highCut.designCoefficients (rate, { impulseInvariantLowpass1, 5000 });
     }
 
     void design (T amount)
@@ -222,11 +222,11 @@ private:
             distortionSwitch.turn (distortionAmount.get() > audible, this->isStarting());
         }
         if (bass.hasChanged())
-            bassFilter.design (rate, readTone (lowShelf1, bassMarks, bass.get()));
+            bassFilter.designCoefficients (rate, readTone (lowShelf1, bassMarks, bass.get()));
         if (mid.hasChanged())
-            midFilter.design (rate, readTone (peakingNonConstantQ, midMarks, mid.get()));
+            midFilter.designCoefficients (rate, readTone (peakingNonConstantQ, midMarks, mid.get()));
         if (treble.hasChanged())
-            trebleFilter.design (rate, readTone (highShelf1, trebleMarks, treble.get()));
+            trebleFilter.designCoefficients (rate, readTone (highShelf1, trebleMarks, treble.get()));
         if (volume.hasChanged() || highTreble.hasChanged())
             volumeControl.design (rate, volume.get(), highTreble.get(), this->getGlideLength());
 

@@ -303,7 +303,8 @@ void VexmoorAmp<T>::setTremoloRate()
 template <typename T>
 void VexmoorAmp<T>::designShelf()
 {
-    shelf.design (this->getSampleRate(), { crvRD::FilterKind::lowShelf1, 180, 0.707, 10.0 * resonance.get() });
+    shelf.designCoefficients (this->getSampleRate(),
+                              { crvRD::FilterKind::lowShelf1, 180, 0.707, 10.0 * resonance.get() });
 }
 
 template <typename T>

@@ -9,7 +9,7 @@ using enum crvRD::FilterKind;
 double measureGain (double rate, const crvRD::AudioFilterParameters& parameters, double hz)
 {
     crvRD::AudioFilter filter;
-    filter.design (rate, parameters);
+    filter.designCoefficients (rate, parameters);
     std::vector<float> out ((size_t) rate);
     for (size_t i = 0; i < out.size(); ++i)
         out[i] = (float) filter.process (std::sin (2 * 3.141592653589793 * hz * (double) i / rate));

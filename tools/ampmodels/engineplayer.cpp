@@ -61,7 +61,7 @@ std::vector<float> EnginePlayer::playThrough (std::vector<float> guitar, double 
     if (findVexmoorModel (findModelOfChannel (engine.modelNumber, 0))->resonatesBehindEngine)
     {
         crvRD::AudioFilter shelf;
-        shelf.design (comparisonRate, { crvRD::FilterKind::lowShelf1, 180, 0.707, 5 });
+        shelf.designCoefficients (comparisonRate, { crvRD::FilterKind::lowShelf1, 180, 0.707, 5 });
         for (auto& sample : guitar)
             sample = shelf.process (sample);
     }
