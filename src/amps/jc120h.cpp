@@ -75,13 +75,13 @@ class TrebleBleedVolControl
 public:
     static T toGain (T position) { return std::pow (std::clamp (position, T (0), T (1)), exponent); }
 
-    void design (T sampleRate, T newGain, T amount, int glideLength)
+    void updateFromParameters (T sampleRate, T newGain, T amount, int glideLength)
     {
-        const auto getGainDb = [] (double atVolume, double atAmount)
+        const auto taperGainDb = [] (double atVolume, double atAmount)
         { return interpolateBreakpoints (bleedByAmount, atAmount) * interpolateBreakpoints (bleedByVolume, atVolume); };
         const double position = std::pow (newGain, 1 / exponent);
-        shelf.designCoefficients (sampleRate, { highShelf1, 2200, 0.707, getGainDb (position, amount) });
-        gain.glideTo (newGain * T (0.978062 * std::pow (10.0, -getGainDb (1, 1) / 20)), glideLength);
+        shelf.designCoefficients (sampleRate, { highShelf1, 2200, 0.707, taperGainDb (position, amount) });
+        gain.glideTo (newGain * T (0.978062 * std::pow (10.0, -taperGainDb (1, 1) / 20)), glideLength);
     }
 
     T process (T x) { return shelf.process (x) * gain.next(); }
@@ -228,7 +228,7 @@ private:
         if (treble.hasChanged())
             trebleFilter.designCoefficients (rate, readTone (highShelf1, trebleMarks, treble.get()));
         if (volume.hasChanged() || highTreble.hasChanged())
-            volumeControl.design (rate, volume.get(), highTreble.get(), this->getGlideLength());
+            volumeControl.updateFromParameters (rate, volume.get(), highTreble.get(), this->getGlideLength());
 
         // On its way between fixed and variable the switch passes "off".
         chorus.setMotion (chorusRate.get(), chorusDepth.get(), 1 - chorusMode.get() / 2, this->getGlideLength());
