@@ -54,7 +54,7 @@ constexpr std::array<VexmoorType, 40> types{ {
     { "vexmoor_model40", "Model 40 Amp", "Model40-Ckt", "221104", 25 },
 } };
 
-const VexmoorModel& findModel (const juce::String& typeName)
+const VexmoorModelRecord& findModel (const juce::String& typeName)
 {
     const auto type = std::find_if (types.begin(), types.end(), [&] (const auto& t) { return typeName == t.typeName; });
     jassert (type != types.end());
@@ -152,7 +152,7 @@ T VexmoorAmp<T>::processSample (T x)
     constexpr float loudest = 1000; // what is louder, or no number, would stay in the feedback of the tubes
     float sample = (float) level * withinLimits ((float) x, -loudest, loudest);
     engine.processBlock (&sample, &sample);
-    x = sample * level * T (0.95 * model.levels[(size_t) channel]);
+    x = sample * level * T (0.95 * model.channelLevels[(size_t) channel]);
     if (model.resonatesBehindEngine)
     {
         if (resonance.isMoving())
@@ -313,7 +313,7 @@ bool VexmoorAmp<T>::getReadoutValue (const juce::String& name, T& value)
     if (name == "iTremoloClock")
         value = T (tremoloClock);
     else if (name == "fCRVOutputLevelTweak")
-        value = T (model.levels[(size_t) channel]);
+        value = T (model.channelLevels[(size_t) channel]);
     else
         return false;
     return true;

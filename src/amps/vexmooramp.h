@@ -44,7 +44,7 @@ private:
 
     void designShelf();
 
-    const VexmoorModel& model;
+    const VexmoorModelRecord& model;
     const bool hasReverb = model.has (AmpKnob::reverb);
     CAmpSimProcessASRTAS engine;
     std::array<std::array<double, ampChannelCount>, ampChannelKnobCount> values{};

@@ -63,9 +63,9 @@ constexpr std::array<std::array<int, ampChannelCount>, 10> channelGroups{ {
     { 46, 47, 48, 49 },
 } };
 
-const std::vector<VexmoorModel>& getModels()
+const std::vector<VexmoorModelRecord>& getModels()
 {
-    static const std::vector<VexmoorModel> models{
+    static const std::vector<VexmoorModelRecord> models{
         { 30,
           { 4.43, 1, 1, 1 },
           { gain1, presence, master, treble, mid, bass, tremoloOn, tremoloSpeed, tremoloDepth, tremoloSync, tremoloNote,
@@ -195,19 +195,19 @@ const std::vector<AmpParameter>& getAmpParameters()
     return all;
 }
 
-bool VexmoorModel::has (AmpKnob knob) const
+bool VexmoorModelRecord::has (AmpKnob knob) const
 {
     return std::any_of (knobs.begin(), knobs.end(), [=] (const auto& k) { return k.knob == knob; });
 }
 
-bool VexmoorModel::hasOwn (AmpKnob knob, int channel) const
+bool VexmoorModelRecord::hasOwn (AmpKnob knob, int channel) const
 {
     return channel <= separateChannels ||
            std::any_of (knobs.begin(), knobs.end(),
                         [=] (const auto& k) { return k.knob == knob && k.channel == channel; });
 }
 
-std::vector<AmpParameter> VexmoorModel::getParameters() const
+std::vector<AmpParameter> VexmoorModelRecord::getParameters() const
 {
     std::vector<AmpParameter> list;
     const auto isOfChannel = [] (const ChannelKnob& k) { return (int) k.knob < ampChannelKnobCount; };
@@ -223,7 +223,7 @@ std::vector<AmpParameter> VexmoorModel::getParameters() const
     return list;
 }
 
-const VexmoorModel* findVexmoorModel (int modelNumber)
+const VexmoorModelRecord* findVexmoorModel (int modelNumber)
 {
     const auto& models = getModels();
     const auto found = std::find_if (models.begin(), models.end(),
@@ -244,6 +244,6 @@ double getVexmoorLevel (int modelNumber)
     const auto& amplifier = *findVexmoorModel (findModelOfChannel (modelNumber, 0));
     for (int channel = 0; channel < ampChannelCount; ++channel)
         if (findModelOfChannel (modelNumber, channel) == modelNumber)
-            return amplifier.levels[(size_t) channel];
+            return amplifier.channelLevels[(size_t) channel];
     return 1;
 }

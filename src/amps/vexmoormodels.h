@@ -60,10 +60,10 @@ struct ChannelKnob
 };
 
 /** One of the amplifiers, as the player gets it. */
-struct VexmoorModel
+struct VexmoorModelRecord
 {
-    int modelNumber;                            ///< of the engine
-    std::array<double, ampChannelCount> levels; ///< gain behind the engine, for each channel
+    int modelNumber;                                   ///< of the engine
+    std::array<double, ampChannelCount> channelLevels; ///< gain behind the engine, for each channel
     std::vector<ChannelKnob> knobs;
     int separateChannels = 0;           ///< so many further channels have all of the knobs once more
     bool resonatesBehindEngine = false; ///< the resonance knob is a shelf there
@@ -74,7 +74,7 @@ struct VexmoorModel
 };
 
 /** Null for a number that no amplifier begins with. */
-const VexmoorModel* findVexmoorModel (int modelNumber);
+const VexmoorModelRecord* findVexmoorModel (int modelNumber);
 
 /** The model that an amplifier changes to with its channel. A channel that it doesn't have changes nothing. */
 int findModelOfChannel (int modelNumber, int channel);
