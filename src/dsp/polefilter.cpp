@@ -276,7 +276,7 @@ bool polefilter<T, S>::beginCrossfade (const polefilter_base& fit, double second
 }
 
 template <typename T, int S>
-void polefilter<T, S>::takeStaging (Block<T>& block, const polefilter_base::StagingBlock& staging)
+void polefilter<T, S>::takeStaging (coefficientBlock<T>& block, const polefilter_base::StagingBlock& staging)
 {
     block.gain = (T) staging.gain;
     block.zPoleCount = staging.zPoleCount;

@@ -48,7 +48,7 @@ public:
 
 private:
     template <typename Number>
-    struct Block
+    struct coefficientBlock
     {
         int zPoleCount = 0, sectionCount = 0;
         Number gain = 1;
@@ -63,7 +63,7 @@ private:
     using State = std::array<std::array<Tap, S + 1>, 4>;
 
     // A filter of many sections is large: nothing here makes a copy on the stack.
-    static void takeStaging (Block<T>& block, const polefilter_base::StagingBlock&);
+    static void takeStaging (coefficientBlock<T>& block, const polefilter_base::StagingBlock&);
     static void silence (State& state)
     {
         for (auto& channel : state)
@@ -77,11 +77,11 @@ private:
     // All that a filter at rest touches, then what only a change needs.
     int rampRemaining = 0; ///< calls left of a ramp, or of channel 0 in a crossfade
     bool linearRamping = false;
-    Block<T> activeBlock;
+    coefficientBlock<T> activeBlock;
     State activeState{};
 
-    Block<T> crossfadeBlock, rampTargetBlock;
-    Block<double> rampCurrentBlock, rampStepBlock;
+    coefficientBlock<T> crossfadeBlock, rampTargetBlock;
+    coefficientBlock<double> rampCurrentBlock, rampStepBlock;
     State crossfadeState{};
     T crossfadePhase = 0, crossfadeStep = 0;
 };
