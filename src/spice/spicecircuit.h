@@ -106,7 +106,7 @@ private:
     bool isControlOfNetlist (const juce::String& name, const juce::StringArray& deckLines) const;
 
     void sweepTubeStage (spiceStageModel<T>& model, double supplyScale, double inverseGainA, double inverseGainB);
-    void sweepDcStage (spiceStageModel<T>& model, SweepMode mode);
+    void sweepDcStage (spiceStageModel<T>& model, dcSweepMode mode);
     void updateMeasuredValues (spiceStageModel<T>& model);
 
     struct Path;

@@ -136,21 +136,21 @@ void spicecircuit<T>::prepareStage3()
             break;
         }
         case clipperStage:
-            sweepDcStage (nominalModel, SweepMode::clipper);
+            sweepDcStage (nominalModel, dcSweepMode::clipper);
             break;
         case diodeStage:
         case spareDiodeStage:
-            sweepDcStage (nominalModel, SweepMode::diode);
+            sweepDcStage (nominalModel, dcSweepMode::diode);
             break;
         case diodeNoiseGate:
             this->declareParameter (gateSwitch, 2, true);
-            sweepDcStage (nominalModel, SweepMode::gate);
+            sweepDcStage (nominalModel, dcSweepMode::gate);
             this->removeParameter (gateSwitch);
             this->sagActive = false;
             break;
         case transistorStage:
             runOperatingPoint (nominalModel, 1.0);
-            sweepDcStage (nominalModel, SweepMode::transistor);
+            sweepDcStage (nominalModel, dcSweepMode::transistor);
             break;
         default:
             break;
@@ -166,7 +166,7 @@ void spicecircuit<T>::sweepTubeStage (spiceStageModel<T>& model, double supplySc
 
     const bool isFollower = model.kind == followerStage;
     spiceDcSweep sweep;
-    sweep.mode = isFollower ? SweepMode::follower : SweepMode::tube;
+    sweep.mode = isFollower ? dcSweepMode::follower : dcSweepMode::tube;
     sweep.bias = findOperatingPointValueOr (model.opResults, "Vgridu2", "Vdcinput");
     sweep.start = isFollower ? -300 : -250;
     const int error = spiceRunDcSweep (model.dcDeckLines, sweep, model.nodeAliases);
@@ -216,7 +216,7 @@ void spicecircuit<T>::updateMeasuredValues (spiceStageModel<T>& model)
 }
 
 template <typename T>
-void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, SweepMode mode)
+void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, dcSweepMode mode)
 {
     if (!buildAnalysisDeck (model, deckDcSweep, model.dcDeckHash, 1.0))
         return;
@@ -225,13 +225,13 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, SweepMode mode)
     sweep.mode = mode;
     switch (mode)
     {
-        case SweepMode::clipper:
+        case dcSweepMode::clipper:
             sweep.start = -4.5, sweep.end = 4.5;
             break;
-        case SweepMode::gate:
+        case dcSweepMode::gate:
             sweep.start = -25, sweep.end = 25, sweep.stepFactor = 0.7;
             break;
-        case SweepMode::transistor:
+        case dcSweepMode::transistor:
             sweep.start = -1, sweep.end = 10, sweep.fixedStep = true;
             break;
         default:
@@ -262,7 +262,7 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, SweepMode mode)
 
     alut<T, 256> table;
     unsigned flags = tableExtendFlat | tableAkima;
-    if (mode == SweepMode::gate)
+    if (mode == dcSweepMode::gate)
     {
         // How much of the voltage in front of the diodes gets through, from the least to the most.
         const auto ratio = [&] (size_t i) { return at (sweep.dcOutputs, i) / sweep.dcInputs[i]; };
@@ -291,7 +291,7 @@ void spicecircuit<T>::sweepDcStage (spiceStageModel<T>& model, SweepMode mode)
     else
     {
         flags |= tableNormaliseSlope | tableCentre;
-        const bool fromCathode = mode == SweepMode::transistor;
+        const bool fromCathode = mode == dcSweepMode::transistor;
         choose (mostPoints, [] (size_t) { return true; });
         for (const size_t i : chosen)
         {

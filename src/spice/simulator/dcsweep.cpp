@@ -266,7 +266,7 @@ int runLinearSweep (SimulatorRun& run, spiceDcSweep& sweep)
 {
     const double range = std::abs (sweep.end - sweep.start), widest = range / 10;
     const double small = sweep.fixedStep ? range / sweep.stepsPerRange : 1.0 / (sweep.stepsPerRange * sweep.stepFactor);
-    const bool lessInput = sweep.mode == SweepMode::clipper;
+    const bool lessInput = sweep.mode == dcSweepMode::clipper;
 
     SweptCurve curve (run);
     Recorder record (sweep, curve);
@@ -307,14 +307,14 @@ int runDcSweep (SimulatorRun& run, spiceDcSweep& sweep)
 
     switch (sweep.mode)
     {
-        case SweepMode::tube:
+        case dcSweepMode::tube:
             return runTubeSweep (run, sweep);
-        case SweepMode::follower:
+        case dcSweepMode::follower:
             return runSteppedSweep (run, sweep);
-        case SweepMode::clipper:
-        case SweepMode::diode:
-        case SweepMode::gate:
-        case SweepMode::transistor:
+        case dcSweepMode::clipper:
+        case dcSweepMode::diode:
+        case dcSweepMode::gate:
+        case dcSweepMode::transistor:
             return runLinearSweep (run, sweep);
     }
     return spiceNoSolution;

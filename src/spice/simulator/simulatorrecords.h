@@ -60,7 +60,7 @@ struct spicePoleZeroResult
     Path& operator[] (TransferPath path) { return paths[static_cast<size_t> (path)]; }
 };
 
-enum class SweepMode
+enum class dcSweepMode
 {
     clipper = 1, // what the clipper adds to its input
     tube = 2,    // from cut-off to saturation, points where the curve bends
@@ -74,7 +74,7 @@ enum class SweepMode
     circuit doesn't have stays empty. */
 struct spiceDcSweep
 {
-    SweepMode mode = SweepMode::tube;
+    dcSweepMode mode = dcSweepMode::tube;
     double bias = 0;           // volts at the swept node when the stage is at rest
     double start = 0, end = 0; // volts; for tubes and followers the far end of the sweep
     double stepFactor = 1;
