@@ -2,22 +2,22 @@
 #include "fx/fxmixlaw.h"
 #include "fx/fxmutedchange.h"
 #include "pedals/echoes.h"
-#include "pedals/elevenrooms.h"
-#include "pedals/eleventail.h"
+#include "pedals/reverb11latenetwork.h"
+#include "pedals/reverb11modes.h"
 
 namespace
 {
 /** What the sound goes through first, on the left and on the right: seconds in the largest room, and gains. */
-constexpr ElevenTap diffuserPlaces[2][5] = { { { 0.009909297, 0.7383254 },
-                                               { 0.016258502, 0.6211731 },
-                                               { 0.001519274, 0.75442445 },
-                                               { 0.003560091, 0.70710677 },
-                                               { 0.00537415, 0.70710677 } },
-                                             { { 0.008571429, 0.7383254 },
-                                               { 0.013424036, 0.6211731 },
-                                               { 0.002176871, 0.75442445 },
-                                               { 0.003015873, 0.70710677 },
-                                               { 0.006643991, 0.70710677 } } };
+constexpr Reverb11Tap diffuserPlaces[2][5] = { { { 0.009909297, 0.7383254 },
+                                                 { 0.016258502, 0.6211731 },
+                                                 { 0.001519274, 0.75442445 },
+                                                 { 0.003560091, 0.70710677 },
+                                                 { 0.00537415, 0.70710677 } },
+                                               { { 0.008571429, 0.7383254 },
+                                                 { 0.013424036, 0.6211731 },
+                                                 { 0.002176871, 0.75442445 },
+                                                 { 0.003015873, 0.70710677 },
+                                                 { 0.006643991, 0.70710677 } } };
 
 /** Where the sound enters the tail, as shares of its spread. */
 constexpr double entryPlaces[2][4] = { { 0, 0.0470522, 0.1604762, 0.3236281 },
@@ -41,14 +41,17 @@ constexpr double onsetSeconds[2] = { 0.000612245, 0.000634921 };
 double getFactor (float knob) { return knob < 0.5f ? 0.5 + knob : 2 * knob; }
 
 /** Any number may come from a preset. */
-const ElevenRoom& getRoom (int kind) { return elevenRooms[kind < (int) std::size (elevenRooms) ? kind : 0]; }
+const Reverb11Mode& reverb11ModeFor (int kind)
+{
+    return reverb11Modes[kind < (int) std::size (reverb11Modes) ? kind : 0];
+}
 } // namespace
 
 /** A reverb with twenty-five rooms. Each has its own reflections and its own tail. */
 class SESP_Reverb11 final : public FxStereoCore<float>
 {
 public:
-    SESP_Reverb11() { declareParameter ("iReverbList", getRoom (mode.getKind()).name); }
+    SESP_Reverb11() { declareParameter ("iReverbList", reverb11ModeFor (mode.getKind()).name); }
 
     void reset() override
     {
@@ -60,7 +63,7 @@ public:
     {
         if (!name.equalsIgnoreCase ("iReverbList"))
             return false;
-        text = getRoom (fxKind (mode.getStored())).name;
+        text = reverb11ModeFor (fxKind (mode.getStored())).name;
         return true;
     }
 
@@ -96,7 +99,7 @@ private:
 
     void design() override
     {
-        wanted = &getRoom (mode.getKind());
+        wanted = &reverb11ModeFor (mode.getKind());
         if (isStarting())
             enterRoom();
         if (decay.hasChanged())
@@ -124,7 +127,7 @@ private:
     void enterRoom()
     {
         room = wanted;
-        const double scale = getElevenScale (*room) * getSampleRate();
+        const double scale = getReverb11Scale (*room) * getSampleRate();
         for (size_t i = 0; i < 2; ++i)
         {
             auto& side = sides[i];
@@ -156,7 +159,7 @@ private:
     /** Reflections, the entries to the tail, and what is heard of the sound that just came in. */
     void setDelays (int glideLength)
     {
-        const double rate = getSampleRate(), scale = getElevenScale (*room), shape = room->shape;
+        const double rate = getSampleRate(), scale = getReverb11Scale (*room), shape = room->shape;
         const double reflectionDelay = 0.001 * (room->reflectionDelayMs + preDelay.get());
         const double tailDelay = 0.001 * (room->tailDelayMs + preDelay.get());
         const double breadth = (room->size - 2) * 6.388889 + 17.8125;
@@ -166,7 +169,7 @@ private:
             auto& side = sides[i];
             for (size_t k = 0; k < 3; ++k)
             {
-                const auto& [seconds, gain] = elevenReflections[room->reflections][3 * i + k];
+                const auto& [seconds, gain] = reverb11ReflectionPatterns[room->reflections][3 * i + k];
                 side.reflections[k].set ((int) ((room->reflectionScale * seconds + reflectionDelay) * rate),
                                          room->reflectionLevel * gain, glideLength);
             }
@@ -241,9 +244,9 @@ private:
     FxSetting<float> mode{ *this, "iMode", 1 }, unusedTails{ *this, "iTails", 0 };
 
     std::array<Side, 2> sides;
-    ElevenTail tail;
+    Reverb11LateNetwork tail;
     FxMutedChange moving; ///< into another room
-    const ElevenRoom *room = elevenRooms, *wanted = elevenRooms;
+    const Reverb11Mode *room = reverb11Modes, *wanted = reverb11Modes;
     FxMixLaw<float> mixed;
 };
 

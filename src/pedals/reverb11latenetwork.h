@@ -6,22 +6,22 @@
 
 #include <array>
 
-struct ElevenRoom;
+struct Reverb11Mode;
 
 /** How long the ways in a room are, compared with the largest one. */
-double getElevenScale (const ElevenRoom& room);
+double getReverb11Scale (const Reverb11Mode& room);
 
 /** The tail of the Eleven reverb: two rings of three stages that run into each other. */
-class ElevenTail
+class Reverb11LateNetwork
 {
 public:
     /** The only one that allocates: all rooms fit into the same lines. */
     void prepare (float newRate);
     void reset();
 
-    void setRoom (const ElevenRoom& room);
+    void setRoom (const Reverb11Mode& room);
     /** The seconds until the middle of the spectrum has lost 60 dB. */
-    void setDecay (const ElevenRoom& room, double seconds);
+    void setDecay (const Reverb11Mode& room, double seconds);
     void setBrightness (double hz);
 
     void process (float& left, float& right);

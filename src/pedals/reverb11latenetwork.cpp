@@ -1,6 +1,6 @@
-#include "pedals/eleventail.h"
+#include "pedals/reverb11latenetwork.h"
 
-#include "pedals/elevenrooms.h"
+#include "pedals/reverb11modes.h"
 
 #include <cmath>
 
@@ -61,9 +61,9 @@ double getTangent (double hz, double sampleRate)
 }
 } // namespace
 
-double getElevenScale (const ElevenRoom& room) { return (room.size - 2) * 0.025396826 + 0.08571429; }
+double getReverb11Scale (const Reverb11Mode& room) { return (room.size - 2) * 0.025396826 + 0.08571429; }
 
-void ElevenTail::prepare (float newRate)
+void Reverb11LateNetwork::prepare (float newRate)
 {
     sampleRate = newRate;
     for (size_t i = 0; i < 2; ++i)
@@ -80,7 +80,7 @@ void ElevenTail::prepare (float newRate)
     reset();
 }
 
-void ElevenTail::reset()
+void Reverb11LateNetwork::reset()
 {
     for (auto& ring : rings)
     {
@@ -95,9 +95,9 @@ void ElevenTail::reset()
     }
 }
 
-void ElevenTail::setRoom (const ElevenRoom& room)
+void Reverb11LateNetwork::setRoom (const Reverb11Mode& room)
 {
-    const double scale = getElevenScale (room) * sampleRate;
+    const double scale = getReverb11Scale (room) * sampleRate;
     for (size_t i = 0; i < 2; ++i)
     {
         auto& ring = rings[i];
@@ -116,10 +116,10 @@ void ElevenTail::setRoom (const ElevenRoom& room)
     }
 }
 
-void ElevenTail::setDecay (const ElevenRoom& room, double seconds)
+void Reverb11LateNetwork::setDecay (const Reverb11Mode& room, double seconds)
 {
     // What a stage leaves of the sound. It was made for these two rates, and keeps its tails there.
-    const double stageSeconds = 4.0839946e-06 * std::clamp (sampleRate, 44100.0f, 48000.0f) * getElevenScale (room);
+    const double stageSeconds = 4.0839946e-06 * std::clamp (sampleRate, 44100.0f, 48000.0f) * getReverb11Scale (room);
     const double gain = std::pow (10, -3 * stageSeconds / seconds);
     const double low = std::pow (gain, 1 / room.lowRatio), middle = std::pow (gain, 1 / room.middleRatio),
                  high = std::pow (gain, 1 / room.highRatio);
@@ -139,13 +139,13 @@ void ElevenTail::setDecay (const ElevenRoom& room, double seconds)
         }
 }
 
-void ElevenTail::setBrightness (double hz)
+void Reverb11LateNetwork::setBrightness (double hz)
 {
     for (auto& ring : rings)
         ring.lowPass.design ({ sampleRate, FxFirstOrderFilter::tanLowPass, hz });
 }
 
-float ElevenTail::Ring::process (float x)
+float Reverb11LateNetwork::Ring::process (float x)
 {
     for (auto& stage : stages)
     {
@@ -158,7 +158,7 @@ float ElevenTail::Ring::process (float x)
     return x;
 }
 
-void ElevenTail::process (float& left, float& right)
+void Reverb11LateNetwork::process (float& left, float& right)
 {
     // One of them comes back upside down, so that the two never settle into one ring.
     const float leftEnd = rings[0].process (left + rings[1].end);

@@ -2,7 +2,7 @@
 
 // The rooms of the Eleven reverb.
 
-struct ElevenRoom
+struct Reverb11Mode
 {
     const char* name;
     int reflections;
@@ -19,7 +19,7 @@ struct ElevenRoom
 };
 
 // clang-format off
-inline constexpr ElevenRoom elevenRooms[] = {
+inline constexpr Reverb11Mode reverb11Modes[] = {
     { "Echo Room Short",    16, 0.26, 0.0021,     1, 0.3033, 10.9, 0.74, 0.63,  0.35,  4700,   484, 3100,   1,  1.3,     1, 0.0125,      1,  5800,  1100,  4400,   0.724436,          1,          1 },
     { "Studio",              6, 0.36,      0,     1,  0.221,  6.9, 0.32, 0.63,  0.35,  3000,   484, 3100,   1,  1.3,   1.1, 0.0048,  0.582,  4000,  1100,  4400,  0.9772372, 0.85113806,          1 },
     { "Small Room",          2,    1,      0, 0.724,  0.564,   19, 0.65, 0.72,   0.4,  3000, 530.7, 3700,   1,    1,     1, 0.0126,  0.462,  5400,   498,  3300,          1,          1, 0.39810717 },
@@ -48,14 +48,14 @@ inline constexpr ElevenRoom elevenRooms[] = {
 };
 // clang-format on
 
-struct ElevenTap
+struct Reverb11Tap
 {
     double seconds, gain;
 };
 
 /** Early reflections: three for the left side, which come from the left, the right and the left, and three for the
    right side, the other way round. */
-inline constexpr ElevenTap elevenReflections[][6] = {
+inline constexpr Reverb11Tap reverb11ReflectionPatterns[][6] = {
     { { 0, 0 }, { 0, 0 }, { 0, 0 }, { 0, 0 }, { 0, 0 }, { 0, 0 } },
     { { 0.014, 1 }, { 0.028, 1 }, { 0, 0 }, { 0.01, 1 }, { 0.044, 1 }, { 0, 0 } },
     { { 0.0055, 0.76736146 },
