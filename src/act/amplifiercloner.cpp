@@ -159,9 +159,9 @@ void AmplifierCloner::runCommand (const juce::String& command, const juce::var& 
     else if (command == "getFilesAndProcess")
         chooseRecordedClips (tellWhyNot);
     else if (command == "iInitiateLiveTest" || command.startsWith ("createAndSaveLiveWavefile"))
-        saveTestTone (command.endsWith ("Bass"), {});
+        writeTestToneClip (command.endsWith ("Bass"), {});
     else if (command == "iConcludeLiveTest")
-        chooseTestRecording();
+        loadLiveClip();
     else if (command == "iInitiateStaticTest")
         startStaticTest();
     else if (command == "iInitiateStaticTestRefine")
@@ -249,7 +249,7 @@ void AmplifierCloner::chooseWavToSave (const juce::String& title, const juce::St
                 });
 }
 
-void AmplifierCloner::saveTestTone (bool forBass, std::function<void (bool)> whenDone)
+void AmplifierCloner::writeTestToneClip (bool forBass, std::function<void (bool)> whenDone)
 {
     const auto save = [forBass, whenDone] (const juce::File& file)
     {
@@ -314,7 +314,7 @@ void AmplifierCloner::analyseTestRecording (const juce::File& file, Decision whe
     whenDecided (isAnalysing(), problem);
 }
 
-void AmplifierCloner::chooseTestRecording()
+void AmplifierCloner::loadLiveClip()
 {
     if (!(circuit.sampleRate > 0.0))
         return notifyUser ("Unknown sample rate. Please make sure audio is running.");
@@ -349,11 +349,11 @@ void AmplifierCloner::rememberInstrument (const juce::String& name, const juce::
         writeOptionString (instrumentOption, value.toString());
     else
         writeOptionFlag (useInstrumentOption, (int) value == 1);
-    getTestToneFile (true);
+    getTestTonePath (true);
 }
 
 /** What the simulation plays for a recording of unknown music. */
-juce::File AmplifierCloner::getTestToneFile (bool isNew)
+juce::File AmplifierCloner::getTestTonePath (bool isNew)
 {
     const auto standard = cliptools::getTemplateFile (isBassAmplifier() ? "basstest.opus" : "test.opus");
     if (!isEngaged ("bUsesGuitarProfile"))
@@ -375,14 +375,14 @@ juce::File AmplifierCloner::getTestToneFile (bool isNew)
     const auto filtered = standard.getSiblingFile (standard.getFileName() + "." + name + ".wav");
     const bool isOld = filtered.getLastModificationTime() <
                        std::max (standard.getLastModificationTime(), profile.getLastModificationTime());
-    if ((isNew || isOld) && !renderForInstrument (standard, profile, filtered))
+    if ((isNew || isOld) && !renderProfiledTemplate (standard, profile, filtered))
         return standard;
     return filtered;
 }
 
 /** Makes the guitar of a template sound like the player's. */
-bool AmplifierCloner::renderForInstrument (const juce::File& source, const juce::File& profile,
-                                           const juce::File& target)
+bool AmplifierCloner::renderProfiledTemplate (const juce::File& source, const juce::File& profile,
+                                              const juce::File& target)
 {
     constexpr double rate = 96000.0;
     auto samples = cliptools::load (source.getFullPathName(), rate);

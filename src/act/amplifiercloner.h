@@ -34,7 +34,7 @@ public:
     void getState (juce::MemoryBlock& destination);
     void setState (const juce::MemoryBlock& source) { storedMatch.read (source); }
     /** The impedance of the real loudspeaker, as power stages want to hear of it under that name. */
-    juce::String describeSpeaker() const;
+    juce::String buildSpeakerImpedanceEq() const;
     static constexpr auto speakerImpedance = "SpeakerImpedanceGen2";
     float processSample (float x) { return player.process (x); }
 
@@ -43,7 +43,7 @@ public:
     void chooseRecordedClips (Decision whenDecided) override;
     void analyseClips (const juce::StringArray& paths, Decision whenDecided) override;
     void analyseTestRecording (const juce::File& file, Decision whenDecided) override;
-    void saveTestTone (bool forBass, std::function<void (bool)> whenDone) override;
+    void writeTestToneClip (bool forBass, std::function<void (bool)> whenDone) override;
     bool isAnalysing() const override { return running != nullptr; }
     void cancelAnalysis() override;
     void closeWizard() override { pages.reset(); }
@@ -57,7 +57,7 @@ private:
     void runCommand (const juce::String& command, const juce::var& value);
     void startStaticTest();
     void refineLastClip();
-    void chooseTestRecording();
+    void loadLiveClip();
     void rememberInstrument (const juce::String& name, const juce::var& value);
     /** For those who have no better place to show the reason. */
     static void tellWhyNot (bool isRunning, const juce::String& reason);
@@ -76,8 +76,8 @@ private:
     void forgetClips();
     void findSpeakerResonance();
     void setSpeakerResonance (double hz);
-    juce::File getTestToneFile (bool isNew);
-    static bool renderForInstrument (const juce::File& source, const juce::File& profile, const juce::File& target);
+    juce::File getTestTonePath (bool isNew);
+    static bool renderProfiledTemplate (const juce::File& source, const juce::File& profile, const juce::File& target);
 
     // The sequence
     struct Material
@@ -109,14 +109,14 @@ private:
         std::vector<knobfitting::Knobs> passKnobs;
         bool isMatched = false; ///< there is a new clone
         /** Other players and programs on this machine have theirs beside it. */
-        std::shared_ptr<juce::TemporaryFile> comparison;
+        std::shared_ptr<juce::TemporaryFile> demoClipFile;
     };
     /** Returns why it didn't start, or nothing. */
     juce::String startSequence (const juce::File& clipFile, bool refining, Material played);
     /** False when too little of the recording is heard. */
     bool learnTestRecording (const alignedbuffer<float>& clip, const ClipSections& sections);
     bool learnOtherRecording (const alignedbuffer<float>& clip);
-    void endSequence();
+    void stopSequence();
     void finishStep (const juce::String& id, const juce::String& result);
     void startRun (Phase run, const juce::String& text);
     void judgeDynamics();
@@ -133,7 +133,7 @@ private:
     void playComparison();
     void saveComparison();
     void continueBatch();
-    juce::Result writeComparison();
+    juce::Result writeAbDemoClip();
     static juce::NamedValueSet getRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal);
     void setRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal);
     void timerCallback() override;
@@ -150,7 +150,7 @@ private:
     bool isReadyToBegin() const;
     bool hasSecondaryGain() const;
     bool isBassAmplifier() const { return isThird() && getChannel() == 3; }
-    bool isCleanOrBass() const;
+    bool isCleanOrBassChannel() const;
     juce::String getProfileName() const;
     void chooseFile (const juce::String& title, const juce::String& folderKey, const juce::String& name, int flags,
                      std::function<void (const juce::Array<juce::File>&)> whenChosen);

@@ -24,7 +24,7 @@ public:
     virtual void analyseTestRecording (const juce::File& file, Decision whenDecided) = 0;
 
     /** The player chooses where to save the clip that is played through the amplifier. */
-    virtual void saveTestTone (bool forBass, std::function<void (bool wasSaved)> whenDone) = 0;
+    virtual void writeTestToneClip (bool forBass, std::function<void (bool wasSaved)> whenDone) = 0;
 
     virtual bool isAnalysing() const = 0;
     /** Lets the whole rig sound again. For whoever shows the analysis and goes. */

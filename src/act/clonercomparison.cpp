@@ -10,7 +10,7 @@ void AmplifierCloner::finishDemo()
 {
     player.start (Phase::silent);
     keepForPresets (findSettledValues (*running));
-    const auto written = writeComparison();
+    const auto written = writeAbDemoClip();
     if (written.failed())
         notifyUser ("The A/B demo clip could not be written. " + written.getErrorMessage());
 
@@ -24,7 +24,7 @@ void AmplifierCloner::finishDemo()
 void AmplifierCloner::continueBatch()
 {
     const auto clipFile = running->clipFile;
-    endSequence();
+    stopSequence();
     bool isSaved = false;
     if (clips.isBatch())
     {
@@ -70,7 +70,7 @@ void AmplifierCloner::answerAboutComparison (const juce::String& answer)
 
 void AmplifierCloner::playComparison()
 {
-    auto clip = cliptools::load (running->comparison->getFile().getFullPathName(), circuit.sampleRate);
+    auto clip = cliptools::load (running->demoClipFile->getFile().getFullPathName(), circuit.sampleRate);
     if (clip.length() == 0)
         return continueBatch();
 
@@ -90,7 +90,7 @@ void AmplifierCloner::playComparison()
 void AmplifierCloner::saveComparison()
 {
     // The rig needn't be silent while the player looks for a folder.
-    const auto source = running->comparison;
+    const auto source = running->demoClipFile;
     continueBatch();
     chooseWavToSave ("Save A/B demo audio clip (*.wav)", "coract_democlip_folder", "A-B demo.wav",
                      [source] (const juce::File& file)
@@ -100,7 +100,7 @@ void AmplifierCloner::saveComparison()
                      });
 }
 
-juce::Result AmplifierCloner::writeComparison()
+juce::Result AmplifierCloner::writeAbDemoClip()
 {
     const double rate = circuit.sampleRate;
     const auto seconds = [rate] (double length) { return (int) (length * rate); };
@@ -133,7 +133,7 @@ juce::Result AmplifierCloner::writeComparison()
     clip.normaliseToPeak (0.9f);
 
     const auto name = "act_profiler_" + juce::String (passes.size()) + ".wav";
-    running->comparison = std::make_shared<juce::TemporaryFile> (
+    running->demoClipFile = std::make_shared<juce::TemporaryFile> (
         juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile (name));
-    return cliptools::writeWav (running->comparison->getFile(), clip, rate, 16);
+    return cliptools::writeWav (running->demoClipFile->getFile(), clip, rate, 16);
 }

@@ -133,7 +133,7 @@ juce::String AmplifierCloner::importClip (const juce::File& file, Request reques
         return problem;
     if (!(sections ? learnTestRecording (clip, *sections) : learnOtherRecording (clip)))
     {
-        endSequence();
+        stopSequence();
         return tooQuiet;
     }
 
@@ -177,7 +177,7 @@ AmplifierCloner::Material AmplifierCloner::loadTestTones (const ClipSections& se
 AmplifierCloner::Material AmplifierCloner::loadOtherMusic()
 {
     const double rate = circuit.sampleRate;
-    const auto testTone = getTestToneFile (false);
+    const auto testTone = getTestTonePath (false);
     Material played;
     if (testTone.existsAsFile())
         played.response = cliptools::load (testTone.getFullPathName(), rate);

@@ -108,10 +108,10 @@ void AmplifierCloner::timerCallback()
 void AmplifierCloner::cancelAnalysis()
 {
     clips = {};
-    endSequence();
+    stopSequence();
 }
 
-void AmplifierCloner::endSequence()
+void AmplifierCloner::stopSequence()
 {
     stopTimer();
     const auto ended = std::exchange (running, nullptr);
@@ -168,7 +168,7 @@ void AmplifierCloner::setRouting (bool muted, bool clonerInputExternal, bool mod
             circuit.setModuleParameter (name.toString(), value, false, false);
 }
 
-juce::String AmplifierCloner::describeSpeaker() const
+juce::String AmplifierCloner::buildSpeakerImpedanceEq() const
 {
     const auto get = [this] (const char* name) { return juce::String ((double) circuit.getParameter (name), 1); };
     return "t=eq f=" + get ("fZpeakHz") + " db=" + get ("fZpeakDb") + " q=" + get ("fZpeakQ") +
@@ -178,7 +178,7 @@ juce::String AmplifierCloner::describeSpeaker() const
 void AmplifierCloner::setSpeakerResonance (double hz)
 {
     circuit.declareParameter ("fZpeakHz", hz, true);
-    circuit.getModule()->broadcastToCircuits (speakerImpedance, describeSpeaker());
+    circuit.getModule()->broadcastToCircuits (speakerImpedance, buildSpeakerImpedanceEq());
 }
 
 // From step to step
@@ -333,12 +333,12 @@ double AmplifierCloner::compareDynamics()
     return decibels::fromGain (simulated.compareDynamics (*running->recordedAnalysis)) - doubtDb;
 }
 
-bool AmplifierCloner::isCleanOrBass() const { return getChannel() == 0 || getChannel() == 3; }
+bool AmplifierCloner::isCleanOrBassChannel() const { return getChannel() == 0 || getChannel() == 3; }
 
 /** The settings with which other music is analysed: the tone matters then, and not its notes. */
 juce::String AmplifierCloner::getProfileName() const
 {
-    return isThird() && isCleanOrBass() ? "prerecorded_profile_clean" : "prerecorded_profile";
+    return isThird() && isCleanOrBassChannel() ? "prerecorded_profile_clean" : "prerecorded_profile";
 }
 
 knobfitting::Knobs AmplifierCloner::readKnobs() const

@@ -12,7 +12,7 @@ void AmplifierCloner::initFromParameters()
 {
     player.prepare (circuit.sampleRate);
     player.matcher.setEnabled (true, circuit.getModule()->getEngineAudioLock());
-    circuit.getModule()->broadcastToCircuits (speakerImpedance, describeSpeaker());
+    circuit.getModule()->broadcastToCircuits (speakerImpedance, buildSpeakerImpedanceEq());
     if (!isAnalysing())
         setRouting (false, false, true);
 }

@@ -53,8 +53,8 @@ wizard_actprofiler_v3_analyze::wizard_actprofiler_v3_analyze (CloneCircuit& clon
       status (addText ({}, statusArea)),
       cancel (addButton ("CANCEL", { 288, 352, 150, 24 }, [this] { goTo ("done"); })),
       back (addButton ("BACK", { 104, 352, 150, 24 }, [this] { goTo ("start"); })),
-      guitar (addButton ("GUITAR", { 64, 304, 104, 24 }, [this] { saveTestTone (false); })),
-      bass (addButton ("BASS", { 188, 304, 104, 24 }, [this] { saveTestTone (true); })),
+      guitar (addButton ("GUITAR", { 64, 304, 104, 24 }, [this] { writeTestToneClip (false); })),
+      bass (addButton ("BASS", { 188, 304, 104, 24 }, [this] { writeTestToneClip (true); })),
       load (addButton ("LOAD CLIP", { 472, 308, 150, 24 }, [this] { loadClip(); })),
       next (addButton ("FINALIZE...", { 472, 352, 150, 24 }, [this] { goTo ("finalize"); }))
 {
@@ -124,17 +124,17 @@ void wizard_actprofiler_v3_analyze::loadClip()
         });
 }
 
-void wizard_actprofiler_v3_analyze::saveTestTone (bool forBass)
+void wizard_actprofiler_v3_analyze::writeTestToneClip (bool forBass)
 {
     if (auto* const cloner = getCloner())
-        cloner->saveTestTone (forBass,
-                              [] (bool wasSaved)
-                              {
-                                  if (wasSaved)
-                                      notifyUser ("Once the recorded amp clip is available, you may continue with "
-                                                  "\"LOAD CLIP\".\nIf you need to close this wizard, please "
-                                                  "return here at a later time.");
-                              });
+        cloner->writeTestToneClip (forBass,
+                                   [] (bool wasSaved)
+                                   {
+                                       if (wasSaved)
+                                           notifyUser ("Once the recorded amp clip is available, you may continue with "
+                                                       "\"LOAD CLIP\".\nIf you need to close this wizard, please "
+                                                       "return here at a later time.");
+                                   });
 }
 
 // The analysis

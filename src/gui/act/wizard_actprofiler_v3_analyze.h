@@ -19,7 +19,7 @@ public:
 private:
     void timerCallback() override;
     void loadClip();
-    void saveTestTone (bool forBass);
+    void writeTestToneClip (bool forBass);
     void updateButtons();
     void takeMessage();
 
