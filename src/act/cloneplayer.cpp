@@ -26,11 +26,11 @@ const char* ClonePlayer::getDialogId (Phase run)
     return "";
 }
 
-void ClonePlayer::start (Phase newPhase)
+void ClonePlayer::setPhase (Phase newPhase)
 {
     const OptionalLock audio (circuit.getModule()->getEngineAudioLock());
     position = 0;
-    current = newPhase;
+    phase = newPhase;
 }
 
 void ClonePlayer::prepare (double newSampleRate)
@@ -50,7 +50,7 @@ void ClonePlayer::loadCabinet (double newSampleRate)
 
 float ClonePlayer::process (float x)
 {
-    switch (current.load (std::memory_order_relaxed))
+    switch (phase.load (std::memory_order_relaxed))
     {
         case Phase::clone:
             return playClone (x);
@@ -79,13 +79,13 @@ float ClonePlayer::process (float x)
 
         case Phase::playback:
         {
-            if (position >= comparison.length())
+            if (position >= demoClipBuffer.length())
             {
                 finish();
                 return 0.0f;
             }
             report (position / sampleRate);
-            return comparison[position++];
+            return demoClipBuffer[position++];
         }
     }
     return x;
@@ -120,11 +120,11 @@ void ClonePlayer::report (double progress)
     if (++sinceReport < progressInterval)
         return;
     sinceReport = 0;
-    circuit.updateRealtimeProgress (getDialogId (current), progress, 1);
+    circuit.updateRealtimeProgress (getDialogId (phase), progress, 1);
 }
 
 void ClonePlayer::finish()
 {
-    const auto ended = current.exchange (Phase::silent);
+    const auto ended = phase.exchange (Phase::silent);
     circuit.showRealtimeMessage (getDialogId (ended), "Next");
 }

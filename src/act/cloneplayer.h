@@ -29,9 +29,9 @@ public:
        the dialog of the run closes with "Next". */
     float process (float x);
 
-    /** Starts at its beginning. Any thread but the audio thread. */
-    void start (Phase newPhase);
-    Phase getPhase() const { return current; }
+    /** It starts at its beginning. Any thread but the audio thread. */
+    void setPhase (Phase newPhase);
+    Phase getPhase() const { return phase; }
     void prepare (double newSampleRate);
     void loadCabinet (double sampleRate);
 
@@ -46,7 +46,7 @@ public:
 
     // Change only while silent.
     Passage dynamics, loudness, demo;
-    alignedbuffer<float> responseSignal, comparison;
+    alignedbuffer<float> responseSignal, demoClipBuffer;
     frequencymatcher::Profile response; ///< of the amplifier, until it is long enough
     frequencymatcher matcher{ "amp_profiler" };
 
@@ -57,7 +57,7 @@ private:
     float playClone (float x);
 
     II_circuit& circuit;
-    std::atomic<Phase> current{ Phase::clone };
+    std::atomic<Phase> phase{ Phase::clone };
     int position = 0;
     double sampleRate = 44100.0;
     int progressInterval = 2205, sinceReport = 0;

@@ -8,7 +8,7 @@
 
 void AmplifierCloner::finishDemo()
 {
-    player.start (Phase::silent);
+    player.setPhase (Phase::silent);
     keepForPresets (findSettledValues (*running));
     const auto written = writeAbDemoClip();
     if (written.failed())
@@ -43,7 +43,7 @@ void AmplifierCloner::continueBatch()
 
 void AmplifierCloner::askAboutComparison (bool isAgain)
 {
-    player.start (Phase::silent);
+    player.setPhase (Phase::silent);
     const auto text =
         isAgain && isThird()
             ? juce::String ("Do you wish to play or save this demo clip?")
@@ -77,14 +77,14 @@ void AmplifierCloner::playComparison()
     const double seconds = clip.length() / circuit.sampleRate;
     {
         const EngineHold hold (circuit.getModule());
-        player.comparison = std::move (clip);
+        player.demoClipBuffer = std::move (clip);
     }
     const juce::String id = ClonePlayer::getDialogId (Phase::playback);
     circuit.showRealtimeDialog (
         { .id = id, .text = "A/B comparison between original and simulated amp", .button1 = "Done" });
     circuit.setRealtimeProgress (id, "Playback position", 0.0, seconds, "s");
     setRouting (false, false, false);
-    player.start (Phase::playback);
+    player.setPhase (Phase::playback);
 }
 
 void AmplifierCloner::saveComparison()

@@ -43,7 +43,7 @@ juce::String AmplifierCloner::startSequence (const juce::File& clipFile, bool re
     auto levelSong = testtone::loadLevelSong (played.isForBass, rate);
     {
         const EngineHold hold (circuit.getModule());
-        player.start (Phase::silent);
+        player.setPhase (Phase::silent);
         player.responseSignal = std::move (played.response);
         for (auto& [passage, signal] : { std::pair (&player.dynamics, &played.dynamics),
                                          { &player.loudness, &levelSong },
@@ -139,7 +139,7 @@ void AmplifierCloner::stopSequence()
     }
     setRouting (false, false, true);
     keepForPresets (std::nullopt);
-    player.start (Phase::clone);
+    player.setPhase (Phase::clone);
     circuit.setSolo (false);
 
     // Minutes of sound that nobody needs any more
@@ -147,7 +147,7 @@ void AmplifierCloner::stopSequence()
     player.matcher.setThirdProfile (nullptr);
     player.response = nullptr;
     player.dynamics = player.loudness = player.demo = {};
-    player.responseSignal = player.comparison = {};
+    player.responseSignal = player.demoClipBuffer = {};
 }
 
 juce::NamedValueSet AmplifierCloner::getRouting (bool muted, bool clonerInputExternal, bool moduleInputExternal)
@@ -192,7 +192,7 @@ void AmplifierCloner::startRun (Phase run, const juce::String& text)
     // From rest, whatever was played before. Stages lose their charge only when they are built anew, and what is left
     // of it would make each run end in a slightly different clone.
     circuit.getModule()->prepare (true, true);
-    player.start (run);
+    player.setPhase (run);
     circuit.startFreeRunning();
 }
 
@@ -232,7 +232,7 @@ void AmplifierCloner::finishStep (const juce::String& id, const juce::String& re
 
 void AmplifierCloner::judgeDynamics()
 {
-    player.start (Phase::silent);
+    player.setPhase (Phase::silent);
     const auto current = knobfitting::turn (readKnobs(), {}); // within their limits
     const double distanceDb = compareDynamics();
     auto& passKnobs = running->passKnobs;
@@ -298,7 +298,7 @@ void AmplifierCloner::startResponse()
 
 void AmplifierCloner::matchTone()
 {
-    player.start (Phase::silent);
+    player.setPhase (Phase::silent);
     auto* const audioLock = circuit.getModule()->getEngineAudioLock();
     player.matcher.computeMatch (1.0, 0.0, circuit.sampleRate, audioLock, true);
     player.matcher.setEnabled (true, audioLock);
