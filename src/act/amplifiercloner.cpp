@@ -385,7 +385,7 @@ bool AmplifierCloner::renderProfiledTemplate (const juce::File& source, const ju
                                               const juce::File& target)
 {
     constexpr double rate = 96000.0;
-    auto samples = cliptools::load (source.getFullPathName(), rate);
+    auto samples = cliptools::loadClipMono (source.getFullPathName(), rate);
     if (samples.length() == 0)
         return false;
 

@@ -12,7 +12,7 @@
 
 namespace cliptools
 {
-alignedbuffer<float> load (const juce::String& path, double sampleRate, bool reportFailure)
+alignedbuffer<float> loadClipMono (const juce::String& path, double sampleRate, bool reportFailure)
 {
     if (!reportFailure && !isRecording (path)) // the loader always reports what is no recording
         return {};
@@ -26,7 +26,7 @@ alignedbuffer<float> loadTemplate (const juce::String& name, double sampleRate)
     const auto file = getTemplateFile (name);
     if (!file.existsAsFile())
         return {};
-    auto samples = load (file.getFullPathName(), sampleRate);
+    auto samples = loadClipMono (file.getFullPathName(), sampleRate);
     samples.normaliseToPeak (1.0f);
     return samples;
 }

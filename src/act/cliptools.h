@@ -10,7 +10,7 @@ namespace cliptools
 constexpr float silenceLevel = 0.0156237185f;
 
 /** The whole recording at that sample rate; empty after a failure. */
-alignedbuffer<float> load (const juce::String& path, double sampleRate, bool reportFailure = true);
+alignedbuffer<float> loadClipMono (const juce::String& path, double sampleRate, bool reportFailure = true);
 /** A template of the data folder, with a peak of 1. Empty, without a word, when it isn't installed. */
 alignedbuffer<float> loadTemplate (const juce::String& name, double sampleRate);
 juce::File getTemplateFile (const juce::String& name);

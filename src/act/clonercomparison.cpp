@@ -70,7 +70,7 @@ void AmplifierCloner::answerAboutComparison (const juce::String& answer)
 
 void AmplifierCloner::playComparison()
 {
-    auto clip = cliptools::load (running->demoClipFile->getFile().getFullPathName(), circuit.sampleRate);
+    auto clip = cliptools::loadClipMono (running->demoClipFile->getFile().getFullPathName(), circuit.sampleRate);
     if (clip.length() == 0)
         return continueBatch();
 

@@ -115,7 +115,7 @@ juce::String AmplifierCloner::importClip (const juce::File& file, Request reques
 {
     const double rate = circuit.sampleRate;
     const auto name = file.getFileNameWithoutExtension();
-    auto clip = cliptools::load (file.getFullPathName(), rate, false);
+    auto clip = cliptools::loadClipMono (file.getFullPathName(), rate, false);
     const bool isTooLoud = isClipped (clip);
     clip.normaliseToPeak (1.0f);
     if (clip.length() == 0)
@@ -180,7 +180,7 @@ AmplifierCloner::Material AmplifierCloner::loadOtherMusic()
     const auto testTone = getTestTonePath (false);
     Material played;
     if (testTone.existsAsFile())
-        played.response = cliptools::load (testTone.getFullPathName(), rate);
+        played.response = cliptools::loadClipMono (testTone.getFullPathName(), rate);
     played.response.normaliseToPeak (1.0f);
     played.dynamics = played.response;
     played.demo = cliptools::trimSilence (played.response, (int) (0.2 * rate));

@@ -5,7 +5,7 @@
 
 namespace testtone
 {
-alignedbuffer<float> makeMarker (double hz)
+alignedbuffer<float> makeMarkerTone (double hz)
 {
     constexpr int length = (int) sampleRate;
     alignedbuffer<float> marker (2 * length);
@@ -54,7 +54,7 @@ alignedbuffer<float> make (bool forBass)
     const alignedbuffer<float>* const passages[] = { &silence, &part, &part, &demo, nullptr };
     for (size_t i = 0; i < std::size (passages); ++i)
     {
-        cliptools::append (clip, makeMarker (markerHz[i]));
+        cliptools::append (clip, makeMarkerTone (markerHz[i]));
         if (passages[i] != nullptr)
             cliptools::append (clip, *passages[i]);
     }

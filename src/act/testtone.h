@@ -14,7 +14,7 @@ constexpr float guitarPeak = 0.125f;
 constexpr double markerHz[] = { 1100.0, 1500.0, 1900.0, 2700.0, 2300.0 };
 
 /** Two seconds, of which the middle one sounds. */
-alignedbuffer<float> makeMarker (double hz);
+alignedbuffer<float> makeMarkerTone (double hz);
 
 /** What the recording holds between its markers, with a peak of 1. Empty when the templates aren't installed. */
 alignedbuffer<float> loadGuitarPart (double rate);

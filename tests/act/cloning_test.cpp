@@ -32,7 +32,7 @@ alignedbuffer<float> makeTestRecording (std::initializer_list<double> markers)
     size_t next = 0;
     for (const double hz : markers)
     {
-        cliptools::append (clip, testtone::makeMarker (hz));
+        cliptools::append (clip, testtone::makeMarkerTone (hz));
         if (next < std::size (passages))
             cliptools::append (clip, passages[next++]);
     }

@@ -270,7 +270,7 @@ TEST_F (Cloning, WhoeverCutOffATestToneHearsOfIt)
         rig.cloner->cancelAnalysis();
         return told.texts.size();
     };
-    const auto take = cliptools::load (file.getFullPathName(), rate);
+    const auto take = cliptools::loadClipMono (file.getFullPathName(), rate);
     EXPECT_EQ (clone (take), 0);
     EXPECT_EQ (clone (testtone::loadDemo (false, rate)), 0) << "other music";
     EXPECT_EQ (clone (cliptools::cut (take, 0, take.length() - 2 * (int) rate)), 1);
@@ -592,7 +592,8 @@ TEST_F (Cloning, TheTestRecordingSoundsLikeThePlayersInstrument)
         }
     };
     choose ("Bright");
-    const auto filtered = cliptools::load (cliptools::getTemplateFile ("test.opus.Bright.wav").getFullPathName(), rate);
+    const auto filtered =
+        cliptools::loadClipMono (cliptools::getTemplateFile ("test.opus.Bright.wav").getFullPathName(), rate);
     EXPECT_LT (compare (measureTone (bright), measureTone (filtered)), 1.0);
     EXPECT_GT (compare (measureTone (plain), measureTone (filtered)), 2.0);
     EXPECT_TRUE (readOptionFlag ("ActComboPersistentProfileUse", false)) << "for the next profiler";

@@ -29,7 +29,7 @@ void write (const juce::String& path, const alignedbuffer<float>& sound, int bit
 
 alignedbuffer<float> read (const juce::String& path)
 {
-    auto sound = cliptools::load (getFile (path).getFullPathName(), rate);
+    auto sound = cliptools::loadClipMono (getFile (path).getFullPathName(), rate);
     if (sound.length() == 0)
         throw CloneError ("Can't read " + path);
     return sound;
