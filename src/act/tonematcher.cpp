@@ -43,7 +43,7 @@ void ToneMatcher::setLearned (Profile newProfile, bool isTarget)
 /** The profile that grows at present, or null. */
 ToneMatcher::Profile ToneMatcher::getListening() const
 {
-    return current == matching ? nullptr : getLearned (current == learningTarget);
+    return mode == matching ? nullptr : getLearned (mode == learningTarget);
 }
 
 bool ToneMatcher::canListen()
@@ -61,7 +61,7 @@ void ToneMatcher::setMode (int newMode, bool isForced, bool keepsTransform)
         return;
 
     const juce::ScopedLock sl (modeLock);
-    const bool isNew = current.exchange (newMode) != newMode;
+    const bool isNew = mode.exchange (newMode) != newMode;
     circuit.declareParameter ("iMode", newMode, true);
     if (circuit.sampleRate <= 0.0 || !(isNew || isForced))
         return;
@@ -149,10 +149,10 @@ void ToneMatcher::setTransformEnabled (bool shouldMatch)
 {
     matcher.setEnabled (shouldMatch && hasTransform(), getAudioLock());
     circuit.declareParameter (transformSwitch, (int) isTransformEnabled(), true);
-    updateLevel (true);
+    updateGainWhenEnabled (true);
 }
 
-void ToneMatcher::updateLevel (bool glides)
+void ToneMatcher::updateGainWhenEnabled (bool glides)
 {
     const auto gain =
         isTransformEnabled() ? (float) decibels::toGain (circuit.getParameter ("fGainWhenEnabledDb")) : 1.0f;
@@ -178,7 +178,7 @@ void ToneMatcher::initFromParameters()
 {
     setAmount (getShare (amountKnob)); // it may have been turned while nothing played
     setTransformEnabled ((int) circuit.II_circuit::getParameterRaw (transformSwitch) == 1);
-    updateLevel (false);
+    updateGainWhenEnabled (false);
 }
 
 void ToneMatcher::parameterChanged (const juce::String& name, const juce::var& value)
@@ -187,12 +187,12 @@ void ToneMatcher::parameterChanged (const juce::String& name, const juce::var& v
     const bool isOn = (int) value == 1;
 
     if (is ("fGainWhenEnabledDb"))
-        updateLevel (true);
+        updateGainWhenEnabled (true);
     else if (is (amountKnob))
         setAmount (getShare (amountKnob));
     else if (is ("fSmoothingLin01"))
     {
-        if (current == matching)
+        if (mode == matching)
             setMode (matching, true, true);
     }
     else if (is ("iMode"))
@@ -255,11 +255,11 @@ juce::var ToneMatcher::getReadOut (const juce::String& name)
     if (is ("iForceCorvaneMonoize"))
         return circuit.getEngineValue ("monoize");
     if (is ("iModeSource"))
-        return (int) (current == learningSource);
+        return (int) (mode == learningSource);
     if (is ("iModeTarget"))
-        return (int) (current == learningTarget);
+        return (int) (mode == learningTarget);
     if (is ("isProfilingMode"))
-        return (int) (current != matching);
+        return (int) (mode != matching);
     if (is ("iHasSourceProfile"))
         return (int) isLearned (false);
     if (is ("iHasTargetProfile"))
@@ -273,7 +273,7 @@ juce::var ToneMatcher::getReadOut (const juce::String& name)
     if (is ("iProfilingVolumeRejected"))
     {
         const auto listening = getListening();
-        return current == matching ? 2 : (int) (listening == nullptr || listening->isTooQuiet());
+        return mode == matching ? 2 : (int) (listening == nullptr || listening->isTooQuiet());
     }
     if (is ("fProfilingProgress"))
     {

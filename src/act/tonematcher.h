@@ -57,7 +57,7 @@ private:
     void setTransformEnabled (bool shouldMatch);
     bool isTransformEnabled() const { return matcher.isMatchingActive(); }
     bool hasTransform() const;
-    void updateLevel (bool glides);
+    void updateGainWhenEnabled (bool glides);
     void setLearned (Profile newProfile, bool isTarget);
     Profile getLearned (bool isTarget) const;
     Profile getListening() const;
@@ -73,7 +73,7 @@ private:
     frequencymatcher matcher{ "coract_rack" };
     StoredMatch storedMatch{ circuit };
     juce::CriticalSection modeLock; ///< comes before all others
-    std::atomic<int> current{ matching };
+    std::atomic<int> mode{ matching };
     std::atomic<double> amount{ 1.0 }; ///< as the player turned it last
     SpectrumFetch sourceFetch, targetFetch;
     int fetchedTransform = nextInstanceNumber();
