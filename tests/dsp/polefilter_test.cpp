@@ -228,6 +228,16 @@ TEST (PoleFilter, FadesWhereARampWouldSwell)
     }
 }
 
+/** Automation cuts the sound into pieces with it, and pedals swell from there. */
+TEST (PoleFilter, TurnsAVolumeToNoughtWithoutAFade)
+{
+    const ComplexList capacitor{ -60.0 }, almostNothing{ -0.1 };
+    auto fit = fitted (capacitor, almostNothing, 1.0 / 600);
+    auto filter = playing (fit);
+    refit (fit, capacitor, almostNothing, 1e-5 / 600);
+    EXPECT_FALSE (filter.beginCoefficientChange (fit, 1024));
+}
+
 TEST (PoleFilter, FollowsRootsThatMeetOrCancelWithoutAFade)
 {
     const auto resonance = std::complex<double> (-900.0, 6000.0);
