@@ -16,8 +16,7 @@ void apply (SoundDevices& devices, const DeviceSetup& setup)
         notifyUser ("Error when trying to open audio device!", error);
 }
 
-/** The list may show a name that isn't in it, while that device is away. What stands in for it, if anything does, then
-    plays on. */
+/** The list may show a name that isn't in it. What plays, or stands in for a device that is away, then plays on. */
 juce::String getChosenName (const juce::ComboBox& box, const juce::String& standIn)
 {
     const int chosen = box.getSelectedId();
@@ -133,10 +132,10 @@ void AudioDeviceSettingsPanel::addNamesToDeviceBox (juce::ComboBox& box, bool is
     box.addItemList (type.getDeviceNames (isInput), 1);
     box.addItem ("<< none >>", -1);
 
-    if (const auto awaited = devices.getAwaitedName (isInput); awaited.isNotEmpty())
-        return box.setText (awaited, juce::dontSendNotification); // the list may be without it
-    const int shown = type.getIndexOfDevice (devices.getChosenDevice(), isInput);
-    box.setSelectedId (shown >= 0 ? shown + 1 : -1, juce::dontSendNotification);
+    if (const auto name = devices.getDeviceName (isInput); name.isNotEmpty())
+        box.setText (name, juce::dontSendNotification);
+    else
+        box.setSelectedId (-1, juce::dontSendNotification);
 }
 
 void AudioDeviceSettingsPanel::updateControlPanelButton()

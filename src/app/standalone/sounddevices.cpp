@@ -163,9 +163,10 @@ juce::AudioIODevice* SoundDevices::getChosenDevice() const
     return state == State::playing ? getCurrentAudioDevice() : nullptr;
 }
 
-juce::String SoundDevices::getAwaitedName (bool isInput) const
+juce::String SoundDevices::getDeviceName (bool isInput) const
 {
-    if (state == State::playing || !wanted || wanted->type != getCurrentAudioDeviceType())
+    const bool hasFailed = state == State::playing && getCurrentAudioDevice() == nullptr;
+    if (hasFailed || !wanted || wanted->type != getCurrentAudioDeviceType())
         return {};
     return isInput ? wanted->setup.inputDeviceName : wanted->setup.outputDeviceName;
 }

@@ -36,8 +36,8 @@ public:
 
     /** Null while what was chosen is waited for, even if loudspeakers stand in for it. */
     juce::AudioIODevice* getChosenDevice() const;
-    /** While it is waited for. */
-    juce::String getAwaitedName (bool isInput) const;
+    /** Of what plays or is waited for. The system may not list it: it may be away, and some can't be found in use. */
+    juce::String getDeviceName (bool isInput) const;
 
     /** Looks at once, for a player who does so, too. */
     void bringBack();

@@ -81,8 +81,11 @@ TEST_F (Devices, OneThatPlaysIsLeftAloneWhenTheDialogOpens)
     openSoundCard();
     const int before = SoundCard::openedCount;
     SoundCard::opened->deniesPlaying = true;
+    devices.names = {}; // ALSA finds some only while nobody uses them
     openDialog();
     EXPECT_EQ (SoundCard::openedCount, before);
+    EXPECT_EQ (findBelow<juce::ComboBox> ("Output:").getText(), SoundCard::name);
+    EXPECT_EQ (findBelow<juce::ComboBox> ("Input:").getText(), SoundCard::name);
 }
 
 TEST_F (Devices, TheDialogOffersNoRatesOfOneThatHasGone)
@@ -140,7 +143,7 @@ TEST_F (Devices, AreWaitedForWhileAnotherProgramHoldsThem)
     SoundCard::heldOutput = SoundCard::name;
     setup.outputDeviceName = setup.inputDeviceName = SoundCard::name;
     EXPECT_EQ (devices.choose (setup), "");
-    EXPECT_EQ (devices.getAwaitedName (false), SoundCard::name);
+    EXPECT_EQ (devices.getDeviceName (false), SoundCard::name);
     EXPECT_EQ (devices.getChoice()->getStringAttribute ("audioOutputDeviceName"), SoundCard::name);
     wait (2500);
     EXPECT_EQ (SoundCard::opened, nullptr) << "else the server would never let go of it";
@@ -236,7 +239,7 @@ TEST_F (Devices, AnotherKindCanBeChosenWhoseUsualOneIsHeld)
     both.addAudioCallback (&playing);
     both.open (nullptr);
     EXPECT_TRUE (both.chooseType ("Other cards"));
-    EXPECT_EQ (both.getAwaitedName (false), SoundCard::heldName);
+    EXPECT_EQ (both.getDeviceName (false), SoundCard::heldName);
     wait (4500);
     EXPECT_EQ (both.getCurrentAudioDeviceType(), "Other cards") << "there is time to choose the next one";
     auto setup = both.getAudioDeviceSetup();
@@ -260,7 +263,7 @@ TEST_F (Devices, NoMicrophoneTakesThePlaceOfTheLastOneOfAKindThatIsChosenAgain)
     ASSERT_TRUE (both.chooseType ("Other cards"));
     SoundCard::heldOutput = SoundCard::name; // JACK plays through it
     EXPECT_TRUE (both.chooseType (SoundCard::typeName));
-    EXPECT_EQ (both.getAwaitedName (false), SoundCard::name);
+    EXPECT_EQ (both.getDeviceName (false), SoundCard::name);
     wait (4500);
     EXPECT_EQ (SoundCard::opened, nullptr);
     SoundCard::heldOutput = {};
