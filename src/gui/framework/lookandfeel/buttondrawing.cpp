@@ -6,12 +6,21 @@ namespace
 {
 bool isLit (const juce::Button& button, bool isHighlighted) { return isHighlighted || button.hasKeyboardFocus (true); }
 
+juce::Path drawSegments (std::initializer_list<juce::Line<float>> lines, float thickness)
+{
+    juce::Path path;
+    for (const auto& line : lines)
+        path.addLineSegment (line, thickness);
+    return path;
+}
+} // namespace
+
 /** A coloured ball with a sign: closes or resizes a window. */
-class GlassButton : public juce::Button
+class lookAndFeelCorvane::GlassWindowButton : public juce::Button
 {
 public:
-    GlassButton (const juce::String& name, juce::Colour colourToUse, const juce::Path& normal,
-                 const juce::Path& toggled)
+    GlassWindowButton (const juce::String& name, juce::Colour colourToUse, const juce::Path& normal,
+                       const juce::Path& toggled)
         : Button (name), colour (colourToUse), normalShape (normal), toggledShape (toggled)
     {
     }
@@ -38,15 +47,6 @@ private:
     const juce::Colour colour;
     const juce::Path normalShape, toggledShape;
 };
-
-juce::Path drawSegments (std::initializer_list<juce::Line<float>> lines, float thickness)
-{
-    juce::Path path;
-    for (const auto& line : lines)
-        path.addLineSegment (line, thickness);
-    return path;
-}
-} // namespace
 
 void lookAndFeelCorvane::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&,
                                                bool isHighlighted, bool)
@@ -111,7 +111,7 @@ void lookAndFeelCorvane::drawTickBox (juce::Graphics& g, juce::Component&, float
 juce::Button* lookAndFeelCorvane::createDocumentWindowButton (int type)
 {
     const auto make = [] (const char* name, juce::uint32 colour, const juce::Path& normal, const juce::Path& toggled)
-    { return new GlassButton (name, juce::Colour (colour), normal, toggled); };
+    { return new GlassWindowButton (name, juce::Colour (colour), normal, toggled); };
 
     if (type == juce::DocumentWindow::closeButton)
     {

@@ -84,6 +84,8 @@ public:
                                      juce::Button* upButton) override;
 
 private:
+    class GlassWindowButton;
+
     static void drawBottomShadow (juce::Graphics&, int width, int height);
     void drawThumbSphere (juce::Graphics&, juce::Point<float> corner, float diameter, juce::Colour,
                           float thickness) const;
