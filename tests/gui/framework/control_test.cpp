@@ -180,7 +180,7 @@ TEST_F (ControlTest, KnowsWhatLiesBehindIt)
 {
     struct Glass : TestControl
     {
-        using TestControl::getPictureBehind;
+        using TestControl::getBackgroundSnapshot;
     };
     open ("", "cx='400' cy='300' col='ff0000ff'");
     add ("MapName='A' fMin='0' fMax='1' fInitialValue='1'").setBounds (100, 100, 50, 50);
@@ -188,7 +188,7 @@ TEST_F (ControlTest, KnowsWhatLiesBehindIt)
     pane.setBounds (90, 90, 100, 100);
     add ("MapName='B' fMin='0' fMax='1' fInitialValue='1'");
 
-    const auto behind = pane.getPictureBehind();
+    const auto behind = pane.getBackgroundSnapshot();
     EXPECT_EQ (behind.getPixelAt (5, 5).toString(), "ff0000ff");
     EXPECT_EQ (behind.getPixelAt (15, 15).toString(), "ffffffff");
     EXPECT_EQ (behind.getPixelAt (80, 80).toString(), "ff0000ff") << "the last one lies in front";

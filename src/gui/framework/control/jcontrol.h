@@ -216,7 +216,7 @@ protected:
     /** Lays a glass panel over the picture. */
     void renderWithBackground (juce::Image& image);
     /** What lies behind the control, in its size: its parent and the controls below it. Nobody is hidden for it. */
-    juce::Image getPictureBehind();
+    juce::Image getBackgroundSnapshot();
 
     juce::Image controlImage;
     jControlProperties properties;
@@ -236,7 +236,7 @@ protected:
     juce::Point<int> lastMousePosition;
 
 private:
-    class mouseexitenforcer;
+    class ScopedMouseExitEnforcer;
 
     void recordMouse (const juce::MouseEvent&);
     bool openGesture();
@@ -275,7 +275,7 @@ private:
     juce::StringArray tipTexts;
     juce::Component::SafePointer<jBubbleMessageComponent> bubble;
     bool isHelpShown = false, isMenuShown = false;
-    std::unique_ptr<mouseexitenforcer> exitEnforcer;
+    std::unique_ptr<ScopedMouseExitEnforcer> exitEnforcer;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (jControl)
 };

@@ -261,7 +261,7 @@ void jControl::renderWithBackground (juce::Image& image)
     renderWithGlassBackground (image, this, glassPanel, image.getBounds());
 }
 
-juce::Image jControl::getPictureBehind()
+juce::Image jControl::getBackgroundSnapshot()
 {
     auto picture = createBlankImage (getWidth(), getHeight());
     juce::Graphics g (picture);

@@ -5,10 +5,10 @@
 using Side = jBubbleMessageComponent::Side;
 
 /** Watches whether the mouse is still there, because a window may miss that it left. */
-class jControl::mouseexitenforcer : private juce::Timer
+class jControl::ScopedMouseExitEnforcer : private juce::Timer
 {
 public:
-    explicit mouseexitenforcer (jControl& c) : control (c) { startTimer (30); }
+    explicit ScopedMouseExitEnforcer (jControl& c) : control (c) { startTimer (30); }
 
 private:
     void timerCallback() override
@@ -65,7 +65,7 @@ juce::String jControl::getShownName() const
 void jControl::showTip()
 {
     if (usesMouseExitEnforcer)
-        exitEnforcer = std::make_unique<mouseexitenforcer> (*this);
+        exitEnforcer = std::make_unique<ScopedMouseExitEnforcer> (*this);
 
     const auto hasTip = (tipFormat.isNotEmpty() || !tipTexts.isEmpty()) && !getMapping().value.isUndefined();
     const auto tip = hasTip ? getTipText().replace ("<BETA>", "") : juce::String();

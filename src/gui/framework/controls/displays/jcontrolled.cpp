@@ -97,7 +97,7 @@ void jControlLED::drawGlow()
 
 void jControlLED::drawLitAndUnlit()
 {
-    unlit = getPictureBehind();
+    unlit = getBackgroundSnapshot();
     drawCentred (unlit, socketImage);
     lit = unlit.createCopy();
     drawCentred (unlit, ledImage);
