@@ -10,14 +10,14 @@ void jControlTextLabel::setText (const textproperties_jcontrol& newStyle)
     style = newStyle;
     if (getRefreshInterval() > 0)
         setTipFormat ("%s");
-    fitToText();
+    textPropertiesChanged();
 }
 
 void jControlTextLabel::setFixedSize (int width, int height)
 {
     fixedWidth = width;
     fixedHeight = height;
-    fitToText();
+    textPropertiesChanged();
 }
 
 void jControlTextLabel::setTextColour (juce::Colour newColour)
@@ -31,7 +31,7 @@ int jControlTextLabel::getTextWidth() const
     return (int) std::ceil (style.getFont().getStringWidthFloat (style.text));
 }
 
-void jControlTextLabel::fitToText()
+void jControlTextLabel::textPropertiesChanged()
 {
     setSize (fixedWidth > 0 ? fixedWidth : getTextWidth(),
              fixedHeight > 0 ? fixedHeight : (int) std::ceil (style.getFont().getHeight()));
@@ -47,7 +47,7 @@ void jControlTextLabel::valueChanged()
     if (text != style.text)
     {
         style.text = text;
-        fitToText();
+        textPropertiesChanged();
     }
 }
 

@@ -21,7 +21,7 @@ public:
     void valueChanged() override;
 
 private:
-    void fitToText();
+    void textPropertiesChanged();
 
     textproperties_jcontrol style;
     int fixedWidth = 0, fixedHeight = 0;
