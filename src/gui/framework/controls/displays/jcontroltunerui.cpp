@@ -14,7 +14,7 @@ constexpr int pollTimer = 1001, pollMs = 100;
 /** Half a semitone, and a whole one: how far a string reaches, and where the dot is at the edge. */
 constexpr double half = 1.029, whole = 1.058;
 
-std::vector<jControlTunerUI::Note> getNotes (double reference)
+std::vector<jControlTunerUI::Note> buildNoteTable (double reference)
 {
     static constexpr const char* names[] = { "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
     std::vector<jControlTunerUI::Note> notes;
@@ -33,7 +33,7 @@ void jControlTunerUI::start()
 }
 
 /** True when the circles are others now. */
-bool jControlTunerUI::takeTuning (const juce::var& newReference, const juce::var& tuning)
+bool jControlTunerUI::selectTuning (const juce::var& newReference, const juce::var& tuning)
 {
     const auto a = newReference.isDouble() && (double) newReference > 0 ? (double) newReference : reference;
     const auto name = tuning.isString() ? tuning.toString() : tuningName;
@@ -43,7 +43,7 @@ bool jControlTunerUI::takeTuning (const juce::var& newReference, const juce::var
     tuningName = name;
 
     strings.clear();
-    const auto notes = getNotes (reference);
+    const auto notes = buildNoteTable (reference);
     for (const auto& wanted :
          juce::StringArray::fromTokens (name.fromFirstOccurrenceOf (":", false, false), " \t\r\n", "\""))
         for (const auto& known : notes)
@@ -59,7 +59,7 @@ void jControlTunerUI::onTimer (int timerId)
         !askListener ("tuner_frequency", newFrequency) || !askListener ("tuner_lock", newLock))
         return;
 
-    const bool hasNewStrings = takeTuning (newReference, tuning);
+    const bool hasNewStrings = selectTuning (newReference, tuning);
     const auto oldLock = lock, oldFrequency = frequency;
     frequency = newFrequency;
     lock = juce::jlimit (0.0, 1.0, (double) newLock);

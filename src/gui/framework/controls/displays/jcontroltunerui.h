@@ -28,7 +28,7 @@ private:
     Layout getLayout();
     double getDotPosition (const Layout& circles);
     int findPlayedString() const;
-    bool takeTuning (const juce::var& reference, const juce::var& tuning);
+    bool selectTuning (const juce::var& reference, const juce::var& tuning);
 
     std::vector<Note> strings;
     juce::String tuningName;
