@@ -154,7 +154,7 @@ void jGraph::resized()
     jControl::resized();
 }
 
-void jGraph::drawAxes()
+void jGraph::buildAxesImage()
 {
     axes = createBlankImage (getWidth(), getHeight());
     juce::Graphics g (axes);
@@ -222,7 +222,7 @@ void jGraph::renderControl()
     if (takeCurve (1) || isNew)
         fitValueRange();
     if (!axes.isValid())
-        drawAxes();
+        buildAxesImage();
 
     controlImage = axes.createCopy();
     {

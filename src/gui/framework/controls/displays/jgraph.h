@@ -52,7 +52,7 @@ private:
 
     bool takeCurve (size_t slot);
     void fitValueRange();
-    void drawAxes();
+    void buildAxesImage();
     void drawCurve (juce::Graphics& g, const Curve& drawn);
     void zoom (juce::Rectangle<int> frame);
     void zoomOut();
