@@ -226,10 +226,10 @@ void bankwithpresetspanel::startRename() { getHead().startRename(); }
 void bankwithpresetspanel::keepWritten()
 {
     if (head != nullptr)
-        head->finishRename();
+        head->commitRename();
     for (const auto& r : rows)
         if (r.strip != nullptr)
-            r.strip->finishRename();
+            r.strip->commitRename();
 }
 
 /** What scrolls back into view has it, too. */

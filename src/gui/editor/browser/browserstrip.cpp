@@ -82,7 +82,7 @@ void BrowserStrip::mouseDown (const juce::MouseEvent& event)
         isNameWritable() && isForName (event.getPosition()) && pause >= slowClickMs && pause <= latestClickMs;
     isPressForName = editor != nullptr || isSlowSecond;
     if (editor != nullptr)
-        finishRename();
+        commitRename();
     else if (isSlowSecond)
         startTimer (renameTimer, slowClickMs);
 }
@@ -138,7 +138,7 @@ void BrowserStrip::handleCommandMessage (int commandId)
         postCommandMessage (lastFocusCommand);
 }
 
-void BrowserStrip::finishRename()
+void BrowserStrip::commitRename()
 {
     if (editor == nullptr)
         return;

@@ -16,7 +16,7 @@ public:
     /** Lets the player write the name, unless it can't be changed. */
     void startRename();
     /** Takes over what is being written. */
-    void finishRename();
+    void commitRename();
     /** Keeps the old name. */
     void cancelRename();
     /** Must not go while it scrolls out of view. */
@@ -63,7 +63,7 @@ protected:
     bool isPressForName = false; ///< it closes the name or is about to open it
 
 private:
-    void textEditorReturnKeyPressed (juce::TextEditor&) override { finishRename(); }
+    void textEditorReturnKeyPressed (juce::TextEditor&) override { commitRename(); }
     void textEditorEscapeKeyPressed (juce::TextEditor&) override { cancelRename(); }
 
     void closeEditor();
