@@ -63,7 +63,7 @@ moduleselect::moduleselect (jEngineGUI& editor, genericlistener* listener, const
             names.mergeArray (unit->getCategories(), true);
         names.sort (true);
         names.insert (0, "All");
-        buildHeader (width, 64, names, [this] (const juce::String& name) { showCategories ({ name }); });
+        buildHeader (width, 64, names, [this] (const juce::String& name) { showCategory ({ name }); });
     }
     else
     {
@@ -76,7 +76,7 @@ moduleselect::moduleselect (jEngineGUI& editor, genericlistener* listener, const
     view.setViewedComponent (&list, false);
     view.setBounds (0, header.getHeight(), width, height - header.getHeight());
     addAndMakeVisible (view);
-    showCategories (getView (viewKind).categories);
+    showCategory (getView (viewKind).categories);
     centreInParent (width, height);
 }
 
@@ -134,7 +134,7 @@ void moduleselect::buildHeader (int width, int height, const juce::StringArray& 
 }
 
 /** One below the other. Among the amplifiers, those that are nothing else come first. */
-void moduleselect::showCategories (const juce::StringArray& names)
+void moduleselect::showCategory (const juce::StringArray& names)
 {
     std::vector<moduleunit*> shown;
     for (const auto& name : names)

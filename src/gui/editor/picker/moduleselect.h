@@ -24,7 +24,7 @@ private:
     void buildHeader (int width, int height, const juce::StringArray& names,
                       const std::function<void (const juce::String&)>& choose);
     void showKind (const juce::String& kind);
-    void showCategories (const juce::StringArray& names);
+    void showCategory (const juce::StringArray& names);
     void moduleChosen (const juce::String& name) override;
 
     const int viewKind;
