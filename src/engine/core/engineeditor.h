@@ -58,11 +58,11 @@ public:
     virtual void chooseInstrumentProfile() {}
 
     // The dialog of a circuit that works for a long time.
-    virtual void showRealtimeDialog (II_circuit& circuit, const RealtimeDialogTexts& texts) = 0;
+    virtual void openRtGui (II_circuit& circuit, const RealtimeDialogTexts& texts) = 0;
     /** A range from -1 to -1 keeps the range that is shown. */
-    virtual void showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from,
-                                       double to, const juce::String& unit) = 0;
-    virtual void showRealtimeMessage (const juce::String& id, const juce::String& text) = 0;
+    virtual void setRtGuiProgress (const juce::String& id, const juce::String& header, double value, double from,
+                                   double to, const juce::String& unit) = 0;
+    virtual void postRtGuiMessage (const juce::String& id, const juce::String& text) = 0;
 };
 
 /** Makes the editor of an engine: a component that is also an EngineEditor. The GUI installs it; until then hosts get a

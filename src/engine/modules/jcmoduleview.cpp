@@ -81,18 +81,18 @@ void jcModule::tellEditor (std::function<void (EngineEditor&)> message)
 
 void jcModule::showRealtimeDialog (II_circuit& circuit, const RealtimeDialogTexts& texts)
 {
-    tellEditor ([&circuit, texts] (EngineEditor& editor) { editor.showRealtimeDialog (circuit, texts); });
+    tellEditor ([&circuit, texts] (EngineEditor& editor) { editor.openRtGui (circuit, texts); });
 }
 
 void jcModule::showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from,
                                      double to, const juce::String& unit)
 {
-    tellEditor ([=] (EngineEditor& editor) { editor.showRealtimeProgress (id, header, value, from, to, unit); });
+    tellEditor ([=] (EngineEditor& editor) { editor.setRtGuiProgress (id, header, value, from, to, unit); });
 }
 
 void jcModule::showRealtimeMessage (const juce::String& id, const juce::String& text)
 {
-    tellEditor ([=] (EngineEditor& editor) { editor.showRealtimeMessage (id, text); });
+    tellEditor ([=] (EngineEditor& editor) { editor.postRtGuiMessage (id, text); });
 }
 
 void jcModule::chooseUserImpulses()

@@ -135,12 +135,12 @@ private:
         return std::make_unique<TestView> (controls);
     }
     void queueModuleGuiUpdate (jcModule&) override {}
-    void showRealtimeDialog (II_circuit&, const RealtimeDialogTexts&) override {}
-    void showRealtimeProgress (const juce::String&, const juce::String&, double, double, double,
-                               const juce::String&) override
+    void openRtGui (II_circuit&, const RealtimeDialogTexts&) override {}
+    void setRtGuiProgress (const juce::String&, const juce::String&, double, double, double,
+                           const juce::String&) override
     {
     }
-    void showRealtimeMessage (const juce::String&, const juce::String&) override {}
+    void postRtGuiMessage (const juce::String&, const juce::String&) override {}
 
     juce::Component component;
 };

@@ -132,8 +132,8 @@ TEST_F (Preferences, TheNextEditorThatStaysAsksWhetherTheScaleShall)
 TEST_F (RealtimeDialog, ShowsWhatTheCircuitTellsAndReturnsTheButton)
 {
     auto& window = open();
-    window.showRealtimeDialog (circuit, { "measure", {}, "Play the lowest string.", "Go on", "Stop", {} });
-    window.showRealtimeProgress ("measure", "Listening", 5.0, 0.0, 10.0, "%");
+    window.openRtGui (circuit, { "measure", {}, "Play the lowest string.", "Go on", "Stop", {} });
+    window.setRtGuiProgress ("measure", "Listening", 5.0, 0.0, 10.0, "%");
     ASSERT_TRUE (waitUntil ([&] { return findDialog<rtgui_generic>() != nullptr; }));
     wait (50);
     auto* const dialog = findDialog<rtgui_generic>();
@@ -142,7 +142,7 @@ TEST_F (RealtimeDialog, ShowsWhatTheCircuitTellsAndReturnsTheButton)
     const auto withBar = dialog->getHeight();
     EXPECT_GT (withBar, (int) (80 * scale));
 
-    window.showRealtimeProgress ("measure", {}, 5.0, -1.0, -1.0, {});
+    window.setRtGuiProgress ("measure", {}, 5.0, -1.0, -1.0, {});
     EXPECT_TRUE (waitUntil ([&] { return dialog->getHeight() < withBar; })) << "without a header there is no bar";
 
     mouse.click (*findButton ("Stop"));
@@ -153,15 +153,15 @@ TEST_F (RealtimeDialog, ShowsWhatTheCircuitTellsAndReturnsTheButton)
 TEST_F (RealtimeDialog, TheCircuitMayCloseItAtAnyMoment)
 {
     auto& window = open();
-    window.showRealtimeDialog (circuit, { "quick", {}, "Done already.", {}, {}, {} });
-    window.showRealtimeMessage ("quick", "ready");
+    window.openRtGui (circuit, { "quick", {}, "Done already.", {}, {}, {} });
+    window.postRtGuiMessage ("quick", "ready");
     wait (100);
     EXPECT_EQ (findDialog(), nullptr);
     EXPECT_EQ (circuit.heard.joinIntoString (", "), "quick=ready");
 
-    window.showRealtimeDialog (circuit, { "slow", {}, "One moment.", {}, {}, {} });
+    window.openRtGui (circuit, { "slow", {}, "One moment.", {}, {}, {} });
     ASSERT_TRUE (waitUntil ([&] { return findDialog<rtgui_generic>() != nullptr; }));
-    window.showRealtimeMessage ("slow", "ready");
+    window.postRtGuiMessage ("slow", "ready");
     EXPECT_TRUE (waitUntil ([&] { return findDialog() == nullptr; }));
     EXPECT_EQ (circuit.heard.joinIntoString (", "), "quick=ready, slow=ready");
 }

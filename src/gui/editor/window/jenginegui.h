@@ -102,10 +102,10 @@ public:
     void showProfilingProgress (bool ofInstrument) override;
     void profilingFinished (bool ofInstrument) override;
     void chooseInstrumentProfile() override;
-    void showRealtimeDialog (II_circuit&, const RealtimeDialogTexts&) override;
-    void showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from, double to,
-                               const juce::String& unit) override;
-    void showRealtimeMessage (const juce::String& id, const juce::String& text) override;
+    void openRtGui (II_circuit&, const RealtimeDialogTexts&) override;
+    void setRtGuiProgress (const juce::String& id, const juce::String& header, double value, double from, double to,
+                           const juce::String& unit) override;
+    void postRtGuiMessage (const juce::String& id, const juce::String& text) override;
 
     // genericlistener: the title bar, the picker and the dialogs
     void say (const juce::String& name, const juce::var& value1, const juce::var& value2,
@@ -169,7 +169,7 @@ private:
     void openOverlay (const juce::String& moduleName);
 
     // Dialogs of circuits that work for a long time
-    struct RealtimeRecord
+    struct RtGuiRecord
     {
         II_circuit* circuit;
         RealtimeDialogTexts texts;
@@ -178,7 +178,7 @@ private:
         juce::String header{}, unit{};
         double value = 0, from = 0, to = 1;
     };
-    RealtimeRecord* findRecord (const juce::String& id);
+    RtGuiRecord* findRecord (const juce::String& id);
     void showPendingRealtimeDialogs();
     void finishRealtimeDialog (const juce::String& id, const juce::String& result, bool byCircuit);
     juce::var answerRealtimeDialog (const juce::String& id, const juce::String& key);
@@ -196,7 +196,7 @@ private:
     bool isChangingChains = false; ///< one layout follows for all of it
     juce::Point<float> lastMousePosition;
     std::vector<jcModule*> modulesToRebuild;
-    std::vector<RealtimeRecord> realtimeRecords;
+    std::vector<RtGuiRecord> realtimeRecords;
 
     std::unique_ptr<jTitleGUI> titleBar;
     std::unique_ptr<touchScreenViewport> pedalView;

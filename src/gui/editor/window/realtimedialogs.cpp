@@ -8,7 +8,7 @@
 #include "gui/editor/title/jtitlegui.h"
 #include "gui/editor/window/jenginegui.h"
 
-jEngineGUI::RealtimeRecord* jEngineGUI::findRecord (const juce::String& id)
+jEngineGUI::RtGuiRecord* jEngineGUI::findRecord (const juce::String& id)
 {
     for (auto& record : realtimeRecords)
         if (record.texts.id == id && !record.isClosedByCircuit)
@@ -16,7 +16,7 @@ jEngineGUI::RealtimeRecord* jEngineGUI::findRecord (const juce::String& id)
     return nullptr;
 }
 
-void jEngineGUI::showRealtimeDialog (II_circuit& circuit, const RealtimeDialogTexts& texts)
+void jEngineGUI::openRtGui (II_circuit& circuit, const RealtimeDialogTexts& texts)
 {
     if (auto* const record = findRecord (texts.id))
     {
@@ -30,8 +30,8 @@ void jEngineGUI::showRealtimeDialog (II_circuit& circuit, const RealtimeDialogTe
     postCommandMessage (openRealtimeDialogs);
 }
 
-void jEngineGUI::showRealtimeProgress (const juce::String& id, const juce::String& header, double value, double from,
-                                       double to, const juce::String& unit)
+void jEngineGUI::setRtGuiProgress (const juce::String& id, const juce::String& header, double value, double from,
+                                   double to, const juce::String& unit)
 {
     auto* const record = findRecord (id);
     if (record == nullptr)
@@ -61,7 +61,7 @@ void jEngineGUI::showPendingRealtimeDialogs()
 }
 
 /** The circuit closes its dialog itself. */
-void jEngineGUI::showRealtimeMessage (const juce::String& id, const juce::String& text)
+void jEngineGUI::postRtGuiMessage (const juce::String& id, const juce::String& text)
 {
     auto* const record = findRecord (id);
     if (record == nullptr)
@@ -78,7 +78,7 @@ void jEngineGUI::finishRealtimeDialog (const juce::String& id, const juce::Strin
     const auto find = [&] (bool isClosedByCircuit)
     {
         return std::find_if (realtimeRecords.begin(), realtimeRecords.end(),
-                             [&] (const RealtimeRecord& record)
+                             [&] (const RtGuiRecord& record)
                              { return record.texts.id == id && record.isClosedByCircuit == isClosedByCircuit; });
     };
     auto finished = find (byCircuit);
