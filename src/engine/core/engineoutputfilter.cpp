@@ -9,12 +9,13 @@ struct Band
     bool firstOrder;
 };
 
+/** In the order in which they play. */
 constexpr Band bandKinds[EngineOutputFilter::bandCount] = {
-    { "hp", 0.5, true },   { "lsm", 0.5, true }, { "eq", 0.33, false }, { "eq", 0.33, false },
-    { "eq", 0.33, false }, { "hsm", 0.5, true }, { "lp", 0.7f, false },
+    { "hp", 0.5, true },   { "lp", 0.7f, false }, { "lsm", 0.5, true },  { "hsm", 0.5, true },
+    { "eq", 0.33, false }, { "eq", 0.33, false }, { "eq", 0.33, false },
 };
 
-constexpr int runOrder[] = { 0, 6, 1, 5, 2, 3, 4 };
+constexpr size_t places[] = { 0, 2, 4, 5, 6, 3, 1 }; ///< of the bands, from the lowest to the highest
 } // namespace
 
 EngineOutputFilter::EngineOutputFilter()
@@ -35,17 +36,8 @@ void EngineOutputFilter::restart()
         band.clearHistory();
 }
 
-void EngineOutputFilter::setFrequency (int band, double hz) { bands[(size_t) band].setFrequency (hz); }
+void EngineOutputFilter::setFrequency (int band, double hz) { bands[places[band]].setFrequency (hz); }
 
-void EngineOutputFilter::setGain (int band, double dB) { bands[(size_t) band].setGain (dB); }
+void EngineOutputFilter::setGain (int band, double dB) { bands[places[band]].setGain (dB); }
 
-void EngineOutputFilter::runOutputFilter (stereobuffer& block, int count)
-{
-    playSwept (bands, count,
-               [&] (int start, int end)
-               {
-                   for (int channel = 0; channel < block.channelsInUse; ++channel)
-                       for (int index : runOrder)
-                           bands[(size_t) index].process (block.getChannels()[(size_t) channel], start, end, channel);
-               });
-}
+void EngineOutputFilter::runOutputFilter (stereobuffer& block, int count) { playSwept (bands, block, count); }

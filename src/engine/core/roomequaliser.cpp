@@ -12,13 +12,13 @@ struct Value
 };
 
 const Value values[] = {
-    { "m_ls_freq", 0, &SweptFilter::Values::frequency, 30.0, 500.0 },
-    { "m_ls_db", 0, &SweptFilter::Values::gainDb, -15.0, 15.0 },
+    { "m_ls_freq", 2, &SweptFilter::Values::frequency, 30.0, 500.0 },
+    { "m_ls_db", 2, &SweptFilter::Values::gainDb, -15.0, 15.0 },
     { "m_eq0_freq", 1, &SweptFilter::Values::frequency, 100.0, 8000.0 },
     { "m_eq0_db", 1, &SweptFilter::Values::gainDb, -15.0, 15.0 },
     { "m_eq0_q", 1, &SweptFilter::Values::q, 0.2, 5.0 },
-    { "m_hs_freq", 2, &SweptFilter::Values::frequency, 1000.0, 12000.0 },
-    { "m_hs_db", 2, &SweptFilter::Values::gainDb, -15.0, 15.0 },
+    { "m_hs_freq", 0, &SweptFilter::Values::frequency, 1000.0, 12000.0 },
+    { "m_hs_db", 0, &SweptFilter::Values::gainDb, -15.0, 15.0 },
 };
 
 const Value* findValue (const juce::String& name)
@@ -65,16 +65,8 @@ void RoomEqualiser::clearHistory()
 
 void RoomEqualiser::process (stereobuffer& block, int count)
 {
-    playSwept (bands, count,
-               [&] (int start, int end)
-               {
-                   for (int channel = 0; channel < block.channelsInUse; ++channel)
-                   {
-                       float* const samples = block.getChannels()[(size_t) channel];
-                       for (size_t band = bands.size(); band-- > 0;)
-                           bands[band].process (samples, start, end, channel);
-                       for (int i = start; i < end; ++i)
-                           samples[i] = std::clamp (samples[i], -1.0f, 1.0f); // as the limiter before it leaves them
-                   }
-               });
+    playSwept (bands, block, count);
+    for (float* const samples : block.getChannels())
+        for (int i = 0; samples != nullptr && i < count; ++i)
+            samples[i] = std::clamp (samples[i], -1.0f, 1.0f); // as the limiter before it leaves them
 }

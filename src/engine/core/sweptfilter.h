@@ -1,6 +1,8 @@
 #pragma once
 
 #include "dsp/genfilter.h"
+#include "engine/modules/stereobuffer.h"
+#include <span>
 
 /** A band of an equaliser that is turned while it is heard. A filter that jumps, as when its knob is double-clicked,
     thumps, for it remembers the sound of the old one. This one sweeps there, as if the knob were turned quickly. */
@@ -80,10 +82,8 @@ private:
     bool isFresh = true;
 };
 
-/** Plays a block through bands, in short pieces while one of them sweeps. `play` gets the first sample of a piece and
-    the one behind it. */
-template <typename Bands, typename Play>
-void playSwept (Bands& bands, int count, Play&& play)
+/** Plays a block through bands, one behind the other, in short pieces while one of them sweeps. */
+inline void playSwept (std::span<SweptFilter> bands, stereobuffer& block, int count)
 {
     constexpr int piece = 32;
     for (int start = 0, end = 0; start < count; start = end)
@@ -92,6 +92,8 @@ void playSwept (Bands& bands, int count, Play&& play)
         for (auto& band : bands)
             isSweeping |= band.sweep();
         end = isSweeping ? std::min (start + piece, count) : count;
-        play (start, end);
+        for (int channel = 0; channel < block.channelsInUse; ++channel)
+            for (auto& band : bands)
+                band.process (block.getChannels()[(size_t) channel], start, end, channel);
     }
 }

@@ -167,11 +167,5 @@ void EngineMatching::process (stereobuffer& block, int count)
 {
     for (int channel = 0; channel < block.channelsInUse; ++channel)
         matcher.processBlock (block.getChannels()[(size_t) channel], count, channel);
-    playSwept (tones, count,
-               [&] (int start, int end)
-               {
-                   for (int channel = 0; channel < block.channelsInUse; ++channel)
-                       for (auto& tone : tones)
-                           tone.process (block.getChannels()[(size_t) channel], start, end, channel);
-               });
+    playSwept (tones, block, count);
 }
