@@ -208,7 +208,7 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             forgetOutputImpedance (false);
             return false;
         }
-        const bool movesCurve = nominalModel.dcNetlist.contains (name);
+        const bool movesCurve = nominalModel.dcNetlist.contains (name); // and with it all ways through the stage
         if (movesCurve)
             measureCurvesAnew();
         computeTransferFunctions (nominalModel, change, movesCurve ? juce::String() : pathsForParameter (name));

@@ -76,7 +76,7 @@ public:
     void runOperatingPoint (spiceStageModel<T>& model, double supplyScale);
 
     /** Installs new filters for the transfer paths that the words select, all of them without words. */
-    void computeTransferFunctions (spiceStageModel<T>& model, FilterChange change, const juce::String& words);
+    void computeTransferFunctions (spiceStageModel<T>& model, FilterChange change, const juce::String& words = {});
 
     /** Evaluates a measured value such as "<VPPInZ>". False when the stage has none of that name. */
     bool evaluateMeasuredExpression (const juce::String& name, const spiceStageModel<T>& model, double& result);

@@ -248,7 +248,7 @@ void spicecircuit<T>::rebuildAtSampleRate()
             preparePhaser();
             break;
         default:
-            computeTransferFunctions (nominalModel, FilterChange::atOnce, {});
+            computeTransferFunctions (nominalModel, FilterChange::atOnce);
             break;
     }
 }
@@ -258,9 +258,9 @@ template <typename T>
 void spicecircuit<T>::computeGateStates (FilterChange change)
 {
     this->declareParameter (gateSwitch, 0, true);
-    computeTransferFunctions (nominalModel, change, {});
+    computeTransferFunctions (nominalModel, change);
     this->declareParameter (gateSwitch, 1, true);
-    computeTransferFunctions (sagModel, change, {});
+    computeTransferFunctions (sagModel, change);
     this->removeParameter (gateSwitch);
 }
 
@@ -290,7 +290,7 @@ void spicecircuit<T>::preparePowerStage()
 
     this->getModule()->subscribeModuleMeta ("SpeakerImpedanceGen2");
     this->getModule()->requestModuleMeta();
-    computeTransferFunctions (nominalModel, FilterChange::atOnce, {});
+    computeTransferFunctions (nominalModel, FilterChange::atOnce);
 }
 
 /** The cabinet behind the stage describes its impedance as up to four filters. */
