@@ -106,17 +106,17 @@ int loadAudioFileToBuffers (const juce::String& path, alignedbuffer<float>& left
     }
 
     // Also at the new rate, which may be a hundred times as high.
-    const double longest = longestFile * std::min (1.0, reader->sampleRate / targetRate);
+    const auto longest = static_cast<juce::int64> (longestFile * std::min (1.0, reader->sampleRate / targetRate));
     auto length = std::max<juce::int64> (0, reader->lengthInSamples);
 
     if (options.maxMs > 0)
         length = std::min (length, static_cast<juce::int64> (options.maxMs * 0.001 * reader->sampleRate));
 
-    if (static_cast<double> (length) > longest)
+    if (length > longest)
     {
-        length = static_cast<juce::int64> (longest);
+        length = longest;
         reportLater ("Only the first " + juce::String (static_cast<int> (longest / reader->sampleRate / 60)) +
-                     " minutes can be read of " + path);
+                     " minutes of " + path + " can be read.");
     }
 
     const bool isStereo = reader->numChannels == 2 && !options.mono;
