@@ -84,9 +84,9 @@ public:
         return y;
     }
 
-    // Coefficients and history are in double precision for both. What a slow filter remembers as a float stands still
-    // before it is silent, and with coefficients that are rounded to floats a constant doesn't pass at unity gain: one
-    // that comes round again, like the level of a power supply, creeps away.
+    // Coefficients and history are in double precision, whatever the signal is. What a slow filter remembers as a float
+    // stands still before it is silent. With coefficients that are rounded to floats a constant doesn't pass at unity
+    // gain: one that comes round again, like the voltage of a power supply, creeps away.
 
     /** The first-order section is y = c0 x + c1 x1 + p y1. */
     struct FirstOrder

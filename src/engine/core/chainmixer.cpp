@@ -24,7 +24,6 @@ void ChainMixer::prepare (double sampleRate)
 
 void ChainMixer::settle()
 {
-    filling = 0;
     for (auto* weight : { &aloneA, &aloneB, &both })
         weight->jumpTo (weight->getTarget());
     for (auto& s : sides)

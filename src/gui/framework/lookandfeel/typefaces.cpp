@@ -20,9 +20,7 @@ public:
 private:
     bool loadGlyphIfPossible (juce::juce_wchar letter) override
     {
-        if (letter < ' ') // the end of a line, say
-            return false;
-        if (isSearching) // a typeface that can't draw its own letter asks here again
+        if (letter < ' ' || isSearching) // the end of a line, say, or a letter that its own typeface can't draw
             return false;
         const juce::ScopedValueSetter<bool> searching (isSearching, true);
 
