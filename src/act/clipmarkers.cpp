@@ -57,7 +57,7 @@ MarkerTable measure (const alignedbuffer<float>& clip, double sampleRate)
 
 struct FrameRange
 {
-    int first = 0, last = -1;
+    int first, last;
 };
 
 /** The longest time for which a tone is loud, as long as anything of it is left. */
@@ -72,23 +72,24 @@ FrameRange findLoudSection (const std::vector<float>& levels)
     }
     const float threshold = 0.75f * sum / (float) std::max (1, count) + 0.25f * loudest;
 
-    int centre = count;
+    int centre = 0;
     for (int i = 0, length = 0, longest = 0; i < count; ++i)
-        if (levels[(size_t) i] > threshold)
-            ++length;
-        else if (const int ended = std::exchange (length, 0); ended > longest)
+    {
+        length = levels[(size_t) i] > threshold ? length + 1 : 0;
+        if (length > longest)
         {
-            longest = ended;
-            centre = i - ended / 2;
+            longest = length;
+            centre = i - length / 2;
         }
+    }
 
-    const auto isOver = [&] (int i) { return levels[(size_t) i] < 0.1f * threshold; };
+    const auto isOver = [&] (int i) { return levels[(size_t) i] <= 0.1f * threshold; };
     int first = centre, last = centre;
     while (first > 0 && !isOver (first))
         --first;
     while (last < count && !isOver (last))
         ++last;
-    return last < count ? FrameRange{ std::max (0, first - 1), std::min (last + 1, count - 1) } : FrameRange{};
+    return { std::max (0, first - 1), std::min (last + 1, count - 1) };
 }
 
 /** Those that follow each other in their order. */

@@ -60,9 +60,9 @@ TEST (ClipMarkers, SeparateThePassagesOfATestRecording)
     ASSERT_TRUE (foundAgain);
     EXPECT_EQ (foundAgain->noise.start, 77824);
 
-    // A recorder that starts late, and two that miss a marker
-    const auto late = cliptools::cut (clip, 20000, clip.length());
-    ASSERT_TRUE (findClipMarkers (late, testtone::sampleRate));
+    // A recorder that starts late and ends early, within the markers, and two that miss one
+    const auto trimmed = cliptools::cut (clip, 36000, clip.length() - 72000);
+    EXPECT_TRUE (findClipMarkers (trimmed, testtone::sampleRate));
     for (const auto& incomplete :
          { cliptools::cut (clip, 200000, clip.length()), cliptools::cut (clip, 0, clip.length() - 96000) })
     {
