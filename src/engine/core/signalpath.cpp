@@ -122,7 +122,7 @@ void SignalPath::process (const float* const* inputs, float* const* outputs, int
     if (channels == 0)
         return;
 
-    processRig (count, channels);
+    processChains (count, channels);
 
     float* const played[] = { input.left.data(), channels == 2 ? input.right.data() : nullptr };
     if (player.takeCut())
@@ -134,7 +134,8 @@ void SignalPath::process (const float* const* inputs, float* const* outputs, int
             std::copy_n (played[i], count, outputs[i]);
 }
 
-void SignalPath::processRig (int count, int channels)
+/** The chains, and all that stands before and behind them. */
+void SignalPath::processChains (int count, int channels)
 {
     float* const left = input.left.data();
     float* const right = channels == 2 ? input.right.data() : nullptr;

@@ -95,7 +95,7 @@ private:
 
     float getPickupGain() const;
     int takeInput (const float* const* inputs, int count);
-    void processRig (int count, int channels);
+    void processChains (int count, int channels);
     void adjustInput (float* left, float* right, int count);
     void runInputStages (int mode, int count);
     void playChains (int count, int channels);
