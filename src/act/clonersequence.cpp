@@ -134,7 +134,7 @@ void AmplifierCloner::stopSequence()
         circuit.setModuleParameter ("MODULE_FRIENDLY_NAME", before.name, true, true);
         circuit.setModuleParameter (levelControl, before.level, false, false);
         auto* const audioLock = circuit.getModule()->getEngineAudioLock();
-        player.matcher.setMatchingFilter (atRest->filter, audioLock);
+        player.matcher.installMatchingFilter (atRest->filter, audioLock);
         player.matcher.resampleMatchingFilter (circuit.sampleRate, audioLock);
     }
     setRouting (false, false, true);

@@ -42,5 +42,5 @@ void StoredMatch::handOver (frequencymatcher& matcher)
 
     auto filter =
         std::make_shared<matchingfilter> (sampleRate, stored, amount, isFullLevel, juce::String(), matcher.getName());
-    matcher.setMatchingFilter (rate != sampleRate ? filter->withSampleRate (rate) : std::move (filter), audioLock);
+    matcher.installMatchingFilter (rate != sampleRate ? filter->withSampleRate (rate) : std::move (filter), audioLock);
 }

@@ -159,7 +159,7 @@ void EngineMatching::restore (const PresetBlock& block, std::shared_ptr<matching
     if (loaded == nullptr)
         return;
     amount = loaded->getAmount();
-    matcher.setMatchingFilter (std::move (loaded), &audioLock);
+    matcher.installMatchingFilter (std::move (loaded), &audioLock);
     setEnabled (block.tree[isInstrument() ? "pickupprofileenable" : "profileenable"]);
 }
 

@@ -101,7 +101,8 @@ void frequencymatcher::computeMatch (double amount, double smoothing, double sam
         audioLock, match);
 }
 
-void frequencymatcher::setMatchingFilter (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock)
+void frequencymatcher::installMatchingFilter (std::shared_ptr<matchingfilter> newFilter,
+                                              juce::CriticalSection* audioLock)
 {
     installMatchingFilter (std::move (newFilter), audioLock, ++lastMatch);
 }

@@ -44,8 +44,8 @@ public:
     void computeMatch (double amount, double smoothing, double sampleRate, juce::CriticalSection* audioLock,
                        bool showMessages);
     /** Takes a correction from a preset, or none. */
-    void setMatchingFilter (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock);
-    void discardMatchingFilter (juce::CriticalSection* audioLock) { setMatchingFilter (nullptr, audioLock); }
+    void installMatchingFilter (std::shared_ptr<matchingfilter> newFilter, juce::CriticalSection* audioLock);
+    void discardMatchingFilter (juce::CriticalSection* audioLock) { installMatchingFilter (nullptr, audioLock); }
     std::shared_ptr<matchingfilter> getMatchingFilter() const { return get (filter); }
     void resampleMatchingFilter (double sampleRate, juce::CriticalSection* audioLock);
     /** As for computeMatch(), which needn't run again. */

@@ -138,9 +138,10 @@ TEST_F (ToneMatching, MakesOneSoundLikeAnother)
         const auto wanted = measureBands (makeNoise (other, 30.0, bright, 4), other);
         EXPECT_LT (compare (measureBands (corrected, other), wanted), 1.0) << other;
     }
-    matcher.setMatchingFilter (std::make_shared<matchingfilter> (filter->getStoredRate(), filter->getStoredImpulse(),
-                                                                 1.0, filter->isAtFullLevel(), "", "input_options"),
-                               nullptr);
+    matcher.installMatchingFilter (std::make_shared<matchingfilter> (filter->getStoredRate(),
+                                                                     filter->getStoredImpulse(), 1.0,
+                                                                     filter->isAtFullLevel(), "", "input_options"),
+                                   nullptr);
     EXPECT_LT (compare (measureBands (correct (matcher, source), rate), target), 1.0);
 }
 
@@ -202,9 +203,9 @@ TEST_F (ToneMatching, AnInstrumentMatchedToItselfIsAsLoudAsBefore)
     const auto filter = matcher.getMatchingFilter();
     for (const auto& [isFullLevel, dB] : { std::pair (true, 0.0), { false, -6.02 } })
     {
-        matcher.setMatchingFilter (std::make_shared<matchingfilter> (48000.0, filter->getStoredImpulse(), 1.0,
-                                                                     isFullLevel, "", "input_options"),
-                                   nullptr);
+        matcher.installMatchingFilter (std::make_shared<matchingfilter> (48000.0, filter->getStoredImpulse(), 1.0,
+                                                                         isFullLevel, "", "input_options"),
+                                       nullptr);
         EXPECT_NEAR (measureLevel(), dB, 0.1);
         matcher.resampleMatchingFilter (96000.0, nullptr);
         EXPECT_NEAR (measureLevel(), dB, 0.5);
