@@ -68,7 +68,7 @@ juce::File stepFrom (const juce::Array<juce::File>& files, int step, Matches&& i
     return files[stepWithin (static_cast<int> (current - files.begin()), step, files.size())];
 }
 
-juce::String stepInSortFile (const juce::File& folder, const juce::String& current, int step)
+juce::String stepBySortFile (const juce::File& folder, const juce::String& current, int step)
 {
     auto lines = juce::StringArray::fromLines (loadText (folder.getChildFile ("sort.txt")));
 
@@ -186,7 +186,7 @@ juce::String stepItem (const juce::File& folder, const juce::String& current, in
     if (folder == juce::File())
         return {};
 
-    const auto sorted = stepInSortFile (folder, current, step);
+    const auto sorted = stepBySortFile (folder, current, step);
 
     if (sorted.isNotEmpty())
         return sorted;
