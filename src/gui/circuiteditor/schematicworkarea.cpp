@@ -48,7 +48,7 @@ void hugeschematicbackground::addWire (const pinAnchor& from, const pinAnchor& t
     repaint();
 }
 
-void hugeschematicbackground::fitToContent()
+void hugeschematicbackground::fitBackgroundToContent()
 {
     auto width = (int) (view.getWidth() / getZoom()), height = (int) (view.getHeight() / getZoom());
     for (const auto* child : getChildren())
@@ -79,7 +79,7 @@ void hugeschematicbackground::mouseWheelMove (const juce::MouseEvent& event, con
     const float steps = wheel.isReversed ? -wheel.deltaY : wheel.deltaY;
     const auto zoom = juce::jlimit (leastZoom, mostZoom, getZoom() * std::pow (zoomStep, steps));
     setTransform (juce::AffineTransform::scale (zoom));
-    fitToContent();
+    fitBackgroundToContent();
     view.setViewPosition (view.getViewPosition() + (view.getLocalPoint (this, position) - before).roundToInt());
     repaint();
 }
@@ -134,7 +134,7 @@ SchematicWorkarea::SchematicWorkarea (juce::Component* dialogHost, const std::ve
         panels.back()->setTopLeftPosition ((int) place.x, (int) place.y);
         background.addAndMakeVisible (*panels.back());
     }
-    background.fitToContent();
+    background.fitBackgroundToContent();
     addWires (circuits);
 }
 
@@ -163,6 +163,6 @@ void SchematicWorkarea::paint (juce::Graphics& g) { g.fillAll (juce::Colours::wh
 
 void SchematicWorkarea::resized()
 {
-    background.fitToContent();
+    background.fitBackgroundToContent();
     juce::Viewport::resized();
 }

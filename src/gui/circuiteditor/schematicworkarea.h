@@ -23,7 +23,7 @@ public:
     const std::vector<schematicWire>& getWires() const { return wires; }
 
     /** Covers the page and everything that lies on it. */
-    void fitToContent();
+    void fitBackgroundToContent();
     float getZoom() const { return getTransform().mat00; } // it is only scaled
 
     void mouseDown (const juce::MouseEvent&) override;
