@@ -244,7 +244,7 @@ private:
 };
 } // namespace crvRD
 
-void registerGK400RBCircuit (circuitTypeRegistry& registry)
+void registerGk400rbCircuit (circuitTypeRegistry& registry)
 {
     addFxCircuit<crvRD::GK400RBAmp> (registry, "gk400rb_circuit",
                                      { "GK400RB", "BrennerAmpModels", "GK400RB Model", "210809" });

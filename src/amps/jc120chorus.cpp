@@ -116,7 +116,7 @@ private:
 };
 } // namespace crvRD
 
-void registerJC120ChorusCircuit (circuitTypeRegistry& registry)
+void registerJc120ChorusCircuit (circuitTypeRegistry& registry)
 {
     addFxCircuit<crvRD::JC120ChorusFX> (registry, "jc120chorus_circuit",
                                         { "JC120 Chorus", "BrennerFXModels", "JC120 Chorus Ckt", "211109" });

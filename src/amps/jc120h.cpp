@@ -268,7 +268,7 @@ private:
 };
 } // namespace crvRD
 
-void registerJC120HCircuit (circuitTypeRegistry& registry)
+void registerJc120hCircuit (circuitTypeRegistry& registry)
 {
     addFxCircuit<crvRD::JC120HAmp> (registry, "jc120h_circuit",
                                     { "JC120H", "BrennerAmpModels", "JC120H Model", "211109" });

@@ -3,8 +3,8 @@
 
 namespace
 {
-FxPlayer makeBassAmp (double rate = 44100) { return { registerGK400RBCircuit, "gk400rb_circuit", rate }; }
-FxPlayer makeCombo (double rate = 48000) { return { registerJC120HCircuit, "jc120h_circuit", rate }; }
+FxPlayer makeBassAmp (double rate = 44100) { return { registerGk400rbCircuit, "gk400rb_circuit", rate }; }
+FxPlayer makeCombo (double rate = 48000) { return { registerJc120hCircuit, "jc120h_circuit", rate }; }
 
 /** In dB, for a soft tone. */
 double measureGain (FxPlayer& player, double hz, double peak = 0.001)
@@ -137,7 +137,7 @@ TEST (JC120H, SwitchesFadeOver)
 
 TEST (JC120Chorus, KeepsTheLeftSideStill)
 {
-    FxPlayer pedal (registerJC120ChorusCircuit, "jc120chorus_circuit", 48000);
+    FxPlayer pedal (registerJc120ChorusCircuit, "jc120chorus_circuit", 48000);
     const auto sine = makeSine (440, 48000, 1, 0.1);
     const auto out = pedal.play (sine, sine);
     EXPECT_EQ (out.left, sine);
@@ -155,7 +155,7 @@ TEST (JC120Chorus, KeepsTheLeftSideStill)
 
 TEST (JC120Chorus, IsBackAfterOneTurnOfItsSpeedAndNotBefore)
 {
-    FxPlayer pedal (registerJC120ChorusCircuit, "jc120chorus_circuit", 48000);
+    FxPlayer pedal (registerJc120ChorusCircuit, "jc120chorus_circuit", 48000);
     pedal.set ("fChorusRate", 0.48745); // 2.5 Hz
     const auto sine = makeSine (440, 48000, 3, 0.1);
     const auto out = pedal.play (sine, sine).right;
@@ -165,14 +165,14 @@ TEST (JC120Chorus, IsBackAfterOneTurnOfItsSpeedAndNotBefore)
 
 TEST (TransistorAmps, SoundAtEveryRateAndWithEveryValue)
 {
-    expectSoundEverywhere (registerGK400RBCircuit);
-    expectSoundEverywhere (registerJC120HCircuit);
-    expectSoundEverywhere (registerJC120ChorusCircuit);
+    expectSoundEverywhere (registerGk400rbCircuit);
+    expectSoundEverywhere (registerJc120hCircuit);
+    expectSoundEverywhere (registerJc120ChorusCircuit);
 }
 
 TEST (TransistorAmps, RecoverFromWildSettings)
 {
-    expectRecovery (registerGK400RBCircuit);
-    expectRecovery (registerJC120HCircuit);
-    expectRecovery (registerJC120ChorusCircuit);
+    expectRecovery (registerGk400rbCircuit);
+    expectRecovery (registerJc120hCircuit);
+    expectRecovery (registerJc120ChorusCircuit);
 }
