@@ -299,7 +299,7 @@ int runLinearSweep (SimulatorRun& run, spiceDcSweep& sweep)
 }
 } // namespace
 
-int runDcSweep (SimulatorRun& run, spiceDcSweep& sweep)
+int runDcAnalysis (SimulatorRun& run, spiceDcSweep& sweep)
 {
     constexpr double highest = 1e5; // volts; steps around a bias far beyond would get nowhere, and never end
     if (!(std::abs (sweep.bias) < highest))

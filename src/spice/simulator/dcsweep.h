@@ -4,4 +4,4 @@
 #include "spice/simulator/simulatorrun.h"
 
 /** Steps the source "Vdcinput" through the range that the record asks for. 0 for success. */
-int runDcSweep (SimulatorRun& run, spiceDcSweep& sweep);
+int runDcAnalysis (SimulatorRun& run, spiceDcSweep& sweep);

@@ -3,8 +3,8 @@
 #include "spice/simulator/linearcircuit.h"
 #include "spice/simulator/transferpaths.h"
 
-void runPoleZeroSearch (SimulatorRun& run, const juce::String& inputName, const spiceAcResult& responses,
-                        spicePoleZeroResult& result)
+void runPoleZeroAnalysis (SimulatorRun& run, const juce::String& inputName, const spiceAcResult& responses,
+                          spicePoleZeroResult& result)
 {
     const LinearCircuit circuit (run);
     for (const auto& nodes : transferPaths)

@@ -47,7 +47,7 @@ int answer (const juce::String& question, const juce::StringArray& deck, const s
 }
 
 /** The voltages of all nodes and the currents of all resistors at rest. */
-int runOperatingPoint (SimulatorRun& run, std::vector<spiceNamedValue>& results)
+int runOperatingPointAnalysis (SimulatorRun& run, std::vector<spiceNamedValue>& results)
 {
     run.command ("op");
     std::map<juce::String, double> voltages;
@@ -89,7 +89,7 @@ int spiceRunTransferFunctions (const juce::StringArray& deck, const juce::String
                               {
                                   const int result = runAcNodePairs (run, inputName, found.first);
                                   if (result == 0)
-                                      runPoleZeroSearch (run, inputName, found.first, found.second);
+                                      runPoleZeroAnalysis (run, inputName, found.first, found.second);
                                   return result;
                               });
     std::tie (responses, roots) = std::move (both);
@@ -112,14 +112,14 @@ int spiceRunDcSweep (const juce::StringArray& deck, spiceDcSweep& sweep, const s
 {
     return answer (describe ("sweep", deck, aliases, int (sweep.mode), sweep.bias, sweep.start, sweep.end,
                              sweep.stepFactor, sweep.stepsPerRange, sweep.pointLimit, sweep.fixedStep),
-                   deck, aliases, sweep, runDcSweep);
+                   deck, aliases, sweep, runDcAnalysis);
 }
 
 int spiceRunOperatingPoint (const juce::StringArray& deck, std::vector<spiceNamedValue>& results,
                             const std::vector<spiceNodeAlias>& aliases)
 {
     results.clear();
-    return answer (describe ("operating point", deck, aliases), deck, aliases, results, runOperatingPoint);
+    return answer (describe ("operating point", deck, aliases), deck, aliases, results, runOperatingPointAnalysis);
 }
 
 int spiceRunOutputImpedance (const juce::StringArray& deck, spiceOutputImpedanceRequest& request,
