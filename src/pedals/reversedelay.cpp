@@ -8,7 +8,7 @@
 namespace
 {
 /** What one channel remembers. */
-struct ReverseSide
+struct ReverseChannelState
 {
     FxDelayLine<float, std::int16_t> line;
     FxCrossfadeDelayLine<float, std::int16_t> echo;
@@ -18,7 +18,7 @@ struct ReverseSide
 } // namespace
 
 /** Plays what it heard backwards, one window after the other, with an echo behind it. */
-class SESP_Reverse final : public FxTwinCore<float, ReverseSide>
+class SESP_Reverse final : public FxTwinCore<float, ReverseChannelState>
 {
 public:
     void reset() override
@@ -61,7 +61,7 @@ private:
         mixed = getEchoMix (mix.get());
     }
 
-    float process (float x, ReverseSide& side) override
+    float process (float x, ReverseChannelState& side) override
     {
         side.line.store (0.35f * x);
         const float played = delay.get() < shortestWindow ? side.line.readLinear (wayEnd + 1) : playBackwards (side);
@@ -73,7 +73,7 @@ private:
     }
 
     /** A window that became shorter than what it has played already ends at once. */
-    float playBackwards (ReverseSide& side) const
+    float playBackwards (ReverseChannelState& side) const
     {
         auto& tap = side.tap;
         tap.move (2);

@@ -131,7 +131,7 @@ private:
 };
 
 /** What one channel is made of before it reaches the rotors. */
-struct RotarySide
+struct RotaryChannelState
 {
     float crossover[2] = {}, throat[3] = {}, horn = 0;
     FxDelayLine<float> hornLine, drumLine;
@@ -140,7 +140,7 @@ struct RotarySide
 
 /** An organ's cabinet: the highs come out of a turning horn, the lows out of a drum that turns the other way. Both
     take their time to speed up and to slow down. */
-class SESP_Rotary final : public FxTwinCore<float, RotarySide>
+class SESP_Rotary final : public FxTwinCore<float, RotaryChannelState>
 {
 public:
     SESP_Rotary()
@@ -235,7 +235,7 @@ private:
         drive = inputGain.next();
     }
 
-    float process (float x, RotarySide& side) override
+    float process (float x, RotaryChannelState& side) override
     {
         const float driven = drive * x;
         auto& [low, bass] = side.crossover;
