@@ -26,19 +26,19 @@ public:
     void initFromParameters() override
     {
         const auto lock = this->lockAudio();
-        takeLength();
-        takePolarity (0);
+        allocateLine();
+        updatePolarity (0);
     }
 
     bool parameterChanged (const juce::String& name, const juce::var&) override
     {
         const auto lock = this->lockAudio();
         if (name.equalsIgnoreCase ("fDelayLineAllocateMS"))
-            takeLength();
+            allocateLine();
         else if (name.equalsIgnoreCase ("fDelayLineCurrentMS") || isTempoSetting (name))
-            takeTime();
+            updateDelayTime();
         else if (name.equalsIgnoreCase ("iPhaseInvert"))
-            takePolarity (256);
+            updatePolarity (256);
         return false;
     }
 
@@ -57,15 +57,15 @@ public:
     T processChannel (T x, int channel) { return polarity[(size_t) channel].next() * line.process (x, time, channel); }
 
 private:
-    void takeLength()
+    void allocateLine()
     {
         line.setLength (int (numericSetting (*this, "fDelayLineAllocateMS", 1.0, 5000.0) * 0.001 * this->sampleRate));
-        takeTime();
+        updateDelayTime();
         for (const int channel : { 0, 1 })
             line.jumpTo (time, channel);
     }
 
-    void takeTime()
+    void updateDelayTime()
     {
         const auto synced = syncedMilliseconds (*this);
         const double ms = synced && std::isfinite (*synced) ? *synced : numericSetting (*this, "fDelayLineCurrentMS");
@@ -73,7 +73,7 @@ private:
         line.jumpOverSilence (time);
     }
 
-    void takePolarity (int glideLength)
+    void updatePolarity (int glideLength)
     {
         for (auto& side : polarity)
             side.glideTo (wholeSetting (*this, "iPhaseInvert") != 0 ? T (-1) : T (1), glideLength);
