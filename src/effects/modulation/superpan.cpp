@@ -25,11 +25,11 @@ void super_pan<T>::initFromParameters()
 {
     const auto lock = this->lockAudio();
     line.setLength (int (this->sampleRate * 0.1));
-    takeVolume (0);
-    takeDelay();
+    applyVolume (0);
+    applyHaas();
     for (const int side : { 0, 1 })
         line.jumpTo (sides[size_t (side)].delay, side);
-    takeTone (0);
+    applyFilter (0);
 }
 
 template <typename T>
@@ -37,16 +37,16 @@ bool super_pan<T>::parameterChanged (const juce::String& name, const juce::var&)
 {
     const auto lock = this->lockAudio();
     if (name.equalsIgnoreCase ("fPanVolume") || name.equalsIgnoreCase ("iPhaseInvert"))
-        takeVolume (1024);
+        applyVolume (1024);
     else if (name.equalsIgnoreCase ("fPanHaas"))
-        takeDelay();
+        applyHaas();
     else if (name.equalsIgnoreCase ("fPanFilter"))
-        takeTone (20);
+        applyFilter (20);
     return false;
 }
 
 template <typename T>
-void super_pan<T>::takeVolume (int glideLength)
+void super_pan<T>::applyVolume (int glideLength)
 {
     const double right = 0.5 + 0.5 * numericSetting (*this, "fPanVolume", -1.0, 1.0);
     const double polarity = wholeSetting (*this, "iPhaseInvert") != 0 ? -1.0 : 1.0;
@@ -56,7 +56,7 @@ void super_pan<T>::takeVolume (int glideLength)
 
 /** Up to 30 ms: the ear follows the side that comes first. */
 template <typename T>
-void super_pan<T>::takeDelay()
+void super_pan<T>::applyHaas()
 {
     const double pan = numericSetting (*this, "fPanHaas", -1.0, 1.0);
     const double delay = std::floor (0.03 * this->sampleRate * std::pow (std::abs (pan), 3));
@@ -65,7 +65,7 @@ void super_pan<T>::takeDelay()
 }
 
 template <typename T>
-void super_pan<T>::takeTone (double glideMs)
+void super_pan<T>::applyFilter (double glideMs)
 {
     const double pan = numericSetting (*this, "fPanFilter", -1.0, 1.0);
     const double hz = 20000.0 - 19500.0 * std::pow (std::abs (pan), 0.25);

@@ -30,9 +30,9 @@ private:
         genfilter<T> lowPass;
     };
 
-    void takeVolume (int glideLength);
-    void takeDelay();
-    void takeTone (double glideMs);
+    void applyVolume (int glideLength);
+    void applyHaas();
+    void applyFilter (double glideMs);
     T processSide (T x, int side);
 
     std::array<Side, 2> sides;
