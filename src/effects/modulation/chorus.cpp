@@ -37,7 +37,7 @@ void chorus_circuit<T>::initFromParameters()
     phaseOfRight = numericSetting (*this, "fStereoDiffRadians");
     phase = 0.0;
     takeRate();
-    takeSweep (0);
+    applyDepth (0);
     line.jumpTo (centre.get(), 0);
     line.jumpTo (centre.get() + std::sin (phaseOfRight) * amplitude.get(), 1);
     tapCount = 0;
@@ -62,7 +62,7 @@ bool chorus_circuit<T>::parameterChanged (const juce::String& name, const juce::
     else if (is ("fStereoDiffRadians"))
         phaseOfRight = numericSetting (*this, "fStereoDiffRadians");
     else if (is ("fChorusDepth") || is ("fDelayDepth") || isTempoSetting (name))
-        takeSweep (int (0.1 * this->sampleRate));
+        applyDepth (int (0.1 * this->sampleRate));
     return false;
 }
 
@@ -73,7 +73,7 @@ void chorus_circuit<T>::takeRate()
 }
 
 template <typename T>
-void chorus_circuit<T>::takeSweep (int glideLength)
+void chorus_circuit<T>::applyDepth (int glideLength)
 {
     const double lineMs = numericSetting (*this, "fDelayLineMS", 1.0);
     const double allowance = numericSetting (*this, "fChorusAllowance", 0.0, 1.0), delayShare = 1.0 - allowance;

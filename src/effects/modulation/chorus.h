@@ -36,7 +36,7 @@ private:
     };
 
     void takeRate();
-    void takeSweep (int glideLength);
+    void applyDepth (int glideLength);
 
     template <Speed speed>
     void runMono();
