@@ -46,7 +46,7 @@ void wah_circuit<T>::initFromParameters()
 {
     const auto lock = this->lockAudio();
     reset();
-    design (0.0);
+    applyPedal (0.0);
     isArmed = numericSetting (*this, "POT_POSITION") < beforeToe;
 }
 
@@ -66,7 +66,7 @@ bool wah_circuit<T>::parameterChanged (const juce::String& name, const juce::var
     bool steps = false;
     {
         const auto lock = this->lockAudio();
-        design (25.0);
+        applyPedal (25.0);
         steps = stepsOnSwitch (numericSetting (*this, "POT_POSITION"));
     }
     if (steps && isSwitchedOn (*this, "iToeOnOff"))
@@ -84,7 +84,7 @@ bool wah_circuit<T>::stepsOnSwitch (double position)
 }
 
 template <typename T>
-void wah_circuit<T>::design (double glideMs)
+void wah_circuit<T>::applyPedal (double glideMs)
 {
     const double pot = turnedPot (numericSetting (*this, "POT_POSITION"), numericSetting (*this, "POT_CURVE", 0.0));
     const auto at = [pot] (std::span<const Breakpoint> curve) { return interpolateBreakpoints (curve, pot); };

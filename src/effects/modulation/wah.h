@@ -23,7 +23,7 @@ public:
     }
 
 private:
-    void design (double glideMs);
+    void applyPedal (double glideMs);
     bool stepsOnSwitch (double position);
 
     genfilter<double> topShelf, resonance, bassShelf, subShelf;
