@@ -86,7 +86,7 @@ alignedbuffer<float> convolve (const std::vector<float>& a, const std::vector<fl
 /** No preset can make the mix infinite, which the filters behind it would never forget. */
 float limitGain (double gain) { return static_cast<float> (std::clamp (gain, 0.0, 1e6)); }
 
-float findNormalisation (const alignedbuffer<float>& samples, double sampleRate)
+float normalisationFactor (const alignedbuffer<float>& samples, double sampleRate)
 {
     double sum = 0;
 
@@ -122,7 +122,7 @@ impulseComponent compositeImpulseEngine::loadComponent (std::unique_ptr<juce::In
     const double offset = distanceInches * centimetresPerInch * sampleRate / soundCentimetresPerSecond;
     component.offset = static_cast<int> (std::floor (std::clamp (offset, 0.0, longestMs * 0.001 * sampleRate) - delay));
     component.gain = limitGain (gain);
-    component.normalisation = findNormalisation (component.samples, sampleRate);
+    component.normalisation = normalisationFactor (component.samples, sampleRate);
     return component;
 }
 
