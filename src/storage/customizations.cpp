@@ -88,8 +88,7 @@ bool jPresetManager::setCustomizationLists (const PresetIds& ids, const juce::St
             if (result.wasOk() && isChanged) // a large bank takes a while
                 result = rebuildBankCustomizationLists (bank->path);
             return result.wasOk() ? gatherBankCustomizations (bank->path, false) : result;
-        },
-        { ids });
+        });
 }
 
 juce::String jPresetManager::importCustomizationImage (const juce::File& image)

@@ -123,13 +123,14 @@ void jPresetManager::scan()
 
     auto found = banklist::readBanks (folder, packedFolder, known);
     const juce::ScopedLock hold (lock);
-    FileLock nobodySaves;
-    if (!found.outdatedOrders.empty()) // on some disks, what is being saved is missing for a moment
-        nobodySaves.own (folder);
     for (const auto& [file, ids] : found.outdatedOrders)
         changedMeanwhile.push_back ({ file.getParentDirectory().getFileName(), file.getFileName() });
+    FileLock nobodySaves; // on some disks, what is being saved is missing for a moment
     if (!changedMeanwhile.empty())
+    {
+        nobodySaves.own (folder);
         found = banklist::readBanks (folder, packedFolder, found.list, changedMeanwhile);
+    }
     if (scannedTime == timeBefore)
         scannedTime = time;
     takeOver (found);
@@ -184,7 +185,7 @@ void jPresetManager::announceChange()
 }
 
 bool jPresetManager::change (const std::function<juce::Result()>& operation, const std::vector<PresetIds>& changed,
-                             const juce::String& noticeTitle, bool changesList)
+                             const juce::String& noticeTitle)
 {
     auto result = juce::Result::fail (missingFolder);
     if (getPresetsFolder() != juce::File())
@@ -194,8 +195,7 @@ bool jPresetManager::change (const std::function<juce::Result()>& operation, con
         const juce::ScopedLock hold (lock);
         ensureSyncFile();
         FileLock folder;
-        changesList ? folder.own (getPresetsFolder()) : folder.share (getPresetsFolder());
-        lookAt (changed);
+        changed.empty() ? folder.share (getPresetsFolder()) : folder.own (getPresetsFolder());
         {
             // So that no other program takes this for the work of one that ended in the middle.
             FileLock atWork;
@@ -203,7 +203,7 @@ bool jPresetManager::change (const std::function<juce::Result()>& operation, con
             result = operation();
         }
 
-        if (changesList) // after a failure too: a part may have been done
+        if (!changed.empty()) // after a failure too: a part may have been done
         {
             announceChange();
             lookAt (changed);
@@ -273,7 +273,7 @@ const bankinfo* jPresetManager::findListedBank (const juce::String& bankId) cons
 const bankinfo* jPresetManager::findWritableBank (const juce::String& bankId) const
 {
     const auto* bank = findListedBank (bankId);
-    return bank != nullptr && bank->writable ? bank : nullptr;
+    return bank != nullptr && bank->writable && bank->path.isDirectory() ? bank : nullptr;
 }
 
 std::vector<bankinfo> jPresetManager::getBanks()

@@ -174,20 +174,17 @@ private:
     void takeOver (banklist::Banks& found);
     void announceChange();
     const bankinfo* findListedBank (const juce::String& bankId) const;
-    const bankinfo* findWritableBank (const juce::String& bankId) const;
+    const bankinfo* findWritableBank (const juce::String& bankId) const; ///< unless others have deleted it
     const presetinfo* findListedPreset (const PresetIds& ids) const;
     juce::Result placeInOrder (const juce::File& folder, const juce::String& id, const juce::String& beforeId);
 
     /** Runs a change under the lock, lets everybody know, and tells the player afterwards what went wrong. Of the banks
        and presets, it looks only at those that it names; the others are looked at behind it. */
     bool change (const std::function<juce::Result()>& operation, const std::vector<PresetIds>& changed,
-                 const juce::String& noticeTitle = "Corvane", bool changesList = true);
+                 const juce::String& noticeTitle = "Corvane");
     /** For what leaves the banks and presets as they are listed: it goes on beside others of its kind, and nobody has
        to look through the folders again. */
-    bool workBesideList (const std::function<juce::Result()>& operation, const std::vector<PresetIds>& ids)
-    {
-        return change (operation, ids, "Corvane", false);
-    }
+    bool workBesideList (const std::function<juce::Result()>& operation) { return change (operation, {}); }
 
     juce::Result gatherBankCustomizations (const juce::File& bankFolder, bool forced) const;
     juce::Result installBankCustomizations (const juce::File& bankFolder) const;

@@ -139,8 +139,7 @@ bool jPresetManager::exportBank (const juce::String& bankId, const juce::File& t
             if (result.wasOk())
                 result = packFolder (writer, bank->path, bankId);
             return result.wasOk() ? writer.write() : result;
-        },
-        { { bankId, "meta.vt" } });
+        });
 }
 
 bool jPresetManager::exportPreset (const PresetIds& ids, const juce::File& target)
@@ -170,8 +169,7 @@ bool jPresetManager::exportPreset (const PresetIds& ids, const juce::File& targe
                 writer.addItem (id + "/meta.vt", writeValueTree (meta));
             }
             return packed.wasOk() ? writer.write() : packed;
-        },
-        { ids });
+        });
 }
 
 void jPresetManager::importBank (const juce::File& file, std::function<void (bool)> done)
