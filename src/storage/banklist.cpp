@@ -120,11 +120,13 @@ std::optional<std::vector<juce::String>> findNames (const juce::File& folder, Fi
 /** Empty where there is no such file, nothing when it can't be read. */
 std::optional<juce::MemoryBlock> readFile (const juce::File& file)
 {
+    juce::MemoryBlock data;
+    if (loadFile (file, data))
+        return data;
     std::error_code error;
     const auto status = fs::status (file.getFullPathName().toStdString(), error);
-    juce::MemoryBlock data;
     const bool isMissing = leadsNowhere (error) || (fs::status_known (status) && !fs::is_regular_file (status));
-    return isMissing || file.loadFileAsData (data) ? std::optional (data) : std::nullopt;
+    return isMissing ? std::optional (juce::MemoryBlock()) : std::nullopt;
 }
 
 /** The same as readLines(), but nothing when the disk doesn't tell them. */
