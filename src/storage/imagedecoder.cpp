@@ -10,14 +10,28 @@
 
 namespace
 {
-/** Of which a picture may be made. A small file can have thousands that unfold for minutes. */
-constexpr int mostParts = 100;
-
 /** Many times what any skin, screenshot or background has. */
 bool isReasonableSize (juce::uint64 width, juce::uint64 height) { return width * height <= 1 << 24; }
 
-juce::Image decodePng (const juce::MemoryBlock& data)
+/** A PNG without the texts in it: nobody reads them, and each may unfold to megabytes. */
+juce::MemoryBlock removeTexts (const juce::MemoryBlock& png)
 {
+    constexpr size_t signature = 8, frame = 12; // of each part: its size, its name and a checksum
+    juce::MemoryBlock rest (png.getData(), signature);
+    juce::MemoryInputStream input (png, false);
+    for (size_t start = signature, size = 0; start < png.getSize(); start += size)
+    {
+        input.setPosition ((juce::int64) start);
+        size = std::min (frame + (juce::uint32) input.readIntBigEndian(), png.getSize() - start);
+        if ((input.readIntBigEndian() & 0xffff) != 0x5874) // "tEXt", "zTXt" and "iTXt"
+            rest.append (&png[start], size);
+    }
+    return rest;
+}
+
+juce::Image decodePng (const juce::MemoryBlock& file)
+{
+    const auto data = removeTexts (file);
     png_image png{};
     png.version = PNG_IMAGE_VERSION;
     if (png_image_begin_read_from_memory (&png, data.getData(), data.getSize()) == 0)
@@ -53,7 +67,8 @@ public:
         errors.output_message = [] (j_common_ptr) {};
         progress.progress_monitor = [] (j_common_ptr common)
         {
-            if (reinterpret_cast<j_decompress_ptr> (common)->input_scan_number > mostParts)
+            constexpr int mostScans = 100; // a small file can have thousands, which take minutes
+            if (reinterpret_cast<j_decompress_ptr> (common)->input_scan_number > mostScans)
                 common->err->error_exit (common);
         };
         info.client_data = this;
@@ -118,26 +133,7 @@ bool startsWith (const juce::MemoryBlock& data, std::initializer_list<juce::uint
            std::equal (signature.begin(), signature.end(), static_cast<const juce::uint8*> (data.getData()));
 }
 
-/** Each text before the picture unfolds to megabytes. */
-bool hasManyTexts (const juce::MemoryBlock& png)
-{
-    juce::MemoryInputStream input (png, false);
-    input.skipNextBytes (8);
-    for (int i = 0; i < mostParts; ++i)
-    {
-        const auto size = (juce::uint32) input.readIntBigEndian();
-        constexpr int picture = 0x49444154; // "IDAT"
-        if (input.readIntBigEndian() == picture || input.isExhausted())
-            return false;
-        input.skipNextBytes ((juce::int64) size + 4);
-    }
-    return true;
-}
-
-bool isPng (const juce::MemoryBlock& data)
-{
-    return startsWith (data, { 0x89, 'P', 'N', 'G' }) && !hasManyTexts (data);
-}
+bool isPng (const juce::MemoryBlock& data) { return startsWith (data, { 0x89, 'P', 'N', 'G' }); }
 bool isJpeg (const juce::MemoryBlock& data) { return startsWith (data, { 0xff, 0xd8, 0xff }); }
 } // namespace
 
@@ -157,9 +153,12 @@ juce::Rectangle<int> readImageArea (const juce::MemoryBlock& data)
     if (JpegReader jpeg; isJpeg (data) && jpeg.readHeader (data))
         return { (int) jpeg.info.image_width, (int) jpeg.info.image_height };
 
+    if (!isPng (data))
+        return {};
+    const auto rest = removeTexts (data);
     png_image png{};
     png.version = PNG_IMAGE_VERSION;
-    if (!isPng (data) || png_image_begin_read_from_memory (&png, data.getData(), data.getSize()) == 0)
+    if (png_image_begin_read_from_memory (&png, rest.getData(), rest.getSize()) == 0)
         return {};
     const juce::Rectangle<int> area ((int) png.width, (int) png.height);
     png_image_free (&png);

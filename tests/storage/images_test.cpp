@@ -5,6 +5,9 @@
 #include "storage/simplearchivedirectory.h"
 #include "storagefixture.h"
 
+#include <ctime>
+#include <zlib.h>
+
 namespace
 {
 juce::MemoryBlock encode (const juce::Image& image, juce::ImageFileFormat&& format)
@@ -224,14 +227,22 @@ TEST (ImageDecoder, RefusesSmallFilesThatUnfoldForMinutes)
     EXPECT_FALSE (decode (tables + repeat ("ffda0008010100013f00", 1000) + "ffd9"));
     EXPECT_FALSE (decode (tables.replace ("00100010", "ffffffff") + "ffd9")) << "gigabytes";
 
-    // A PNG with texts.
-    const auto png = encode (createBlankImage (16, 16), juce::PNGImageFormat());
-    const auto hex = juce::String::toHexString (png.getData(), (int) png.getSize(), 0);
-    constexpr int header = 2 * 33;
-    for (const auto& [count, isShown] : { std::pair (10, true), { 1000, false } })
-        EXPECT_EQ (decode (hex.substring (0, header) + repeat ("0000000374455874610062dc49a23b", count) +
-                           hex.substring (header)),
-                   isShown);
+    // A PNG with texts of 8 MB each.
+    juce::MemoryOutputStream text, texts;
+    text.write ("zTXta\0\0", 7);
+    juce::GZIPCompressorOutputStream (text).writeRepeatedByte ('a', 7900000);
+    for (int i = 0; i < 100; ++i)
+    {
+        texts.writeIntBigEndian ((int) text.getDataSize() - 4);
+        texts.write (text.getData(), text.getDataSize());
+        texts.writeIntBigEndian ((int) crc32 (0, static_cast<const Bytef*> (text.getData()), text.getDataSize()));
+    }
+    auto png = encode (createBlankImage (16, 16), juce::PNGImageFormat());
+    constexpr int header = 33;
+    png.insert (texts.getData(), texts.getDataSize(), header);
+    const auto start = std::clock();
+    EXPECT_EQ (decodeImage (png).getWidth(), 16);
+    EXPECT_LT (std::clock() - start, CLOCKS_PER_SEC) << "nobody reads them";
 }
 
 TEST (ImageDecoder, DamagedPicturesAreSurvived)
