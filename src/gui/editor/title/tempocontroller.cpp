@@ -29,7 +29,7 @@ public:
         label.onTextChange = [this]
         {
             if (const auto typed = readNumberField (label.getText(), juce::String (getValue(), 2)))
-                setValue (*typed, juce::sendNotificationAsync);
+                setValue (*typed, juce::sendNotificationSync);
             showValue();
         };
         addAndMakeVisible (label);
@@ -65,7 +65,7 @@ private:
     {
         const double step = keys.isShiftDown() ? 0.1 : 1.0;
         if (steps != 0)
-            setValue (step * (std::round (getValue() / step) + steps), juce::sendNotificationAsync);
+            setValue (step * (std::round (getValue() / step) + steps), juce::sendNotificationSync);
     }
 
     juce::Point<int> lastStep; ///< where the hand was
@@ -142,5 +142,5 @@ void jTitleGUI::StandaloneTempoController::tap()
     const auto now = juce::Time::getMillisecondCounterHiRes();
     const auto beat = now - std::exchange (lastTap, now);
     if (beat <= longestBeat)
-        slider->setValue (60000.0 / beat, juce::sendNotificationAsync);
+        slider->setValue (60000.0 / beat, juce::sendNotificationSync);
 }
