@@ -150,15 +150,17 @@ bool isUnfinishedWork (const juce::String& name)
     return name.startsWith (savingMark) || name.startsWith (deletingMark) || isUnfinishedWrite (name);
 }
 
-static juce::Array<juce::File> findUnfinishedWork (const juce::File& folder)
+static std::vector<juce::File> findUnfinishedWork (const juce::File& folder)
 {
-    auto found =
-        folder.findChildFiles (juce::File::findFilesAndDirectories, false, ".*", juce::File::FollowSymlinks::no);
-    found.removeIf ([] (const auto& entry) { return !isUnfinishedWork (entry.getFileName()); });
+    std::vector<juce::File> found;
+    std::error_code error;
+    for (fs::directory_iterator entry (toPath (folder), error), end; !error && entry != end; entry.increment (error))
+        if (const juce::String name (entry->path().filename().string()); isUnfinishedWork (name))
+            found.push_back (folder.getChildFile (name));
     return found;
 }
 
-bool isTidy (const juce::File& folder) { return findUnfinishedWork (folder).isEmpty(); }
+bool isTidy (const juce::File& folder) { return findUnfinishedWork (folder).empty(); }
 
 void tidyUp (const juce::File& folder)
 {
