@@ -82,9 +82,13 @@ std::optional<std::filesystem::file_time_type> jPresetManager::findNews()
     }
     banks.clear();
     scannedTime.reset(); // the disk may come back as it was
-    if (!isRead())
-        ++changeCount; // to nothing
     return {};
+}
+
+bool jPresetManager::isRead() const
+{
+    const juce::ScopedLock hold (lock);
+    return scannedTime.has_value() || getPresetsFolder() == juce::File();
 }
 
 void jPresetManager::rescanIfChanged()
@@ -92,7 +96,7 @@ void jPresetManager::rescanIfChanged()
     const auto isUpToDate = [this]
     {
         const juce::ScopedLock hold (lock);
-        return !findNews().has_value() && isRead();
+        return !findNews().has_value();
     };
     if (isUpToDate())
         return;
@@ -114,7 +118,7 @@ void jPresetManager::scan()
         changedMeanwhile.clear();
         return std::tuple (banks, scannedTime, getExactWriteTime (ensureSyncFile()));
     }();
-    if (!isRead() || !timeBefore.has_value())
+    if (!timeBefore.has_value())
     {
         shareMarker (ensureSyncFile());
         if (FileLock nobodyElse; nobodyElse.tryToOwn (ensureSyncFile()))
@@ -245,7 +249,8 @@ int jPresetManager::getChangeCount()
     if (const juce::ScopedTryLock hold (lock); hold.isLocked())
         if (const auto news = findNews())
         {
-            scannedTime = news; // until it is read, whoever asks gets what is known
+            if (isRead())
+                scannedTime = news; // until it is read, whoever asks gets what is known
             refreshLater();
         }
     return changeCount;
@@ -253,7 +258,12 @@ int jPresetManager::getChangeCount()
 
 bool jPresetManager::waitUntilRead()
 {
-    while (getChangeCount() == 0 && reader.isThreadRunning() && !juce::Thread::currentThreadShouldExit())
+    const auto isReading = [this]
+    {
+        getChangeCount(); // has it begin, also after the disk was away
+        return !isRead() && reader.isThreadRunning();
+    };
+    while (isReading() && !juce::Thread::currentThreadShouldExit())
         juce::Thread::sleep (50);
     return !juce::Thread::currentThreadShouldExit();
 }

@@ -125,9 +125,9 @@ public:
        others have changed is read beside the caller. */
     int getChangeCount();
 
-    /** False until the folders have been read for the first time, for which a slow disk takes minutes. Whoever asks for
-        banks or presets before waits that long. */
-    bool isRead() const { return changeCount > 0; }
+    /** False until the folders have been read for the first time, also when their disk comes back. A slow one takes
+        minutes for it, and whoever asks for banks or presets before waits that long. */
+    bool isRead() const;
     /** Waits for that, unless the thread is asked to end: then false. */
     bool waitUntilRead();
 

@@ -686,6 +686,7 @@ TEST_F (PresetManagerTest, WithoutSharedFolderNothingIsWritten)
     ASSERT_TRUE (folder.moveFileTo (juce::File (folder.getFullPathName() + " away")));
     EXPECT_EQ (listBanks(), "");
     ASSERT_TRUE (juce::File (folder.getFullPathName() + " away").moveFileTo (folder));
+    store.getChangeCount(); // the window notices first
     EXPECT_EQ (listBanks(), "One") << "the disk is back";
 }
 
