@@ -76,8 +76,8 @@ private:
 };
 
 /** Between two shapes a ramp may pass filters that are far louder than both, and what the moving coefficients leave in
-    the slow poles swells up behind it. An amplifying filter that is turned down can leave more than the signal itself,
-    which thumps in a clipper. So the ramp is played before it is heard. */
+    the slow poles swells up behind it. A distortion that is turned down can leave many times the signal, which thumps
+    in its clipper; the little that a volume leaves is soon gone. So the ramp is played before it is heard. */
 bool swellsOnRamp (const StagingBlock& first, const StagingBlock& last, double sampleRate)
 {
     const auto from = cascadeOf (first), to = cascadeOf (last);
@@ -89,7 +89,7 @@ bool swellsOnRamp (const StagingBlock& first, const StagingBlock& last, double s
         tones.emplace_back (from, angle);
         const double before = RampedTone (from, angle).play (from), after = RampedTone (to, angle).play (to);
         bearable.push_back (1.25 * 1.25 * std::max (before, after));
-        bearableBehind.push_back (std::min (bearable.back(), 2 * 2 * std::max (after, 1.0)));
+        bearableBehind.push_back (std::min (bearable.back(), 15 * 15 * std::max (after, 1.0)));
     }
 
     auto now = from;

@@ -232,10 +232,13 @@ TEST (PoleFilter, FadesWhereARampWouldSwell)
 TEST (PoleFilter, TurnsAVolumeToNoughtWithoutAFade)
 {
     const ComplexList capacitor{ -60.0 }, almostNothing{ -0.1 };
-    auto fit = fitted (capacitor, almostNothing, 1.0 / 600);
-    auto filter = playing (fit);
-    refit (fit, capacitor, almostNothing, 1e-5 / 600);
-    EXPECT_FALSE (filter.beginCoefficientChange (fit, 1024));
+    for (const double gain : { 1.0, 30.0 }) // a master volume drives the power tubes
+    {
+        auto fit = fitted (capacitor, almostNothing, gain / 600);
+        auto filter = playing (fit);
+        refit (fit, capacitor, almostNothing, 1e-5 / 600);
+        EXPECT_FALSE (filter.beginCoefficientChange (fit, 1024)) << gain;
+    }
 }
 
 TEST (PoleFilter, FollowsRootsThatMeetOrCancelWithoutAFade)
