@@ -322,7 +322,7 @@ std::optional<presetinfo> jPresetManager::findPreset (const PresetIds& ids)
     const auto find = [&]() -> std::optional<presetinfo>
     {
         const juce::ScopedLock hold (lock);
-        const auto place = findListedPreset (ids) != nullptr ? ids : banklist::followMoves (moves, ids);
+        auto place = findListedPreset (ids) != nullptr ? ids : banklist::followMoves (moves, ids);
         const auto* preset = findListedPreset (place);
         if (preset != nullptr &&
             preset->metaFile != FileStamp (findListedBank (place.bank)->path.getChildFile (place.preset + "/meta.vt")))
@@ -330,6 +330,8 @@ std::optional<presetinfo> jPresetManager::findPreset (const PresetIds& ids)
             FileLock nobodySaves;
             nobodySaves.own (getPresetsFolder());
             lookAt ({ place });
+            if (findListedPreset (place) == nullptr) // others may just have moved it
+                lookAt ({ place = banklist::followMoves (moves, place) });
             preset = findListedPreset (place);
         }
         return preset != nullptr ? std::optional (*preset) : std::nullopt;

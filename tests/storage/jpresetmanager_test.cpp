@@ -603,6 +603,13 @@ TEST_F (PresetManagerTest, MovedPresetsAreFoundByTheirOldIds)
         EXPECT_FALSE (store.findPreset ({ "one", unknown })) << unknown;
     ASSERT_TRUE (store.deletePreset ({ "one", store.findPreset ({ "one", "a" })->id }));
     EXPECT_FALSE (store.findPreset ({ "one", "a" }));
+
+    otherProgram.getBanks();
+    isSlow = true;
+    ASSERT_TRUE (store.copyOrMovePreset ({ "one", "b" }, "two", "", true));
+    otherProgram.getChangeCount(); // its window asks all the time
+    EXPECT_TRUE (otherProgram.findPreset ({ "one", "b" })) << "also while everything else is still looked at";
+    isSlow = false;
 }
 
 TEST_F (PresetManagerTest, MovedPresetIsOnTheDiskBeforeTheOldOneGoes)
