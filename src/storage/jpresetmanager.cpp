@@ -249,9 +249,11 @@ int jPresetManager::getChangeCount()
     if (const juce::ScopedTryLock hold (lock); hold.isLocked())
         if (const auto news = findNews())
         {
+            const juce::ScopedTryLock nobodyLooks (looking);
             if (isRead())
                 scannedTime = news; // until it is read, whoever asks gets what is known
-            refreshLater();
+            if (isRead() || nobodyLooks.isLocked()) // else the first reading goes on
+                refreshLater();
         }
     return changeCount;
 }
@@ -261,7 +263,7 @@ bool jPresetManager::waitUntilRead()
     const auto isReading = [this]
     {
         getChangeCount(); // has it begin, also after the disk was away
-        return !isRead() && reader.isThreadRunning();
+        return !isRead();
     };
     while (isReading() && !juce::Thread::currentThreadShouldExit())
         juce::Thread::sleep (50);

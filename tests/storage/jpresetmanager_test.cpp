@@ -256,6 +256,7 @@ TEST_F (PresetManagerTest, TheWindowNeedntWaitUntilAllIsRead)
 
     EXPECT_EQ (store.getChangeCount(), 0);
     EXPECT_FALSE (store.isRead());
+    juce::Thread::sleep (20); // now it is being read
     struct Engine : juce::Thread
     {
         explicit Engine (jPresetManager& s) : Thread ("Engine"), store (s) {}
@@ -275,6 +276,8 @@ TEST_F (PresetManagerTest, TheWindowNeedntWaitUntilAllIsRead)
     for (int i = 0; i < 500 && leftover.exists(); ++i)
         juce::Thread::sleep (10);
     EXPECT_FALSE (leftover.exists()) << "tidied up later";
+    juce::Thread::sleep (20);
+    EXPECT_EQ (store.getChangeCount(), 1) << "once is enough, however often the window has asked meanwhile";
 }
 
 TEST_F (PresetManagerTest, ASaveWaitsForItsOwnPresetAlone)

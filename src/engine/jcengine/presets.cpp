@@ -12,6 +12,7 @@ bool jcEngine::loadPreset (const PresetIds& ids, int load)
 {
     auto& store = jPresetManager::getInstance();
     const auto preset = store.findPreset (ids);
+    store.getChangeCount(); // what others have changed is read beside us
     auto used = preset ? preset->getIds() : ids;
     juce::MemoryBlock data;
     used.preset = store.loadPresetData (used, data);
