@@ -10,8 +10,8 @@
 
 namespace
 {
-/** Many times what any skin, screenshot or background has. */
-bool isReasonableSize (juce::uint64 width, juce::uint64 height) { return width * height <= 1 << 24; }
+/** Many times what any skin, screenshot or background has. What is scaled up may be larger: isReasonableImageSize(). */
+bool isUsualSize (juce::uint64 width, juce::uint64 height) { return width * height <= 1 << 24; }
 
 /** A PNG without the texts in it: nobody reads them, and each may unfold to megabytes. */
 juce::MemoryBlock removeTexts (const juce::MemoryBlock& png)
@@ -38,7 +38,7 @@ juce::Image decodePng (const juce::MemoryBlock& file)
         return {};
 
     juce::Image image;
-    if (isReasonableSize (png.width, png.height))
+    if (isUsualSize (png.width, png.height))
     {
         png.format = PNG_FORMAT_BGRA;
         png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
@@ -111,7 +111,7 @@ private:
 juce::Image decodeJpeg (const juce::MemoryBlock& data)
 {
     JpegReader reader;
-    if (!reader.readHeader (data) || !isReasonableSize (reader.info.image_width, reader.info.image_height) ||
+    if (!reader.readHeader (data) || !isUsualSize (reader.info.image_width, reader.info.image_height) ||
         !reader.start())
         return {};
 
