@@ -30,8 +30,6 @@ public:
     void setSampleRate (double sampleRate)
     {
         filter.sampleRate = sampleRate;
-        step = std::pow (1.05, 48000.0 / sampleRate);
-        stepDb = 0.35 * 48000.0 / sampleRate;
         design();
     }
 
@@ -42,16 +40,20 @@ public:
     }
 
     /** To be called before the next few samples; false when it has arrived. */
-    bool sweep()
+    bool sweep (int count)
     {
         if (const bool jumps = std::exchange (isFresh, false); now == wanted)
             return false;
         else if (jumps) // nobody has heard it yet
             now = wanted;
         else
+        {
+            const double time = 1500.0 * count / filter.sampleRate; // 1 after 2/3 ms
+            const double step = std::pow (1.05, time), stepDb = 0.35 * time;
             now = { std::clamp (wanted.frequency, now.frequency / step, now.frequency * step),
                     std::clamp (wanted.gainDb, now.gainDb - stepDb, now.gainDb + stepDb),
                     std::clamp (wanted.q, now.q / step, now.q * step) };
+        }
         design();
         return true;
     }
@@ -78,7 +80,6 @@ private:
     genfilter<float> filter;
     Values now;
     const bool isFirstOrder;
-    double step = 1, stepDb = 0; ///< from piece to piece
     bool isFresh = true;
 };
 
@@ -88,10 +89,12 @@ inline void playSwept (std::span<SweptFilter> bands, stereobuffer& block, int co
     constexpr int piece = 32;
     for (int start = 0, end = 0; start < count; start = end)
     {
+        end = std::min (start + piece, count);
         bool isSweeping = false;
         for (auto& band : bands)
-            isSweeping |= band.sweep();
-        end = isSweeping ? std::min (start + piece, count) : count;
+            isSweeping |= band.sweep (end - start);
+        if (!isSweeping)
+            end = count;
         for (int channel = 0; channel < block.channelsInUse; ++channel)
             for (auto& band : bands)
                 band.process (block.getChannels()[(size_t) channel], start, end, channel);

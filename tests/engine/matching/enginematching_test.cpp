@@ -209,15 +209,15 @@ TEST_F (EngineMatchingTest, ToneControlsHaveNamesThatPanelsMayExtend)
 }
 
 /** A filter that jumps under a low note thumps. */
-TEST (EngineMatching, SweepsItsToneControlsAtAnyRate)
+TEST (EngineMatching, SweepsItsToneControlsAtAnyRateInBlocksOfAnyLength)
 {
-    for (const double rate : { 48000.0, 192000.0 })
+    for (const auto& [rate, length] : { std::pair (48000.0, 480), { 192000.0, 480 }, { 48000.0, 8 } })
     {
         juce::CriticalSection lock;
         EngineMatching matching (EngineMatching::Place::instrument, lock);
         matching.prepare (rate);
         stereobuffer block;
-        block.allocate (480);
+        block.allocate (length);
         block.channelsInUse = 1;
 
         genfilter<double> aboveTheNote;
@@ -227,10 +227,10 @@ TEST (EngineMatching, SweepsItsToneControlsAtAnyRate)
             double loudest = 0.0;
             for (const int end = time + (int) (seconds * rate); time < end;)
             {
-                for (int i = 0; i < 480; ++i, ++time)
+                for (int i = 0; i < length; ++i, ++time)
                     block.left[i] = (float) std::sin (juce::MathConstants<double>::twoPi * 51.3 * time / rate);
-                matching.process (block, 480);
-                for (int i = 0; i < 480; ++i)
+                matching.process (block, length);
+                for (int i = 0; i < length; ++i)
                     loudest = std::max (loudest, std::abs (aboveTheNote.processSample (
                                                      aboveTheNote.processSample (block.left[i], 0), 1)));
             }
@@ -240,7 +240,7 @@ TEST (EngineMatching, SweepsItsToneControlsAtAnyRate)
         for (int i = 0; i < 20; ++i) // each time at another place of the note
         {
             matching.setBand (0, i % 2 == 0 ? 12.0 : -12.0);
-            EXPECT_LT (measureThump (0.2), 0.015) << rate;
+            EXPECT_LT (measureThump (0.2), 0.015) << rate << ", " << length;
         }
     }
 }
