@@ -46,7 +46,7 @@ public:
     void processGap (float* const* outputs, int count);
 
     /** True once after something happened that has to be looked after on another thread: a trim that learned its
-        position, or a circuit that ran into infinity. */
+        position, or a filter that ran into infinity. */
     bool takeNews() { return std::exchange (hasNews, false); }
     /** True once after a module was stopped because it never fell silent. */
     bool takeStoppedModules() { return areModulesStopped.exchange (false); }

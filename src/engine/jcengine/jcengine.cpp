@@ -392,14 +392,14 @@ void jcEngine::deliverPendingChanges()
         tellWhatIsMissing();
 }
 
-/** A circuit that ran into infinity stays there, and so does every filter behind it, until all start anew. */
+/** Modules start anew by themselves. A filter behind them that ran into infinity stays there until everything does. */
 void jcEngine::recoverSound()
 {
     const auto now = juce::Time::getMillisecondCounter();
     if (path->isBroken && now - lastRecoveryMs > 2000) // the player needs time to remove what keeps breaking it
     {
         lastRecoveryMs = now;
-        prepare();
+        requestRestart();
     }
 }
 

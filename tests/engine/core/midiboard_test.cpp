@@ -125,15 +125,24 @@ TEST_F (PlayersBoard, APresetThatThePlayerChoosesBeginsWhereThePedalStands)
         std::thread song (
             [&]
             {
-                const auto choose = [&]
+                const auto playOn = [&]
                 {
-                    step (processor, juce::MidiMessage::programChange (1, index));
                     for (int block = 0; block < 100; ++block)
                         step (processor);
                     return step (processor).second;
                 };
+                const auto choose = [&]
+                {
+                    step (processor, juce::MidiMessage::programChange (1, index));
+                    return playOn();
+                };
                 EXPECT_EQ (choose(), 0.5f) << "each time";
                 step (processor, pedal, 32);
+                engine().getModule (0, 0, 0)->setEnabled (false);
+                for (const auto& [name, value] :
+                     { std::pair ("pickup_rms_enabled", 1.0), { "pickup_rms", 1e38 }, { "inputadjustdb", 64.0 } })
+                    engine().setValue (name, value, true, true);
+                playOn(); // that is no sound: everything starts anew
                 EXPECT_FLOAT_EQ (choose(), 0.5f * 32 / 127) << "where the song has moved it";
                 isDone = true;
             });
