@@ -1,28 +1,6 @@
 #include "engine/core/engineoutputfilter.h"
 
-namespace
-{
-struct Band
-{
-    const char* type;
-    double q;
-    bool firstOrder;
-};
-
-/** In the order in which they play. */
-constexpr Band bandKinds[EngineOutputFilter::bandCount] = {
-    { "hp", 0.5, true },   { "lp", 0.7f, false }, { "lsm", 0.5, true },  { "hsm", 0.5, true },
-    { "eq", 0.33, false }, { "eq", 0.33, false }, { "eq", 0.33, false },
-};
-
-constexpr size_t places[] = { 0, 2, 4, 5, 6, 3, 1 }; ///< of the bands, from the lowest to the highest
-} // namespace
-
-EngineOutputFilter::EngineOutputFilter()
-{
-    for (const auto& kind : bandKinds)
-        bands.push_back ({ kind.type, { 1000.0, 0.0, kind.q }, kind.firstOrder });
-}
+static constexpr size_t places[] = { 0, 2, 4, 5, 6, 3, 1 }; ///< of the bands, from the lowest to the highest
 
 void EngineOutputFilter::setSampleRate (double sampleRate)
 {

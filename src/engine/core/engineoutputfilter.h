@@ -3,15 +3,12 @@
 #include "engine/core/sweptfilter.h"
 #include "engine/modules/stereobuffer.h"
 #include <atomic>
-#include <vector>
 
 /** The equaliser behind the chains: a high-pass, two shelves, three bells and a low-pass. */
 class EngineOutputFilter
 {
 public:
     static constexpr int bandCount = 7;
-
-    EngineOutputFilter();
 
     // Under the audio lock
     void setEnabled (bool shouldFilter) { enabled = shouldFilter; }
@@ -26,5 +23,12 @@ public:
 
 private:
     std::atomic<bool> enabled{ false };
-    std::vector<SweptFilter> bands;
+    /** In the order in which they play. */
+    std::array<SweptFilter, bandCount> bands{ { { "hp", { 1000.0, 0.0, 0.5 }, true },
+                                                { "lp", { 1000.0, 0.0, 0.7f } },
+                                                { "lsm", { 1000.0, 0.0, 0.5 }, true },
+                                                { "hsm", { 1000.0, 0.0, 0.5 }, true },
+                                                { "eq", { 1000.0, 0.0, 0.33 } },
+                                                { "eq", { 1000.0, 0.0, 0.33 } },
+                                                { "eq", { 1000.0, 0.0, 0.33 } } } };
 };
