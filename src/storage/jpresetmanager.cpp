@@ -73,16 +73,14 @@ juce::File jPresetManager::ensureSyncFile() const
     return marker;
 }
 
-std::optional<std::filesystem::file_time_type> jPresetManager::findNews()
+bool jPresetManager::hasNews()
 {
+    const juce::ScopedLock hold (lock);
     if (getPresetsFolder() != juce::File())
-    {
-        const auto time = getExactWriteTime (ensureSyncFile());
-        return scannedTime != time ? std::optional (time) : std::nullopt;
-    }
+        return scannedTime != getExactWriteTime (ensureSyncFile());
     banks.clear();
     scannedTime.reset(); // the disk may come back as it was
-    return {};
+    return false;
 }
 
 bool jPresetManager::isRead() const
@@ -93,15 +91,10 @@ bool jPresetManager::isRead() const
 
 void jPresetManager::rescanIfChanged()
 {
-    const auto isUpToDate = [this]
-    {
-        const juce::ScopedLock hold (lock);
-        return !findNews().has_value();
-    };
-    if (isUpToDate())
+    if (!hasNews())
         return;
     const juce::ScopedLock alone (looking);
-    if (!isUpToDate()) // nobody else has looked meanwhile
+    if (hasNews()) // nobody else has looked meanwhile
         scan();
 }
 
@@ -246,15 +239,14 @@ void jPresetManager::Reader::run()
 
 int jPresetManager::getChangeCount()
 {
-    if (const juce::ScopedTryLock hold (lock); hold.isLocked())
-        if (const auto news = findNews())
-        {
-            const juce::ScopedTryLock nobodyLooks (looking);
-            if (isRead())
-                scannedTime = news; // until it is read, whoever asks gets what is known
-            if (isRead() || nobodyLooks.isLocked()) // else the first reading goes on
-                refreshLater();
-        }
+    if (const juce::ScopedTryLock hold (lock); hold.isLocked() && hasNews())
+    {
+        const juce::ScopedTryLock nobodyLooks (looking);
+        if (isRead())
+            scannedTime = getExactWriteTime (ensureSyncFile()); // until it is read, whoever asks gets what is known
+        if (isRead() || nobodyLooks.isLocked())                 // else the first reading goes on
+            refreshLater();
+    }
     return changeCount;
 }
 

@@ -167,9 +167,9 @@ private:
        others go on with what is known. */
     void scan();
     void rescanIfChanged();
+    bool hasNews(); ///< whether others have moved the marker since the last look
 
-    /** These expect the lock. The first gives the marker's time when others have moved it. */
-    std::optional<std::filesystem::file_time_type> findNews();
+    /** These expect the lock. */
     void lookAt (const std::vector<PresetIds>& changed);
     void takeOver (banklist::Banks& found);
     void announceChange();
