@@ -37,7 +37,10 @@ juce::String gigSlot::findPresetName() const
 {
     if (!isFilled())
         return {};
-    const auto preset = jPresetManager::getInstance().findPreset (processor.getSlot (index).getPresetIds());
+    auto& store = jPresetManager::getInstance();
+    if (!store.isRead()) // else the window would wait until it is
+        return presetName;
+    const auto preset = store.findPreset (processor.getSlot (index).getPresetIds());
     return preset ? preset->getShownName() : presetName;
 }
 

@@ -220,6 +220,19 @@ TEST_F (GigMode, ADoubleClickOnTimeReachesNoSlotBelowTheBrowser)
     EXPECT_NE (getGig().getSlot (1).engine, nullptr);
 }
 
+TEST_F (GigMode, GoesOnWhileTheDiskOfThePresetsComesBack)
+{
+    openGigMode();
+    load (0, 0);
+    auto& store = jPresetManager::getInstance();
+    const auto data = getSharedFolder(), away = data.getSiblingFile ("away");
+    ASSERT_TRUE (data.moveFileTo (away));
+    store.getChangeCount(); // notices it
+    ASSERT_TRUE (away.moveFileTo (data));
+    getSlot (0).renderControl();
+    EXPECT_FALSE (store.isRead()) << "which takes minutes on a slow one: nobody could click on anything";
+}
+
 TEST_F (GigMode, EndsAlsoWhenTheSoundCardIsGone)
 {
     openGigMode();
