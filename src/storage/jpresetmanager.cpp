@@ -76,8 +76,8 @@ juce::File jPresetManager::ensureSyncFile() const
 bool jPresetManager::hasNews()
 {
     const juce::ScopedLock hold (lock);
-    if (getPresetsFolder() != juce::File())
-        return scannedTime != getExactWriteTime (ensureSyncFile());
+    if (const auto folder = getPresetsFolder(); folder != juce::File())
+        return scannedTime != getExactWriteTime (folder.getChildFile ("sync.txt"));
     banks.clear();
     scannedTime.reset(); // the disk may come back as it was
     return false;

@@ -46,6 +46,9 @@ std::atomic<Unreadable> unreadable{ nothing }; ///< as on a stick that was pulle
 
 /** A disk that keeps everybody waiting but this thread. */
 std::atomic<bool> isSlow{ false };
+
+/** Hears whenever this thread looks at what is in a folder. */
+std::function<void()> onLook;
 } // namespace
 
 extern "C"
@@ -76,6 +79,8 @@ extern "C"
         static const auto readOn = (dirent * (*) (DIR*) ) dlsym (RTLD_NEXT, "readdir");
         while (isSlow && std::this_thread::get_id() != mainThread && !juce::Thread::currentThreadShouldExit())
             juce::Thread::sleep (1);
+        if (std::this_thread::get_id() == mainThread && onLook)
+            onLook();
         if (unreadable != folders)
             return readOn (folder);
         errno = EIO;
@@ -698,6 +703,32 @@ TEST_F (PresetManagerTest, WithoutSharedFolderNothingIsWritten)
     ASSERT_TRUE (juce::File (folder.getFullPathName() + " away").moveFileTo (folder));
     store.getChangeCount(); // the window notices first
     EXPECT_EQ (listBanks(), "One") << "the disk is back";
+}
+
+TEST_F (PresetManagerTest, NothingIsMadeInThePlaceOfADiskThatGoes)
+{
+    makeBank ("one", "One", { "a" });
+    const juce::File away (folder.getFullPathName() + " away");
+    for (int last = 1;; ++last)
+    {
+        {
+            jPresetManager window (folder);
+            window.getBanks();
+            int looks = 0;
+            onLook = [&]
+            {
+                if (++looks == last)
+                    folder.moveFileTo (away);
+            };
+            window.getChangeCount(); // as it does all the time
+            onLook = {};
+        }
+        if (!away.exists())
+            break;
+        EXPECT_FALSE (folder.exists()) << "it would be taken for the disk, and hidden when that is back";
+        folder.deleteRecursively();
+        away.moveFileTo (folder);
+    }
 }
 
 TEST_F (PresetManagerTest, DeletesOnlyBanks)
