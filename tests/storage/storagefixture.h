@@ -8,17 +8,15 @@
 class StorageTest : public testing::Test
 {
 protected:
+    ~StorageTest() override { folder.deleteRecursively(); } // when nobody works in it any more
+
     void SetUp() override
     {
         folder.createDirectory();
         previousDoor = setUserDoor (std::make_unique<Player> (notices, answer));
     }
 
-    void TearDown() override
-    {
-        setUserDoor (std::move (previousDoor));
-        folder.deleteRecursively();
-    }
+    void TearDown() override { setUserDoor (std::move (previousDoor)); }
 
     juce::File write (const juce::String& name, const juce::String& text) const
     {
