@@ -33,9 +33,9 @@ packages=(
     libeigen3-dev libcurl4-openssl-dev xdg-utils fonts-dejavu-core fonts-inter libharfbuzz-dev fonts-apropal
     fonts-bebas-neue fonts-blankenburg fonts-comfortaa fonts-dancingscript fonts-droid-fallback fonts-f500 fonts-havana
     fonts-kaushanscript fonts-le-murmure fonts-league-spartan fonts-leckerli-one fonts-lobstertwo fonts-roboto-slab
-    fonts-routed-gothic fonts-solide-mirage fonts-train fonts-ubuntu-title fonts-urw-base35 fonts-yanone-kaffeesatz
-    fonts-yusei-magic libgtest-dev libbenchmark-dev libfftw3-dev libzita-convolver-dev xvfb xauth groff opus-tools
-    espeak-ng locales)
+    fonts-routed-gothic fonts-solide-mirage fonts-train fonts-ubuntu-title fonts-unifont fonts-urw-base35
+    fonts-yanone-kaffeesatz fonts-yusei-magic libgtest-dev libbenchmark-dev libfftw3-dev libzita-convolver-dev xvfb
+    xauth groff opus-tools espeak-ng locales)
 [ "$debian" != 12 ] || packages+=(juce-modules-source) # unpack_juce brings it to others
 
 # install_packages [package ...]   and those that are named besides

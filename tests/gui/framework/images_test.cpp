@@ -3,6 +3,7 @@
 #include "gui/framework/lookandfeel/lookandfeel.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 namespace
 {
@@ -180,17 +181,20 @@ TEST (LookAndFeel, WritesInInterUnlessASkinNamesAnother)
     EXPECT_NE (look.getTypefaceForFont (juce::Font ("DejaVu Sans", 12.0f, 0))->getName(), "Inter");
 }
 
-TEST (LookAndFeel, ShowsNamesInEveryLanguageIfOnlyAsBoxes)
+TEST (LookAndFeel, ShowsNamesInEveryLanguage)
 {
     installDefaultLookAndFeel();
-    const auto letters = juce::String::fromUTF8 ("ΩЖơțשあก");
+    const auto letters = juce::String::fromUTF8 ("ΩЖơțשあ音한กह");
     for (const int style : { juce::Font::plain, juce::Font::bold, juce::Font::italic })
+    {
+        std::set<juce::String> seen{ {} }; // the boxes of missing letters are all alike
         for (auto letter = letters.getCharPointer(); !letter.isEmpty(); ++letter)
         {
             juce::GlyphArrangement line;
             juce::Path outline;
             line.addLineOfText (juce::Font (12.0f, style), juce::String::charToString (*letter), 0, 0);
             line.createPath (outline);
-            EXPECT_FALSE (outline.isEmpty()) << juce::String::charToString (*letter);
+            EXPECT_TRUE (seen.insert (outline.toString()).second) << juce::String::charToString (*letter);
         }
+    }
 }

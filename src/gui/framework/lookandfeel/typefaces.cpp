@@ -26,7 +26,7 @@ private:
 
         static const auto installed = juce::Font::findAllTypefaceNames();
         std::pair<juce::Path, float> drawn;
-        for (const auto* family : { "DejaVu Sans", "Droid Sans Fallback", "Yusei Magic" })
+        for (const auto* family : { "DejaVu Sans", "Droid Sans Fallback", "Unifont" })
         {
             if (!installed.contains (family))
                 continue;
