@@ -36,6 +36,7 @@ input_act_reset_ir::input_act_reset_ir (juce::Component* parent, genericlistener
     askAgain.setToggleState ((int) listener->ask (askSetting) == 1, juce::dontSendNotification);
     askAgain.onClick = [this] { askAgainChanged(); };
     record.setWantsKeyboardFocus (false); // or a key would press it
+    profiles.box.setWantsKeyboardFocus (false); // or an arrow would load one of them
     record.onClick = [this] { closeWithResult ("pickupprofilenow"); };
 
     message.setBounds (24, 24, 544, 48);

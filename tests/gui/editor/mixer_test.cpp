@@ -240,6 +240,14 @@ TEST_F (Mixers, PresetsOfOthersAskForTheOwnInstrument)
     mouse.click (*findButton ("Ask question next time"));
     EXPECT_EQ ((int) getEngine().getValue ("reset_input_act_on_reload"), 0);
     EXPECT_EQ (door->heard.size(), 1);
+    mouse.click (names.box);
+    EXPECT_TRUE (waitUntil ([] { return findMenuLine ("Blue") != nullptr; }));
+    juce::PopupMenu::dismissAllActiveMenus(); // the player thinks better of it
+    giveKeyboard (*editor);
+    names.box.grabKeyboardFocus(); // as it got it by the click
+    editor->getPeer()->handleKeyPress (juce::KeyPress::downKey, 0);
+    wait (50);
+    ASSERT_EQ (findDialog<input_act_reset_ir>(), dialog);
     choose (names, "Blue");
     EXPECT_TRUE (waitUntil ([&] { return findDialog<input_act_reset_ir>() == nullptr; }));
 }
