@@ -59,10 +59,7 @@ jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
     setOpaque (true);
     takeSize();
 
-    // The preferences leave it after a change of the scale. It stays until the question: some hosts discard their first
-    // editor unseen.
-    if (getSharedFile ("keepguisettings").existsAsFile())
-        startTimer (scaleQuestion, 1000);
+    startTimer (scaleQuestion, 1000); // some hosts discard their first editor before
     startTimer (updateCheck, 2000);
     startTimer (tidyingUp, unusedPictureTime);
 }
@@ -259,9 +256,9 @@ void jEngineGUI::timerCallback (int timerId)
 // Once after opening
 void jEngineGUI::askAboutNewScale()
 {
-    const auto marker = getSharedFile ("keepguisettings");
+    const auto marker = getSharedFile ("keepguisettings"); // the preferences leave it after a change of the scale
     if (!marker.existsAsFile())
-        return; // another editor was first
+        return;
     marker.deleteFile();
     askUser ({ "Corvane",
                "You have changed the GUI scale factor.\n\nDo you wish to keep the setting or reset to normal?",
