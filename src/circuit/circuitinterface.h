@@ -228,11 +228,9 @@ public:
     template <class Panel, class... Arguments>
     std::unique_ptr<Panel> createCircuitPanel (bool locked, Arguments&&... arguments)
     {
-        shownInSchematic = true;
         lockedInSchematic = lockedInSchematic || locked;
         return std::make_unique<Panel> (origin.typeName, this, std::forward<Arguments> (arguments)...);
     }
-    bool isShownInSchematic() const { return shownInSchematic; }
     bool isLockedInSchematic() const { return lockedInSchematic; }
 
 protected:
@@ -264,7 +262,6 @@ private:
     NamePairs parameterMap;
     NamePairs transformations;
     SchematicPosition schematicPlace;
-    bool shownInSchematic = false;
     bool lockedInSchematic = false;
     int testOutput = -1;
     std::unique_ptr<CircuitResampler> resampler; ///< only in circuits that are oversampled or low-passed
