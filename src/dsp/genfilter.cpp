@@ -4,7 +4,6 @@
 #include "dsp/textbookfilters.h"
 
 #include <cmath>
-#include <limits>
 #include <numbers>
 
 namespace
@@ -67,9 +66,8 @@ void genfilter<T>::designFirstOrder (std::string_view code, double outputGain)
     {
         constexpr double twoPi = 6.283f;
         const double z = std::exp (-twoPi * zeroHz / sampleRate), p = std::exp (-twoPi * poleHz / sampleRate);
-        const double gap = std::max (1.0 - z, std::numeric_limits<double>::epsilon()); // a very low zero rounds to 1
         target.p = p;
-        target.c0 = topGain * outputGain * (1.0 - p) / gap;
+        target.c0 = topGain * outputGain * (1.0 - p) / (1.0 - z);
         target.c1 = -target.c0 * z;
     };
     const double root = std::sqrt (gain);
