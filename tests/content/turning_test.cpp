@@ -14,13 +14,13 @@ namespace
 class Workbench
 {
 public:
-    explicit Workbench (const moduleCatalogueEntry& entry)
+    explicit Workbench (const moduleCatalogueEntry& entry, int channelCount = 1) : channels (channelCount)
     {
         host.sampleRate = (float) rate;
         module = std::make_unique<jcModule> (
             host, moduleCatalogue::getInstance().openModuleArchive (entry.uuid, nullptr), juce::ValueTree(),
             juce::MemoryBlock(), entry.uuid, entry.resamplePreference, 0, false);
-        module->setChannelsInUse (1);
+        module->setChannelsInUse (channels);
         module->reprepare();
     }
 
@@ -59,21 +59,27 @@ public:
         return { soft, bright, levelOf (chord) };
     }
 
+    /** In stereo, what the right side plays follows the left one. */
     std::vector<float> play (std::vector<float> samples)
     {
+        auto right = samples;
         for (size_t i = 0; i < samples.size(); i += 64)
         {
             const int count = (int) std::min<size_t> (64, samples.size() - i);
             stereobuffer block;
             block.left.referTo (samples.data() + i, count);
-            block.channelsInUse = 1;
+            block.right.referTo (right.data() + i, count);
+            block.channelsInUse = channels;
             module->deliverSwitchNews();
-            module->processBlock (block, nullptr, nullptr, nullptr, nullptr, count, 1, true);
+            module->processBlock (block, nullptr, nullptr, nullptr, nullptr, count, channels, true);
         }
+        if (channels == 2)
+            samples.insert (samples.end(), right.begin(), right.end());
         return samples;
     }
 
 private:
+    const int channels;
     OfflineHost host;
     std::unique_ptr<jcModule> module;
 };
@@ -207,7 +213,7 @@ TEST (StarterModules, KnobsArePaleWhereTheyDoNothing)
             if (answer.isEmpty() || !knob->hasAttribute ("fMax"))
                 continue;
             if (module == nullptr)
-                module = std::make_unique<Workbench> (*entry);
+                module = std::make_unique<Workbench> (*entry, 2);
             const auto name = knob->getStringAttribute ("MapName");
             const auto playAt = [&] (const char* end)
             {
@@ -224,8 +230,7 @@ TEST (StarterModules, KnobsArePaleWhereTheyDoNothing)
             }
             const bool isPale = module->get (answer) != knob->getIntAttribute ("iEnablementRequiredValue", 1);
             ++(isPale ? pale : alive);
-            const bool isPanner = entry->name == "Swingboat"; // which is heard on two sides
-            EXPECT_EQ (change < 0.003 * sound, isPale || isPanner) << entry->name << ": " << name;
+            EXPECT_EQ (change < 0.003 * sound, isPale) << entry->name << ": " << name;
         }
     }
     EXPECT_GT (pale, 20);
