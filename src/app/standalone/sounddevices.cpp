@@ -82,7 +82,7 @@ juce::String SoundDevices::choose (const AudioDeviceSetup& setup)
         }
         if (itsPresence == Presence::away && state != State::playing) // one of two was chosen, and the other is away
         {
-            want (chosen, state);
+            want (chosen, State::stoodInFor);
             reopen();
             return {};
         }

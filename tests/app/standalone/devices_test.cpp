@@ -593,6 +593,18 @@ TEST_F (Devices, TheOutputStaysChosenWhenAnotherInputIsChosenWhileItIsAway)
     EXPECT_EQ (devices.getAudioDeviceSetup().outputDeviceName, SoundCard::name);
 }
 
+TEST_F (Devices, AnotherOutputPlaysAtOnceWhileTheInterfaceIsAway)
+{
+    openSoundCard();
+    devices.names = { "Loudspeaker" };
+    SoundCard::opened->close();
+    openDialog();
+    findBelow<juce::ComboBox> ("Output:").setSelectedId (1);
+    ASSERT_TRUE (waitUntil ([] { return SoundCard::opened != nullptr; }));
+    EXPECT_EQ (SoundCard::opened->getName(), "Loudspeaker");
+    EXPECT_TRUE (SoundCard::opened->getActiveInputChannels().isZero()) << "its microphone would howl";
+}
+
 TEST_F (Devices, TheNoticeNamesWhatIsMissingAndFollowsTheReason)
 {
     juce::XmlElement choice ("DEVICESETUP");
