@@ -65,13 +65,9 @@ std::unique_ptr<juce::PluginDescription> jKnownPluginList::find (const juce::Str
         return found;
 
     // Format, name, a number for the file, and one of the plug-in's own.
-    const auto withoutFile = [] (const juce::String& id)
-    {
-        return id.upToLastOccurrenceOf ("-", false, false).upToLastOccurrenceOf ("-", true, false) +
-               id.fromLastOccurrenceOf ("-", false, false);
-    };
     for (const auto& plugin : getTypes())
-        if (withoutFile (plugin.createIdentifierString()) == withoutFile (identifier) &&
+        if (identifier.startsWith (plugin.pluginFormatName + "-" + plugin.name + "-") &&
+            identifier.endsWith ("-" + juce::String::toHexString (plugin.uniqueId)) &&
             formatManager.doesPluginStillExist (plugin))
             return std::make_unique<juce::PluginDescription> (plugin);
     return nullptr;
