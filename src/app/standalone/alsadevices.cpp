@@ -21,7 +21,6 @@ public:
     juce::String open (const juce::BigInteger& inputs, const juce::BigInteger& outputs, double rate, int size) override
     {
         chosenInputs = inputs;
-        chosenInputCount = inputs.countNumberOfSetBits();
         chosenOutputs = outputs;
         auto opened = inputs;
         if (inputs == 1 && device->getInputChannelNames().size() > 1)
@@ -86,14 +85,13 @@ private:
             else
                 juce::FloatVectorOperations::clear (outputs[i], length);
         }
-        listener->audioDeviceIOCallbackWithContext (inputs, std::min (inputCount, chosenInputCount), heard.data(),
-                                                    heardCount, length, context);
+        listener->audioDeviceIOCallbackWithContext (inputs, std::min (inputCount, chosenInputs.countNumberOfSetBits()),
+                                                    heard.data(), heardCount, length, context);
     }
 
     const std::unique_ptr<juce::AudioIODevice> device;
     juce::AudioIODeviceCallback* listener = nullptr;
     juce::BigInteger chosenInputs, chosenOutputs, openedOutputs;
-    int chosenInputCount = 0;
     int untilLook = 0; ///< samples until the thread's priority is looked after
 };
 } // namespace
