@@ -108,8 +108,16 @@ void teachScreenWords()
         return;
     setHints = std::exchange (x11.xSetWMNormalHints, describeWindow);
     readNextEvent = std::exchange (x11.xNextEvent, nextEventOfPlacedWindow);
-    // JUCE doesn't know this one. Linked, it would keep the plug-in out of hosts on machines without a screen.
-    putBackEvent = (juce::X11Symbols::XNextEvent) juce::DynamicLibrary ("libX11.so.6").getFunction ("XPutBackEvent");
+    // JUCE doesn't know these. Linked, they would keep the plug-in out of hosts on machines without a screen.
+    juce::DynamicLibrary library ("libX11.so.6");
+    putBackEvent = (juce::X11Symbols::XNextEvent) library.getFunction ("XPutBackEvent");
+
+    // At the end of the player's session the screen often goes first, and X11 would end the program with nothing saved.
+    using Handler = void (*) (::Display*, void*);
+    constexpr Handler goOn = [] (::Display*, void*) {};
+    const auto setExitHandler = (void (*) (::Display*, Handler, void*)) library.getFunction ("XSetIOErrorExitHandler");
+    if (setExitHandler != nullptr && juce::JUCEApplicationBase::isStandaloneApp())
+        setExitHandler (display, goOn, nullptr);
 }
 #else
 void teachScreenWords() {}
