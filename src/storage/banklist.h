@@ -47,8 +47,7 @@ struct Banks
 };
 
 /** Reads all banks: the player's in the first folder, the factory's in the second. What is as it was when the known
-    banks were read isn't read again, and what can't be read stays as it is known. Ends early when the thread is asked
-   to end.
+    banks were read isn't read again, and what can't be read stays as it is known. Ends early when the thread shall.
 
     Who knows what has changed names it, an empty preset for all of a bank: then nothing else that is known is looked
     at. */

@@ -313,14 +313,14 @@ void jcEngine::takePedals()
     if (asked == pedalsTaken)
         return;
     const juce::ScopedLock analysis (locks.analysis);
-    for (const auto pedals = getPedals (movesFollowed); auto* module : chains.getModules())
+    for (const auto pedals = fetchPedals (movesFollowed); auto* module : chains.getModules())
         module->followPedals (pedals, isHeard());
     pedalsTaken = asked;
 }
 
 /** Where those stand that have moved after this count of the board's moves, for knobs that follow them now. An export
     sounds the same wherever the player's stand: there, only those count that the song has moved. */
-std::vector<juce::MidiMessage> jcEngine::getPedals (juce::uint32 after)
+std::vector<juce::MidiMessage> jcEngine::fetchPedals (juce::uint32 after)
 {
     if (owner == nullptr)
         return {};

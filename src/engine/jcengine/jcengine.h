@@ -229,7 +229,7 @@ private:
     double getPlayedTime() const override { return playedTime; }
 
     void takePedals();
-    std::vector<juce::MidiMessage> getPedals (juce::uint32 after);
+    std::vector<juce::MidiMessage> fetchPedals (juce::uint32 after);
     void finishChanges();
     void playPiece (const float* const* inputs, float* const* outputs, int count, bool waitsForOthers);
     void setTempo (double beatsPerMinute);

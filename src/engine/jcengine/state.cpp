@@ -132,7 +132,7 @@ bool jcEngine::setPresetToEngineCompose (const std::vector<PresetBlock>& blocks,
             modules.emplace_back (
                 &block, createModule (block.id.toString(), -1, -1, block.tree, block.data, nullptr, itsTempo));
     if (knobs == Knobs::underFoot)
-        for (const auto pedals = getPedals (0); const auto& [record, created] : modules)
+        for (const auto pedals = fetchPedals (0); const auto& [record, created] : modules)
             if (created.module != nullptr)
                 created.module->followPedals (pedals, false);
 
