@@ -150,6 +150,10 @@ void spicecircuit<T>::refreshRoutine()
 
 // Changes
 
+/** True when knobs may bend the curves of such a stage, which its kernel then fades. Those of tubes stay: a pot in
+   front of the grid, behind a capacitor or with its whole track in the way of the current doesn't move the voltages. */
+static bool hasFadingCurves (int kind) { return kind == clipperStage || kind == diodeStage || kind == transistorStage; }
+
 template <typename T>
 bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::var& value)
 {
@@ -208,10 +212,10 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
             forgetOutputImpedance (false);
             return false;
         }
-        const bool movesCurve = nominalModel.dcNetlist.contains (name); // and with it all ways through the stage
-        if (movesCurve)
+        const bool isSwept = nominalModel.dcNetlist.contains (name); // then it moves all ways through the stage
+        if (isSwept && hasFadingCurves (nominalModel.kind))
             measureCurvesAnew();
-        computeTransferFunctions (nominalModel, change, movesCurve ? juce::String() : pathsForParameter (name));
+        computeTransferFunctions (nominalModel, change, isSwept ? juce::String() : pathsForParameter (name));
         if (!name.contains ("<meta>"))
         {
             forgetOutputImpedance (true);
@@ -220,12 +224,6 @@ bool spicecircuit<T>::parameterChanged (const juce::String& name, const juce::va
         }
     }
     return false;
-}
-
-/** True when the kernel of such a stage plays its curves so that they can fade. */
-static bool hasFadingCurves (int kind)
-{
-    return kind == tubeStage || kind == clipperStage || kind == diodeStage || kind == transistorStage;
 }
 
 /** Some knobs also bend the curves. The old ones play until the new ones are there, and then fade into them. */

@@ -2,7 +2,7 @@
 #include "messagecollector.h"
 #include "models/stagefamilies.h"
 #include "spice/simulator/simulatorentry.h"
-#include "spice/stagesheet.h"
+#include "spice/spicecircuit.h"
 
 #include <gtest/gtest.h>
 
@@ -190,6 +190,35 @@ TEST (Stages, EveryVolumePotTurnsAllTheWayDown)
         stage.set (pot, 0.0);
         EXPECT_LT (stage.gainAt (1000), 0.001) << typeName;
     }
+}
+
+/** To sweep them again takes so long that the sound would follow the knob in jumps. */
+TEST (Stages, NoPotBendsTheCurvesOfTubes)
+{
+    int pots = 0;
+    for (const auto& entry : registerAllStages().getEntries())
+    {
+        const auto* sheet = stageSheets::find (entry.typeName);
+        if (sheet == nullptr ||
+            !juce::Array<int> (tubeStage, followerStage, powerStage).contains (sheet->definition.kind))
+            continue;
+        for (const auto& [pot, start, text, taper] : sheet->definition.values)
+            if (pot.startsWith ("POSITION_") && sheet->definition.dcNetlist.contains (pot))
+            {
+                StageOnBench stage (entry.typeName, true);
+                const auto& model = dynamic_cast<spicecircuit<double>&> (*stage.circuit).nominalModel;
+                const auto sweep = model.dcDeckHash;
+                const auto curve = model.transferTableA;
+                stage.set (pot, start > 0.5 ? 0.1 : 0.9);
+                EXPECT_EQ (model.dcDeckHash, sweep) << entry.typeName << " " << pot;
+                stage.prepare();
+                for (double volts = -100; volts <= 100; ++volts)
+                    ASSERT_NEAR (model.transferTableA.evaluate (volts), curve.evaluate (volts), 1e-6)
+                        << entry.typeName << " " << pot;
+                ++pots;
+            }
+    }
+    EXPECT_GT (pots, 8);
 }
 
 TEST (Stages, NoPresetKeepsTheSimulatorBusy)
