@@ -5,6 +5,7 @@
 #include "engine/modules/offlinehost.h"
 #include "engine/modules/stereobuffer.h"
 #include "messagecollector.h"
+#include "spice/pottapers.h"
 
 #include <limits>
 
@@ -124,4 +125,45 @@ TEST_F (ComponentValues, ALoopThatWentWrongStartsAfresh)
     EXPECT_LT (listen(), -100) << "until the parameter thread gets to it";
     module->deliverSwitchNews();
     EXPECT_NEAR (listen(), before, 0.1);
+}
+
+/** Two resistors divide the signal, the lower one a pot with a capacitor beside it. */
+TEST (Rendering, TakesPartsInOhmsAndFarads)
+{
+    const juce::TemporaryFile file (".xml");
+    ASSERT_TRUE (file.getFile().replaceWithText (R"(<circuitnetwork>
+<sheet stockname="divider">
+kind     linearNetwork
+inputs   InA
+outputs  OutA
+[values]
+R1            10k
+C1            100p
+RPOT          10k  taper 1
+POSITION_RPOT 1
+[circuit]
+VA InA 0 0 AC 1 0
+R1 InA OutA {R1}
+C1 OutA 0 {C1}
+R1.XU1 0 OutA {RPOT*POSITION_RPOT}
+</sheet>
+<circuit SUID="1" stockname="moduleinput"><nodemap MODULEINPUT="in"/></circuit>
+<circuit SUID="2" stockname="divider"><nodemap InA="in" OutA="out"/><values R1="30000" RPOT="10000 taper 7"/></circuit>
+<circuit SUID="3" stockname="moduleoutput"><nodemap MODULEOUTPUT="out"/></circuit>
+</circuitnetwork>)"));
+
+    Player player (RenderOptions::Source::network, file.getFile().getFullPathName(), rate);
+    const auto listen = [&] { return measure (player, 1000, 0.1).first / 0.1; };
+    EXPECT_NEAR (listen(), 0.25, 0.001);
+    const double half = getPotTaper (7).evaluate (0.5);
+    for (const auto& [name, value, gain] : { std::tuple{ "POSITION_RPOT", "0.5", half / (3 + half) },
+                                             { "RPOT", "2e4", half / (1.5 + half) },
+                                             { "R1", "4.8e3", half / (0.24 + half) },
+                                             { "C1", "1e-4", 0 } })
+    {
+        player.choose ("2:" + juce::String (name), value);
+        EXPECT_NEAR (listen(), gain, 0.001) << name;
+    }
+    for (const auto* nothing : { "0", "-47000", "47k", "much" })
+        EXPECT_THROW (player.choose ("2:R1", nothing), RenderError) << nothing;
 }

@@ -2,6 +2,7 @@
 
 #include "ampmodels/stacks.h"
 #include "circuit/circuitregistry.h"
+#include "circuit/componentlimits.h"
 #include "circuit/preparation.h"
 #include "spice/componentcodes.h"
 #include "spice/simulator/simulatordeck.h"
@@ -66,6 +67,16 @@ juce::var readComponent (const juce::String& name, const juce::String& text, con
                                                       : parseSpiceNumber (words[0]).value_or (0);
     return withTaper (resistorComponentCode (ohms),
                       words.size() > 1 ? (juce::uint8) words[1].getIntValue() : taperOf (old));
+}
+
+/** In ohms or farads, as "render --network" reads it. */
+juce::String writeComponent (II_circuit& circuit, const juce::String& name)
+{
+    const auto value = circuit.getParameter (name);
+    if (value.isInt64())
+        return toSpiceNumber (ComponentLimits::of (circuit, name).hold (ohmsOf (value))) + " taper " +
+               juce::String (taperOf (value));
+    return value.isInt() && name.startsWithIgnoreCase ("C") ? toSpiceNumber (faradsOf (value)) : value.toString();
 }
 } // namespace
 
@@ -361,7 +372,7 @@ std::unique_ptr<juce::XmlElement> AmpNetwork::toXml() const
         {
             auto* values = element->createNewChildElement ("values");
             for (const auto& name : names->second)
-                values->setAttribute (name, circuit->getParameter (name).toString());
+                values->setAttribute (name, writeComponent (*circuit, name));
         }
     }
     addCircuit ((int) circuits.size() + 2, "moduleoutput")

@@ -1,9 +1,11 @@
 #include "circuit/circuitregistry.h"
+#include "circuit/componentlimits.h"
 #include "engine/hosting/jcmodule3rdparty.h"
 #include "engine/modules/modulecatalogue.h"
 #include "engine/modules/offlinehost.h"
 #include "engine/modules/stereobuffer.h"
 #include "render/player.h"
+#include "spice/componentcodes.h"
 #include "spice/spicecircuit.h"
 #include "spice/stagesheetreader.h"
 #include "storage/memoryarchive.h"
@@ -56,6 +58,33 @@ juce::String describeCircuit (const RenderOptions& options)
     pins->setAttribute (getPinName (options.outPin, outputs, options.name), "out");
     add ("moduleoutput")->createNewChildElement ("nodemap")->setAttribute ("MODULEOUTPUT", "out");
     return network.toString();
+}
+
+/** True for the parts and voltages of a netlist. Its knobs and switches are none. */
+bool isComponent (const II_circuit& circuit, const juce::String& name)
+{
+    const auto* sheet = stageSheets::find (circuit.getTypeName());
+    return sheet != nullptr && !name.startsWith ("POSITION_") && !name.startsWith ("CPOT_") &&
+           std::any_of (sheet->definition.values.begin(), sheet->definition.values.end(),
+                        [&name] (const auto& entry) { return entry.name == name; });
+}
+
+/** Components are written as module descriptions have them: in ohms and farads, and a pot may name its taper, as in
+    "10000 taper 7". */
+juce::var readCircuitValue (II_circuit& circuit, const juce::String& name, const juce::String& text)
+{
+    const auto current = circuit.getParameterRaw (name);
+    if (current.isString() || !(current.isVoid() || isComponent (circuit, name)))
+        return readValueLike (current, text);
+
+    const juce::String mark (" taper ");
+    const double value = readValueLike (0.0, text.upToFirstOccurrenceOf (mark, false, false));
+    if (const auto limits = ComponentLimits::of (circuit, name); !limits.contain (value))
+        throw RenderError (name + " must be " + limits.describe());
+
+    const auto taper = text.contains (mark) ? toByte (text.fromFirstOccurrenceOf (mark, false, false).getIntValue())
+                                            : taperOf (toE24ComponentCode (current));
+    return taper == 0 ? juce::var (value) : juce::var (withTaper (resistorComponentCode (value), taper));
 }
 
 class ModulePlayer : public RenderPlayer
@@ -124,7 +153,10 @@ public:
             throw RenderError (circuit.getTypeName() + " has no parameter " + parameter);
         if (circuit.getMappedName (parameter).isEmpty())
             circuit.setParameterMapEntry (parameter, name, true);
-        module->setParameterOnAllCircuits (circuit.getMappedName (parameter), readValueLike (current, value), false);
+        module->setParameterOnAllCircuits (circuit.getMappedName (parameter),
+                                           readCircuitValue (circuit, parameter, value), false);
+        if (host.streaming && isComponent (circuit, parameter))
+            circuit.notifyModule(); // as the schematic does
     }
 
     void play (float* const* channels, int count) override
@@ -201,7 +233,7 @@ private:
                     {
                         const auto& name = values->getAttributeName (i);
                         circuit->declareParameter (
-                            name, readValueLike (circuit->getParameterRaw (name), values->getAttributeValue (i)), true);
+                            name, readCircuitValue (*circuit, name, values->getAttributeValue (i)), true);
                     }
     }
 

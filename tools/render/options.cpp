@@ -145,7 +145,7 @@ juce::var readValueLike (const juce::var& current, const juce::String& text)
 {
     if (current.isString())
         return text;
-    const auto number = readFiniteNumber (text);
+    const auto number = readTypedNumber (text);
     if (!number)
         throw RenderError ("\"" + text + "\" is no number");
     if (current.isDouble())
