@@ -111,9 +111,9 @@ TEST (Tuner, FollowsAStringIntoTune)
     }
 
     double turn = 0.0;
-    for (int i = 0; i < 500; ++i)
+    for (int i = 0; i < 800; ++i)
     {
-        const double hz = std::min (80.0 + 0.006 * i, 82.41);
+        const double hz = std::min (78.0 + 0.006 * i, 82.41); // so far that its filter has to move
         for (auto& x : sound)
         {
             turn += juce::MathConstants<double>::twoPi * hz / 48000.0;
