@@ -96,7 +96,11 @@ TEST_F (HostedPlugin, FitsItsChannelsToThoseOfTheChain)
     }
 
     auto plugin = std::make_unique<TestPlugin> (TestPlugin::SideBuses());
-    plugin->effect = [] (int channel, float sample) { return sample + (float) channel; };
+    plugin->effect = [] (int channel, float sample)
+    {
+        EXPECT_TRUE (channel == 0 || sample == 0.0f) << "the guitar is no side chain";
+        return sample + 2.0f * (float) channel;
+    };
     const auto mono = host3rdParty(), module = host3rdParty();
     mono->replacePlugin (std::move (plugin));
     EXPECT_EQ (play (*mono, 100), std::pair (1.0f, 1.0f)) << "its other buses are nobody's";
