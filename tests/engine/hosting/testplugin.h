@@ -142,9 +142,10 @@ public:
     inline static std::function<void()> whileLoading = [] {};
 
 private:
-    void createPluginInstance (const juce::PluginDescription&, double, int, PluginCreationCallback callback) override
+    void createPluginInstance (const juce::PluginDescription& description, double, int,
+                               PluginCreationCallback callback) override
     {
-        auto plugin = std::make_unique<TestPlugin>();
+        auto plugin = doesPluginStillExist (description) ? std::make_unique<TestPlugin>() : nullptr;
         whileLoading();
         callback (std::move (plugin), {});
     }
