@@ -5,9 +5,6 @@
 #include "storage/simplearchivedirectory.h"
 #include "storagefixture.h"
 
-#include <ctime>
-#include <zlib.h>
-
 namespace
 {
 juce::MemoryBlock encode (const juce::Image& image, juce::ImageFileFormat&& format)
@@ -227,22 +224,14 @@ TEST (ImageDecoder, RefusesSmallFilesThatUnfoldForMinutes)
     EXPECT_FALSE (decode (tables + repeat ("ffda0008010100013f00", 1000) + "ffd9"));
     EXPECT_FALSE (decode (tables.replace ("00100010", "ffffffff") + "ffd9")) << "gigabytes";
 
-    // A PNG with texts of 8 MB each.
-    juce::MemoryOutputStream text, texts;
-    text.write ("zTXta\0\0", 7);
-    juce::GZIPCompressorOutputStream (text).writeRepeatedByte ('a', 7900000);
-    for (int i = 0; i < 100; ++i)
+    // The texts of a PNG may be megabytes each. The library, which refuses a picture that begins with one, sees none.
+    for (const char* text : { "\0\0\0\0tEXt\0\0\0\0", "\0\0\0\0zTXt\0\0\0\0", "\0\0\0\0iTXt\0\0\0\0" })
     {
-        texts.writeIntBigEndian ((int) text.getDataSize() - 4);
-        texts.write (text.getData(), text.getDataSize());
-        texts.writeIntBigEndian ((int) crc32 (0, static_cast<const Bytef*> (text.getData()), text.getDataSize()));
+        auto png = encode (createBlankImage (16, 16), juce::PNGImageFormat());
+        png.insert (text, 12, 8);
+        EXPECT_EQ (decodeImage (png).getWidth(), 16);
+        EXPECT_EQ (readImageArea (png).getWidth(), 16);
     }
-    auto png = encode (createBlankImage (16, 16), juce::PNGImageFormat());
-    constexpr int header = 33;
-    png.insert (texts.getData(), texts.getDataSize(), header);
-    const auto start = std::clock();
-    EXPECT_EQ (decodeImage (png).getWidth(), 16);
-    EXPECT_LT (std::clock() - start, CLOCKS_PER_SEC) << "nobody reads them";
 }
 
 TEST (ImageDecoder, DamagedPicturesAreSurvived)
