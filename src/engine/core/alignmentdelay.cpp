@@ -2,7 +2,7 @@
 
 void AlignmentDelay::prepare (double sampleRate)
 {
-    length = (int) (longestSeconds * sampleRate);
+    length = std::max ((int) (longestSeconds * sampleRate), 0); // a host may load a song before it says its rate
     fadeLength = (int) (fadeSeconds * sampleRate);
     place = 0;
     for (auto& line : lines)
