@@ -31,6 +31,8 @@ if(CORVANE_SANITIZE)
     # With its own checks in the code the compiler no longer sees what is initialised.
     add_compile_options(-fsanitize=${CORVANE_SANITIZE} -fno-omit-frame-pointer -Wno-maybe-uninitialized)
     add_link_options(-fsanitize=${CORVANE_SANITIZE})
+    # With the checks for undefined behaviour this one takes ten more minutes to compile, and gigabytes.
+    set_source_files_properties(src/spice/kernels/kernelchoice.cpp PROPERTIES COMPILE_OPTIONS -fno-sanitize=undefined)
 endif()
 
 # Warnings for our own sources; libraries are included as system headers.
