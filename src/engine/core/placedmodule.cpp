@@ -31,7 +31,7 @@ bool PlacedModule::play (bool isOn, stereobuffer& block, const SideBuffers& side
                          Workroom& room)
 {
     seam.followSound (block.getChannels().data(), count); // also while it is off, for what comes behind it
-    fade.set (isOn && !isStopped);
+    fade.set (isOn && !isStopped, module->getDelaySamples());
     if (fade.isOff())
         return true;
 
@@ -83,6 +83,8 @@ bool PlacedModule::finishBlock (int count, Workroom& room)
     if (std::exchange (wasPlayed, false))
         return false;
 
+    if (module->getDelaySamples() > 0) // it has to be filled anew
+        fade.jumpTo (false);
     exchange.jumpTo (standInPlays); // nobody hears it
     exchanged = true;
     auto& playing = exchange.isOff() ? *module : *standIn;

@@ -154,14 +154,19 @@ void PluginHolder::catchUp()
     }
 }
 
-/** A look-ahead takes its time, in samples of the plug-in. While it rests nothing changes: a host that stops us to hear
-    the new delay would hear of another one, and never come to an end. */
+/** A look-ahead takes its time, in samples of the plug-in. */
+int PluginHolder::findDelay() const
+{
+    return (int) std::ceil (plugin->getLatencySamples() * prepared.rate / prepared.getPluginRate());
+}
+
+/** While the plug-in rests nothing changes: a host that stops us to hear the new delay would hear of another one, and
+    never come to an end. */
 void PluginHolder::followDelay()
 {
-    const double rate = prepared.getPluginRate();
-    if (plugin != nullptr && rate <= 0.0)
+    if (plugin != nullptr && prepared.rate <= 0.0f)
         return;
-    const int now = plugin != nullptr ? (int) std::ceil (plugin->getLatencySamples() * prepared.rate / rate) : 0;
+    const int now = plugin != nullptr ? findDelay() : 0;
     if (delay.exchange (now) == now)
         return;
     const juce::ScopedLock lock (wordLock);
@@ -334,7 +339,7 @@ void PluginHolder::bringIn()
     ringLength = quietSamples = (int) (3.0f * prepared.rate); // a long echo may be silent in between
     fade.prepare (prepared.rate);
     if (hasPlayed)
-        fade.set (true);
+        fade.set (true, findDelay());
     else
         fade.jumpTo (true);
 }

@@ -104,6 +104,7 @@ private:
     void takeOut();
     void bringIn();
     void stopPlaying();
+    int findDelay() const;
     void followDelay();
 
     void beginTrial();

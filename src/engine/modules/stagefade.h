@@ -3,7 +3,8 @@
 #include "engine/modules/stereobuffer.h"
 
 /** Switches a stage of the sound without a click: for a moment both sides of it are heard. What the stage itself hears
-    comes and goes as gently, or an echo behind the switch would repeat a cut.
+    comes and goes as gently, or an echo behind the switch would repeat a cut. What was heard plays on until a stage
+    with a look-ahead has something to play.
 
     Once a block: set(), and unless isOff() the stage plays; while isFading() it stands between begin() and end(). */
 class StageFade
@@ -11,16 +12,22 @@ class StageFade
 public:
     void prepare (double sampleRate) { step = sampleRate > 0.0 ? (float) (1.0 / (seconds * sampleRate)) : 1.0f; }
 
-    void set (bool shouldBeOn) { isOn = shouldBeOn; }
+    /** `delay` is by how many samples the stage holds the sound back. */
+    void set (bool shouldBeOn, int delay = 0)
+    {
+        if (shouldBeOn && !isOn)
+            filling = delay;
+        isOn = shouldBeOn;
+    }
     /** Without a fade. */
     void jumpTo (bool shouldBeOn)
     {
         isOn = shouldBeOn;
-        gain = isOn ? 1.0f : 0.0f;
+        inputGain = gain = isOn ? 1.0f : 0.0f;
     }
 
-    bool isOff() const { return !isOn && gain == 0.0f; }
-    bool isFading() const { return gain != (isOn ? 1.0f : 0.0f); }
+    bool isOff() const { return !isOn && inputGain == 0.0f; }
+    bool isFading() const { return isOn ? gain != 1.0f : inputGain != 0.0f; }
 
     /** Keeps what plays in front of the stage, and fades what the stage hears. */
     void begin (stereobuffer& block, stereobuffer& dry, int count) const
@@ -33,7 +40,7 @@ public:
     {
         for (float* channel : block.getChannels())
             for (int i = 0; channel != nullptr && i < count; ++i)
-                channel[i] *= getGain (i);
+                channel[i] *= move (inputGain, isOn, i);
     }
 
     /** Mixes both sides. */
@@ -43,22 +50,25 @@ public:
         block.setChannels (channels, count);
         dry.setChannels (channels, count);
         const auto wet = block.getChannels(), past = dry.getChannels();
+        const bool isFilling = std::exchange (filling, std::max (filling - count, 0)) > 0, isHeard = isOn && !isFilling;
         for (size_t c = 0; c < (size_t) channels; ++c)
             for (int i = 0; i < count; ++i)
-                wet[c][i] = past[c][i] + (wet[c][i] - past[c][i]) * getGain (i);
-        gain = getGain (count - 1);
+                wet[c][i] = past[c][i] + (wet[c][i] - past[c][i]) * move (gain, isHeard, i);
+        inputGain = move (inputGain, isOn, count - 1);
+        gain = move (gain, isHeard, count - 1);
     }
 
 private:
     static constexpr double seconds = 0.015;
 
-    float getGain (int sample) const
+    float move (float from, bool isRising, int sample) const
     {
-        return std::clamp (gain + (isOn ? step : -step) * (float) (sample + 1), 0.0f, 1.0f);
+        return std::clamp (from + (isRising ? step : -step) * (float) (sample + 1), 0.0f, 1.0f);
     }
 
     bool isOn = true;
-    float gain = 1.0f, step = 1.0f;
+    float inputGain = 1.0f, gain = 1.0f, step = 1.0f; ///< of what the stage hears, and of what is heard of it
+    int filling = 0;                                  ///< samples until it has something to play
 };
 
 /** A small stage with its switch. What is switched off rings out unheard, then it costs nothing. */

@@ -449,7 +449,7 @@ namespace
 /** The plug-in holds the sound back by 100 of its samples. */
 struct ALookAheadInARig : HostedPluginInARig
 {
-    ALookAheadInARig() { TestFormat::whileLoading = lookAhead; }
+    ALookAheadInARig() { TestFormat::whileLoading = lookAhead<>; }
 
     jcModule* load (int chain, int subChain)
     {
@@ -458,15 +458,16 @@ struct ALookAheadInARig : HostedPluginInARig
         return module;
     }
 
+    template <size_t length = 100>
     static void lookAhead()
     {
-        TestPlugin::newest->effect = [line = std::array<std::array<float, 100>, 2>(),
+        TestPlugin::newest->effect = [line = std::array<std::array<float, length>, 2>(),
                                       place = std::array<size_t, 2>()] (int channel, float sample) mutable
         {
-            auto& oldest = line[(size_t) channel][place[(size_t) channel]++ % 100];
+            auto& oldest = line[(size_t) channel][place[(size_t) channel]++ % length];
             return std::exchange (oldest, sample);
         };
-        TestPlugin::newest->setLatencySamples (100);
+        TestPlugin::newest->setLatencySamples (length);
     }
 
     /** When and how loud an impulse is heard first. */
@@ -601,6 +602,34 @@ TEST_F (ALookAheadInARig, AChainThatIsSwitchedOnSilencesNoOther)
         for (int i = 0; i < 200; ++i)
             quietest = std::min (quietest, play (0.5f, 0.5f).first);
         EXPECT_GT (quietest, 0.45f) << chain;
+    }
+}
+
+TEST_F (ALookAheadInARig, WhatWasHeardPlaysOnUntilItHasSomethingToPlay)
+{
+    TestFormat::whileLoading = lookAhead<4000>;
+    auto* const module = engine().insertModule (jcModule3rdParty::uuid, 0, 0);
+    listen();
+    const auto expectNoHole = [&] (const char* afterwards, int blocks = 200)
+    {
+        for (int i = 0; i < blocks; ++i)
+            ASSERT_NEAR (play (0.5f, 0.5f).first, 0.4f, 0.101f) << afterwards << ", block " << i;
+    };
+    for (const char* choice : { "chosen", "chosen anew" })
+    {
+        module->setParameter ("LOAD", identifier());
+        expectNoHole (choice);
+    }
+    for (const int blocks : { 200, 30, 70, 200 }) // also before it has anything to play, and while it fades in
+        for (const char* position : { "off", "on" })
+        {
+            module->setParameter ("MODULE_ENABLE", 0);
+            expectNoHole (position, blocks);
+        }
+    for (const bool isOn : { false, true })
+    {
+        engine().setValue ("bEnableStompsA", isOn, true, true);
+        expectNoHole (isOn ? "with its section" : "without its section");
     }
 }
 
