@@ -46,9 +46,10 @@ MarkerTable measure (const alignedbuffer<float>& clip, double sampleRate)
         {
             const int bin = findBin (testtone::markerHz[i]);
             const float tone = bin + 2 <= bins ? magnitudes.findPeak (std::max (0, bin - 2), bin + 2) : 0.0f;
-            // A marker sounds alone. Notes have all their other harmonics, and so has a room that they ring in.
-            const float others =
-                std::max (magnitudes.findPeak (0, bin - 6), magnitudes.findPeak (bin + 7, findBin (3000.0)));
+            // A marker sounds alone, but for the harmonics that an amplifier adds from its octave on. Notes have all
+            // their other harmonics, and so has a room that they ring in.
+            const int octave = std::min (2 * bin - 6, findBin (3000.0));
+            const float others = std::max (magnitudes.findPeak (0, bin - 6), magnitudes.findPeak (bin + 7, octave));
             table.levels[i].push_back (tone > std::max (inaudible, 2.0f * others) ? tone : 0.0f);
         }
     }

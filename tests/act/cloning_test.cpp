@@ -60,6 +60,14 @@ TEST (ClipMarkers, SeparateThePassagesOfATestRecording)
     ASSERT_TRUE (foundAgain);
     EXPECT_EQ (foundAgain->noise.start, 77824);
 
+    // An amplifier that distorts and has few mids: the octaves are as loud as the markers
+    auto scooped = clip;
+    for (auto& x : scooped)
+        x = 0.4f * x + std::abs (x);
+    const auto foundBelow = findClipMarkers (scooped, testtone::sampleRate);
+    ASSERT_TRUE (foundBelow);
+    EXPECT_EQ (foundBelow->noise.start, 77824);
+
     // A recorder that starts late and ends early, within the markers, and two that miss one
     const auto trimmed = cliptools::cut (clip, 36000, clip.length() - 72000);
     EXPECT_TRUE (findClipMarkers (trimmed, testtone::sampleRate));
