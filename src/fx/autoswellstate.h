@@ -14,6 +14,7 @@ public:
     {
         T threshold = T (0.2); ///< how much harder than the last ones a stroke has to be: 2 dB at 0, 22 dB at 1
         T aheadMs = 40;        ///< between hearing and playing; 0 to 500
+        T holdMs = 40;         ///< how long a stroke silences it; 0 to 1000
         T riseMs = 400;        ///< 0 to 1000
         T windowMs = 100;      ///< how long a stroke is compared with what came before it; 0 to 1000
     };
@@ -34,6 +35,7 @@ public:
         const auto toSamples = [this] (T ms, T longest)
         { return std::clamp (ms, T (0), longest) * T (0.001) * sampleRate; };
         ahead = toSamples (settings.aheadMs, 500);
+        hold = toSamples (settings.holdMs, 1000);
         window = toSamples (settings.windowMs, 1000);
         rise = 1 / std::max (T (1), toSamples (settings.riseMs, 1000));
         fall = T (1.2) / std::max (T (1), ahead);
@@ -87,7 +89,7 @@ private:
         if (speed > quietest && speed > (decayLeft > 0 ? threshold / 2 : threshold))
         {
             isRising = false;
-            muteLeft = ahead;
+            muteLeft = hold;
             threshold = difference; // with its sign: until the window ends, a rising edge goes on muting
         }
         if (--muteLeft < 0)
@@ -98,7 +100,7 @@ private:
     }
 
     T sampleRate = 44100;
-    T ahead = 0, window = 0, rise = 1, fall = 1, hardness = 1;
+    T ahead = 0, hold = 0, window = 0, rise = 1, fall = 1, hardness = 1;
 
     FxCrossfadeDelayLine<T> line;
     FxFadeFilter<T> darkening;

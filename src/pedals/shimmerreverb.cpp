@@ -70,7 +70,7 @@ private:
         {
             side.line.prepare (rate, (size_t) std::lround (4.5f * rate) + 1, echoFade);
             side.swell.prepare (rate);
-            side.swell.design ({ .threshold = 0.4f, .aheadMs = 0.7f, .riseMs = 300, .windowMs = 100 });
+            side.swell.design ({ .threshold = 0.4f, .aheadMs = 0.7f, .holdMs = 100, .riseMs = 300, .windowMs = 100 });
             side.highPass.design ({ .sampleRate = rate, .kind = FxBiquad::highPass, .hz = 100, .q = 1 });
             side.shifter.prepare (rate, 10, 0.5f);
             side.room.prepare (rate);

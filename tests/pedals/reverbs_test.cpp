@@ -157,6 +157,15 @@ TEST (Shimmer, RaisesANoteByItsInterval)
     }
 }
 
+TEST (Shimmer, LetsANoteBeginAlone)
+{
+    FxPlayer player (registerShimmerSESPCircuit, shimmer, rate);
+    player.set ("fMix", 1).set ("fDelay", 0).playSine (440, 0.5, 0);
+    const auto out = player.playSine (440, 1, 0.2);
+    EXPECT_LT (measureRms (std::span (out).first ((size_t) (0.1 * rate))), 1e-4);
+    EXPECT_GT (measureRms (getEnd (out)), 0.01);
+}
+
 TEST (Shimmer, FillsBothSidesAsWideAsItsKnobSays)
 {
     FxPlayer player (registerShimmerSESPCircuit, shimmer, rate);
