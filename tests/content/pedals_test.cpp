@@ -90,3 +90,25 @@ TEST (Pedals, AreWidestWhenWidthIsFullyUp)
         EXPECT_GT (difference, 0.1) << module;
     }
 }
+
+TEST (Pedals, SingAsLowAsTheirKnobSays)
+{
+    // Set to 100 Hz as the player reads it.
+    const jSimpleArchive archive (dataFolder.getChildFile ("modules/Singing Wall.sa").getFullPathName());
+    const auto face = archive.loadXml ("gui_pedal.xml");
+    const auto& knob = *face->getChildByAttribute ("MapName", "RANGE");
+    const double from = knob.getDoubleAttribute ("fMin"), to = knob.getDoubleAttribute ("fMax"),
+                 shownFrom = knob.getDoubleAttribute ("fTipMin", from),
+                 shownTo = knob.getDoubleAttribute ("fTipMax", to);
+    const double range = from + (to - from) * (100 - shownFrom) / (shownTo - shownFrom);
+
+    for (const auto& [played, sung, silent] : { std::array{ 110.0, 110.0, 220.0 }, { 92.5, 185.0, 92.5 } })
+    {
+        Player player (RenderOptions::Source::module, "Singing Wall", rate,
+                       { { "RANGE", range }, { "MIX", 1 }, { "ATTACK", 500 } });
+        const auto out = player.play (pluckString (played, 2, rate, 0.25f));
+        const auto end = std::span (out).last ((size_t) rate / 2);
+        EXPECT_GT (measureTone (end, sung, rate), 0.01) << played;
+        EXPECT_LT (measureTone (end, silent, rate), 0.003) << played;
+    }
+}
