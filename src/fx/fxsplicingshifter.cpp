@@ -75,14 +75,14 @@ void FxSplicingShifter<T>::takeTuning()
     tuning = *std::exchange (nextTuning, nullptr);
     margin = T (tuning.margin) * (settings.windowSeconds * sampleRate + 1);
 
-    const auto design = [this] (auto& filter, FxBiquad::Kind kind, double hz, double q = 0.70710678)
+    const auto design = [this] (auto& filter, FxBiquad::Kind kind, double hz, double q = 0.70710678, double gain = 1)
     {
-        filter.design ({ .sampleRate = (double) sampleRate, .kind = kind, .hz = hz, .q = q });
+        filter.design ({ .sampleRate = (double) sampleRate, .kind = kind, .hz = hz, .q = q, .outputGain = gain });
         filter.reset();
     };
     design (outputLowPass, FxBiquad::lowPass, tuning.outputHz);
     design (lowPass, FxBiquad::lowPass, tuning.lowHz);
-    design (highPass, FxBiquad::highPass, tuning.highHz, tuning.highQ);
+    design (highPass, FxBiquad::highPass, tuning.highHz, tuning.highQ, tuning.highGain);
 }
 
 template <typename T>

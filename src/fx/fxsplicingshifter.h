@@ -17,6 +17,7 @@ struct FxShifterTuning
     double margin;                       ///< in windows: how near to the writer a tap may come
     double outputHz, lowHz, highHz;      ///< where the sound ends, where the low band ends, where the high one begins
     double highQ = 0.70710678;           ///< of the filters at the high band's beginning
+    double highGain = 1;                 ///< of each of these filters
 };
 
 /** Moves a note by a fixed interval. A tap runs through the sound faster or slower than it was written, and jumps by

@@ -128,6 +128,13 @@ TEST (ChordWhammy, BendsWithItsTreadle)
     EXPECT_LT (difference, 0.05);
 }
 
+TEST (ChordWhammy, AddsNoTrebleThreeOctavesDown)
+{
+    FxPlayer player (registerChordWhammycircuit, "ChordWhammycircuit", rate);
+    const auto out = player.set ("iMode", 9).playSine (4000, 2);
+    EXPECT_LT (toDecibels (measureRms (getEnd (out)) / 0.3535), -20);
+}
+
 TEST (ChordWhammy, WhatWasSetInMonoHoldsInStereo)
 {
     FxPlayer player (registerChordWhammycircuit, "ChordWhammycircuit", rate);
