@@ -54,8 +54,7 @@ private:
     {
         if (kind.hasChanged() || pedal.hasChanged() || offset.hasChanged())
             bend();
-        if (delay.hasChanged())
-            setDelays();
+        setDelays();
         if (highCut.hasChanged())
             for (auto& side : this->sides)
                 side.highCut.design ({ (double) this->getSampleRate(), FxBiquad::lowPass, (double) highCut.get() });
@@ -66,7 +65,7 @@ private:
     void bend()
     {
         const auto choice = (size_t) kind.getKind();
-        const T amount = getTreadleBend (pedal.get(), std::min (offset.get(), T (0.99)));
+        amount = getTreadleBend (pedal.get(), std::min (offset.get(), T (0.99)));
         const T ratio = std::exp2 (amount * T (getTreadleInterval (kind.getKind())) / 12);
         for (auto& side : this->sides)
         {
@@ -79,10 +78,12 @@ private:
 
     void setDelays()
     {
-        const int echo = getEchoDelay (this->getSampleRate(), delay.get());
-        const int dry = getDryDelay (this->getSampleRate(), echo) - 1; // not late at all beside an echo
+        const T rate = this->getSampleRate();
+        const int echo = getEchoDelay (rate, delay.get());
+        // While the treadle rests, the shifter is only as late as its low-pass.
+        const int latency = amount > 0 ? getShifterLatency (rate) - 1 : 1 + (int) (rate / 22050);
         for (auto& side : this->sides)
-            side.setDelays (dry, echo);
+            side.setDelays (echo > 1 ? 0 : latency, echo);
     }
 
     T process (T x, ChordWhammyChannel<T>& side) override
@@ -103,7 +104,7 @@ private:
     FxTempoSync<T> sync{ *this, delay, { syncOn, noteLength, tempo }, FxTempoSync<T>::milliseconds, 0, 2000 };
 
     FxMixLaw<T> law;
-    T repeats = 0;
+    T repeats = 0, amount = 0;
 };
 
 void registerChordWhammycircuit (circuitTypeRegistry& registry)

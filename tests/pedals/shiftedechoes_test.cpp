@@ -135,6 +135,25 @@ TEST (ChordWhammy, AddsNoTrebleThreeOctavesDown)
     EXPECT_LT (toDecibels (measureRms (getEnd (out)) / 0.3535), -20);
 }
 
+TEST (ChordWhammy, KeepsItsVoicesTogetherWhileTheTreadleRests)
+{
+    for (const double sampleRate : { 44100.0, 96000.0 })
+    {
+        FxPlayer player (registerChordWhammycircuit, "ChordWhammycircuit", sampleRate);
+        player.set ("fPitch", 0).set ("fMix", 0.5);
+        for (const double hz : { 85, 440, 2000, 8000 })
+        {
+            player.playSine (hz, 0.1, 0);
+            EXPECT_NEAR (toDecibels (measureRms (getEnd (player.playSine (hz, 0.5))) / 0.3535), 3, 1.5)
+                << hz << " Hz at " << sampleRate;
+        }
+
+        player.playSine (220, 0.5);
+        for (const double pedal : { 1, 0 })
+            EXPECT_LT (measureKink (player.set ("fPitch", pedal).playSine (220, 0.5)), 0.01) << pedal;
+    }
+}
+
 TEST (ChordWhammy, WhatWasSetInMonoHoldsInStereo)
 {
     FxPlayer player (registerChordWhammycircuit, "ChordWhammycircuit", rate);
