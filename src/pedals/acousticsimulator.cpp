@@ -139,8 +139,6 @@ private:
             enterVoicing();
         const T amount = body.get(), plainShare = (1 - amount) * (1 - amount);
         morph = 1 - plainShare;
-        const T middle = amount <= T (0.5) ? amount : 1 - amount;
-        balance = 1 - T (2.48) * middle * middle * middle;
         if (body.hasChanged() || tone.hasChanged())
         {
             brightness = T (interpolateBreakpoints (toneTaper, tone.get()));
@@ -225,7 +223,8 @@ private:
         const T booms = combs[0].process (low, feedback) + combs[1].process (low, feedback);
         const T strings = toneDip.process (notch.process (response.process (x)));
 
-        const T sum = strings + (trebleGain * treble + presenceGain * presence) * balance + boom * booms;
+        // Near 9 kHz the treble band is turned against the strings: added, it would cancel them.
+        const T sum = strings + presenceGain * presence - trebleGain * treble + boom * booms;
         return sum * level.get() * fade * T (0.3);
     }
 
@@ -241,7 +240,7 @@ private:
     FxBiquad lowFeed, toneDip, presenceHigh, presenceLow, notch, plainNotch, woodenNotch;
     FxBiquadChain<3> trebleBand;
     Comb combs[2] = { { 522 }, { 391 } };
-    T morph = 0, balance = 1, brightness = 0, trebleGain = 0, presenceGain = 0, boom = 0;
+    T morph = 0, brightness = 0, trebleGain = 0, presenceGain = 0, boom = 0;
 
     int voicing = 0, wantedVoicing = 0;
     T fade = 1, fadeStep = 0;

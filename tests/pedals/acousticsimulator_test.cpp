@@ -86,17 +86,40 @@ TEST (AcousticSimulator, PlaysTheChosenGuitarFromTheFirstSample)
 
 TEST (AcousticSimulator, BodyChangesTheSoundAndNotTheLoudness)
 {
-    const auto play = [] (double body)
+    const auto play = [] (double rate, int mode, double body)
     {
-        auto player = makeSimulator (48000);
+        auto player = makeSimulator (rate, mode);
         player.set ("fBody", body);
         double power = 0; // of a note with the overtones that a pickup gives
         for (const double hz : { 165, 330, 495, 660, 990, 1980 })
             power += std::pow (measureRms (getEnd (player.playSine (hz, 0.5, 16 / hz))), 2);
         return 10 * std::log10 (power);
     };
-    for (const double body : { 0.0, 0.25, 0.75, 1.0 })
-        EXPECT_NEAR (play (body), play (0.5), 3) << body;
+    for (const double rate : { 44100.0, 48000.0, 96000.0 })
+        for (int mode = 0; mode < numAcousticBodies; ++mode)
+        {
+            const double middle = play (rate, mode, 0.5);
+            for (const double body : { 0.0, 0.1, 0.25, 0.75, 1.0 })
+                EXPECT_NEAR (play (rate, mode, body), middle, 3)
+                    << "guitar " << mode << " at " << rate << ", body " << body;
+        }
+}
+
+TEST (AcousticSimulator, ToneAddsTreble)
+{
+    for (int mode = 0; mode < numAcousticBodies; ++mode)
+    {
+        const auto play = [mode] (double tone)
+        {
+            auto player = makeSimulator (48000, mode);
+            player.set ("fTone", tone);
+            double decibels = 0;
+            for (const double hz : { 6000, 8000, 10000 })
+                decibels += toDecibels (measurePeakAt (getEnd (player.playSine (hz, 0.5, 0.1)), hz, 48000)) / 3;
+            return decibels;
+        };
+        EXPECT_GT (play (1), play (0) + 2) << mode;
+    }
 }
 
 TEST (AcousticSimulator, ChangesItsVoicingInSilence)
