@@ -184,7 +184,7 @@ TEST (LookAndFeel, WritesInInterUnlessASkinNamesAnother)
 TEST (LookAndFeel, ShowsNamesInEveryLanguage)
 {
     installDefaultLookAndFeel();
-    const auto letters = juce::String::fromUTF8 ("ΩЖơțשあ音한กह");
+    const auto letters = juce::String::fromUTF8 ("ΩЖơțשあ音한กह🎸🎹");
     for (const int style : { juce::Font::plain, juce::Font::bold, juce::Font::italic })
     {
         std::set<juce::String> seen{ {} }; // the boxes of missing letters are all alike
@@ -197,4 +197,20 @@ TEST (LookAndFeel, ShowsNamesInEveryLanguage)
             EXPECT_TRUE (seen.insert (outline.toString()).second) << juce::String::charToString (*letter);
         }
     }
+}
+
+TEST (LookAndFeel, OpensTheTypefacesThatHelpInterOnce)
+{
+    installDefaultLookAndFeel();
+    juce::Typeface::clearTypefaceCache();
+    const auto helper = juce::Font ("DejaVu Sans", 10, juce::Font::plain).getTypefacePtr();
+    const auto measure = [&helper]
+    {
+        juce::MemoryOutputStream letters; // those that it has drawn
+        dynamic_cast<juce::CustomTypeface&> (*helper).writeToStream (letters);
+        return letters.getDataSize();
+    };
+    const auto before = measure();
+    loadInterTypefaces().regular->getStringWidth (juce::String::fromUTF8 ("∮"));
+    EXPECT_GT (measure(), before);
 }

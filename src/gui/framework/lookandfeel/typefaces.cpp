@@ -26,11 +26,11 @@ private:
 
         static const auto installed = juce::Font::findAllTypefaceNames();
         std::pair<juce::Path, float> drawn;
-        for (const auto* family : { "DejaVu Sans", "Droid Sans Fallback", "Unifont" })
+        for (const auto* family : { "DejaVu Sans", "Droid Sans Fallback", "Unifont", "Unifont Upper" })
         {
             if (!installed.contains (family))
                 continue;
-            const auto typeface = juce::Typeface::createSystemTypefaceFor (juce::Font (family, 10, juce::Font::plain));
+            const auto typeface = juce::Font (family, 10, juce::Font::plain).getTypefacePtr(); // JUCE keeps it open
             drawn = draw (*typeface, letter);
             if (constexpr juce::juce_wchar noLetter = 0xffff; drawn.first != draw (*typeface, noLetter).first)
                 break;
