@@ -5,6 +5,7 @@
 #include "gui/circuiteditor/tweak_resistor.h"
 #include "gui/circuiteditor/tweakui.h"
 #include "gui/editor/editorfixture.h"
+#include "storage/memoryarchive.h"
 
 namespace
 {
@@ -63,6 +64,19 @@ protected:
     }
 };
 } // namespace
+
+TEST_F (TweakPage, OpensAtAPlainButtonOfTheSkin)
+{
+    auto& amp = add ("Jackdaw 15", jEngineGUI::amps);
+    open();
+    editor->setShownView (0, jEngineGUI::amps);
+    MemoryArchive skin;
+    skin.add ("inside.xml",
+              juce::String ("<jControlPanel><TextButton label='Inside' cx='80' cy='30'/></jControlPanel>"));
+    getPanel (amp).loadFromXml (skin, "inside.xml");
+    findButton ("Inside")->triggerClick();
+    EXPECT_TRUE (waitUntil ([this] { return findDialog<TweakUI>() != nullptr; }));
+}
 
 TEST_F (TweakPage, ANewResistorIsHeardAndStaysInThePreset)
 {

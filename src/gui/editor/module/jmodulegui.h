@@ -83,6 +83,8 @@ public:
     void visibilityChanged() override;
     void paintOverBackground (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
+    /** The plain buttons of a skin lead inside the module. */
+    void buttonClicked (juce::Button*) override { openTweakUI(); }
     /** Also of clicks on labels and decoration. */
     void mouseDown (const juce::MouseEvent& event) override { showModuleMenu (event); }
     void mouseUp (const juce::MouseEvent&) override;
