@@ -18,6 +18,16 @@ protected:
         juce::JPEGImageFormat().writeImageToStream (photo, stream);
     }
 
+    /** Chooses a picture of the menu that is open. The first one stands for none. */
+    void pickPicture (int line)
+    {
+        wait (300);
+        auto* const menu = juce::Component::getCurrentlyModalComponent();
+        while (line-- > 0)
+            menu->keyPressed (juce::KeyPress (juce::KeyPress::downKey));
+        menu->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
+    }
+
     const juce::File picture = getDataFolder().getChildFile ("amplifier.jpg");
 };
 } // namespace
@@ -128,14 +138,51 @@ TEST_F (Look, KnobsOfTheSameSizeAreOffered)
     ASSERT_GT (panel.biggestKnob.width, 0);
 
     panel.customizeKnobs (true, true);
-    wait (300);
-    using Key = juce::KeyPress;
-    for (const int code : { Key::downKey, Key::downKey, Key::returnKey }) // the first line stands for none
-        juce::Component::getCurrentlyModalComponent()->keyPressed (Key (code));
+    pickPicture (2);
     ASSERT_TRUE (waitUntil ([&] { return pedal.getParameter ("ck_gui_pedal.xml").toString().isNotEmpty(); }));
     wait (50);
     EXPECT_EQ (getPanel (pedal).knobs.replacement, pedal.getParameter ("ck_gui_pedal.xml").toString());
     EXPECT_EQ (getPanel (pedal).knobs.source, getPanel (pedal).biggestKnob.filmstrip);
+}
+
+TEST_F (Look, AScaleIsWornAroundWhicheverKnobsItFits)
+{
+    auto& pedal = add ("Verdell", jEngineGUI::stomps);
+    auto& second = add ("Long Breath", jEngineGUI::stomps);
+    auto& amp = add ("Angel", jEngineGUI::amps); // has smaller knobs, and a scale of its own
+    open();
+    editor->setShownView (0, jEngineGUI::stomps);
+    const auto hasScale = [] (const jcModule& module, const char* control = "LEVEL")
+    {
+        auto& knob = getControl (module, control);
+        const auto seen = knob.createComponentSnapshot (knob.getLocalBounds());
+        return seen.getPixelAt (knob.getWidth() / 2, knob.getHeight() / 10).getAlpha() > 20;
+    };
+    const auto hasKnobs = [&pedal] (const juce::String& name) { return getPanel (pedal).knobs.replacement == name; };
+    EXPECT_FALSE (hasScale (pedal));
+
+    getPanel (pedal).customizeBackgroundPanel (true);
+    pickPicture (2);
+    ASSERT_TRUE (waitUntil ([&] { return hasScale (pedal); }));
+    choose (second, { "Look of this module...", "Use the look that was chosen last" });
+    EXPECT_TRUE (waitUntil ([&] { return hasScale (second); }));
+
+    const auto own = getPanel (pedal).biggestKnob.filmstrip;
+    for (const int line : { 2, 1 }) // others, and its own again
+    {
+        getPanel (pedal).customizeKnobs (true, true);
+        pickPicture (line);
+        ASSERT_TRUE (waitUntil ([&] { return hasKnobs (own) == (line == 1); }));
+        EXPECT_TRUE (hasScale (pedal)) << line;
+    }
+    choose (pedal, { "Look of this module...", "Back to the original look" });
+    EXPECT_TRUE (waitUntil ([&] { return !hasScale (pedal); }));
+
+    editor->setShownView (0, jEngineGUI::amps);
+    getPanel (amp).pasteLook();
+    EXPECT_TRUE (waitUntil ([&] { return getPanel (amp).knobs.background.isNotEmpty(); }));
+    EXPECT_TRUE (hasScale (amp, "BASS"));
+    jModuleGUI::forgetLook();
 }
 
 TEST_F (Look, TheColourFieldFollowsTheSliders)

@@ -128,6 +128,7 @@ private:
                  const juce::File& startFolder, std::function<void (const juce::String& path)> callback);
     const juce::String& getLookFileName (bool forAllViews) const { return forAllViews ? baseFileName : viewFileName; }
     void dress (const juce::String& property, const juce::String& value);
+    void wearScale (const juce::String& name);
     void storeBackgroundImage (const juce::File& picture, bool forAllViews, bool refresh);
     void choosePicture (const std::vector<std::pair<juce::String, juce::Image>>& pictures,
                         std::function<void (const juce::String& name)> whenChosen);

@@ -172,10 +172,18 @@ void jModuleGUI::customizeBackgroundPanel (bool refresh)
                    [this, refresh] (const juce::String& name)
                    {
                        getLastLook().backgroundPanel = name;
-                       dress ("ck_back", name);
+                       wearScale (name);
                        if (refresh)
                            postViewRefresh();
                    });
+}
+
+/** It lies around the largest knobs, or those that replace them. Where it doesn't fit, the module's own scale stays. */
+void jModuleGUI::wearScale (const juce::String& name)
+{
+    if (readLook().knobs.isEmpty())
+        dress ("ck_from", fitsKnob (name, biggestKnob.width) ? biggestKnob.filmstrip : juce::String());
+    dress ("ck_back", name);
 }
 
 // The colour of texts and drawings
@@ -218,7 +226,7 @@ void jModuleGUI::pasteLook()
         dress ("ck_" + getLookFileName (look.areKnobsForAllViews), look.knobs);
     }
     if (look.backgroundPanel.isNotEmpty())
-        dress ("ck_back", look.backgroundPanel);
+        wearScale (look.backgroundPanel);
     if (!look.colour.isTransparent())
         dress (colourProperty, look.colour.toString());
     postViewRefresh();
