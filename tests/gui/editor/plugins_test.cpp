@@ -143,6 +143,7 @@ TEST_F (Plugins, AreHiddenFromTheMenuButStillLoaded)
     found.createNewChildElement ("BLACKLISTED")->setAttribute ("id", "/plugins/Broken.test");
     found.createNewChildElement ("BLACKLISTED")->setAttribute ("id", "Corvane.vst3");
     found.addChildElement (describe ("Gull", "Hall").createXml().release());
+    found.addChildElement (describe ("Zenith", "Plate").createXml().release());
     found.writeTo (getSharedFile ("VST_plugins_64bit.xml"));
 
     openPluginMenu();
@@ -150,13 +151,15 @@ TEST_F (Plugins, AreHiddenFromTheMenuButStillLoaded)
     auto* const dialog = findDialog<editDoNotUseList>();
     ASSERT_NE (dialog, nullptr);
     auto* const table = findComponent<juce::TableListBox> ([] (auto&) { return true; }, dialog);
-    ASSERT_EQ (table->getModel()->getNumRows(), 3);
+    ASSERT_EQ (table->getModel()->getNumRows(), 4);
     wait (100);
     const auto getTick = [table] (int row)
     { return dynamic_cast<juce::ToggleButton*> (table->getCellComponent (1, row)); };
     ASSERT_NE (getTick (1), nullptr);
     EXPECT_EQ (getTick (2), nullptr) << "a blacklisted file is hidden anyway";
+    giveKeyboard (*editor);
     mouse.click (*getTick (1)); // after Gull's
+    EXPECT_TRUE (getTick (1)->hasKeyboardFocus (false)) << "which goes to Zenith's when the dialog closes";
     press ("Close");
 
     const auto hidden = readIgnoredPluginList();

@@ -120,6 +120,9 @@ public:
         setSize (width, height);
     }
 
+    /** The ticks go first: the row of one that has the keyboard would ask JUCE's table while that is half gone. */
+    ~table() override { list.setModel (nullptr); }
+
     /** Those that stay out of menus, in the order of the table. */
     std::unique_ptr<juce::XmlElement> describeHidden() const
     {
