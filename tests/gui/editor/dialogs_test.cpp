@@ -120,7 +120,11 @@ TEST_F (Preferences, HoldAtOnceAndSaySoWhenTheyCantBeSaved)
 
 TEST_F (Preferences, TheNextEditorThatStaysAsksWhetherTheScaleShall)
 {
+    open();
     marker.create();
+    wait (1200);
+    EXPECT_TRUE (marker.exists()) << "that in which it was changed has nothing new to show";
+    close();
     open();
     close(); // as some hosts do at once
     open();

@@ -59,7 +59,10 @@ jEngineGUI::jEngineGUI (jcEngine& engineToEdit, juce::AudioProcessor& owner)
     setOpaque (true);
     takeSize();
 
-    startTimer (scaleQuestion, 1000); // some hosts discard their first editor before
+    // The preferences leave it after a change of the scale. It stays until the question: some hosts discard their first
+    // editor unseen.
+    if (getSharedFile ("keepguisettings").existsAsFile())
+        startTimer (scaleQuestion, 1000);
     startTimer (updateCheck, 2000);
     startTimer (tidyingUp, unusedPictureTime);
 }
@@ -256,9 +259,9 @@ void jEngineGUI::timerCallback (int timerId)
 // Once after opening
 void jEngineGUI::askAboutNewScale()
 {
-    const auto marker = getSharedFile ("keepguisettings"); // the preferences leave it after a change of the scale
+    const auto marker = getSharedFile ("keepguisettings");
     if (!marker.existsAsFile())
-        return;
+        return; // another editor was first
     marker.deleteFile();
     askUser ({ "Corvane",
                "You have changed the GUI scale factor.\n\nDo you wish to keep the setting or reset to normal?",
