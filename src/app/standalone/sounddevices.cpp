@@ -140,7 +140,7 @@ void SoundDevices::want (const DeviceChoice& choice, State itsState)
 {
     wanted = choice;
     state = itsState;
-    silentSeconds = 0; // those were of another device
+    silentSeconds = secondsStoodIn = 0; // those were of another device
     interfaces.stop();
     tell ({});
     whenChosen();
@@ -286,7 +286,8 @@ void SoundDevices::timerCallback()
 
 void SoundDevices::followStandIn()
 {
-    tell (explainSilence());
+    if (++secondsStoodIn >= briefSilence)
+        tell (explainSilence());
     presence = look (*wanted);
     if (presence == Presence::held)
         return await(); // sound servers are quick, and may play the loudspeakers' sound through it

@@ -90,6 +90,7 @@ private:
     std::optional<DeviceChoice> last;   ///< plays on if the one that was chosen after it can't be had
     Presence presence = Presence::away; ///< of what is wanted, when it was looked for last
     int silentSeconds = 0;              ///< since something was heard or chosen
+    int secondsStoodIn = 0;             ///< by another one, since the player chose: he may be about to choose more
     int secondsFree = 0;                ///< for which it could have been opened, while another one stands in
     juce::String notice;                ///< what the player was told about the silence
 

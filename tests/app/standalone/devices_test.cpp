@@ -576,6 +576,26 @@ TEST_F (Devices, LoudspeakersThatStandInPlayOnWhenAnInputIsChosen)
     EXPECT_EQ (devices.getAudioDeviceSetup().outputDeviceName, "Loudspeaker");
 }
 
+TEST_F (Devices, TheNoticeThatOneIsAwayLeavesTimeToChooseTheNext)
+{
+    juce::XmlElement choice ("DEVICESETUP");
+    choice.setAttribute ("deviceType", SoundCard::typeName);
+    choice.setAttribute ("audioDeviceName", "Not connected");
+    devices.names = { "Loudspeaker" };
+    devices.addAudioCallback (&player);
+    devices.open (&choice);
+    ASSERT_TRUE (waitUntil ([this] { return !door->heard.isEmpty(); }));
+
+    door->heard.clear();
+    auto setup = devices.getAudioDeviceSetup();
+    setup.inputDeviceName = "Not connected";
+    EXPECT_EQ (devices.choose (setup), "");
+    SoundCard::scanCount = 0; // once a second from now on
+    ASSERT_TRUE (waitUntil ([this] { return !door->heard.isEmpty(); }));
+    EXPECT_TRUE (door->heard[0].contains ("isn't there")) << door->heard[0];
+    EXPECT_GE (SoundCard::scanCount, 3);
+}
+
 TEST_F (Devices, TheOutputStaysChosenWhenAnotherInputIsChosenWhileItIsAway)
 {
     openSoundCard();

@@ -23,6 +23,8 @@ public:
     /** The one that is open, or null. */
     inline static SoundCard* opened = nullptr;
     inline static int openedCount = 0;
+    /** How often it was looked which ones are connected. */
+    inline static int scanCount = 0;
 
     /** What another program holds: it has no channels then. */
     inline static juce::String heldOutput, heldInput;
@@ -170,7 +172,7 @@ protected:
             : AudioIODeviceType (kind), names (cardNames)
         {
         }
-        void scanForDevices() override {}
+        void scanForDevices() override { ++SoundCard::scanCount; }
         juce::StringArray getDeviceNames (bool) const override { return names; }
         int getDefaultDeviceIndex (bool) const override { return 0; }
         int getIndexOfDevice (juce::AudioIODevice* device, bool) const override
