@@ -120,7 +120,7 @@ void theWindow::say (const juce::String& name, const juce::var&, const juce::var
 
 juce::var theWindow::ask (const juce::String& name, const juce::var&, const juce::var&, const juce::var&)
 {
-    return name == "hasMidiInput" ? juce::var (devices.hasMidiInput()) : juce::var();
+    return name == "missingMidi" ? juce::var (devices.explainMissingMidi()) : juce::var();
 }
 
 void theWindow::handleCommandMessage (int commandId)

@@ -411,10 +411,24 @@ bool SoundDevices::isConnected (juce::AudioIODevice& device) const
             open.inputDeviceName.isEmpty());
 }
 
-void SoundDevices::bringBack()
+bool SoundDevices::isPlaying() const
 {
     auto* const device = getCurrentAudioDevice();
-    if (device == nullptr || silentSeconds > 0 || !device->isOpen() || !isConnected (*device))
+    return device != nullptr && silentSeconds == 0 && device->isOpen() && isConnected (*device);
+}
+
+juce::String SoundDevices::explainMissingMidi() const
+{
+    if (!hasMidiInput())
+        return "No MIDI input is ticked. Choose yours under File, \"Audio and Midi Devices...\".";
+    return isPlaying()
+               ? juce::String()
+               : "No audio device plays, so no MIDI is heard: choose one under File, \"Audio and Midi Devices...\".";
+}
+
+void SoundDevices::bringBack()
+{
+    if (!isPlaying())
         reopen();
     midiInputs.connect();
 }

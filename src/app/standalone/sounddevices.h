@@ -33,6 +33,8 @@ public:
     bool chooseType (const juce::String& name);
     void chooseMidiInput (const juce::MidiDeviceInfo& input, bool isWanted);
     bool hasMidiInput() const { return !midiInputs.isEmpty(); }
+    /** Why no board is heard, for the player. Empty when one is: MIDI comes with the sound. */
+    juce::String explainMissingMidi() const;
 
     /** Null while what was chosen is waited for, even if loudspeakers stand in for it. */
     juce::AudioIODevice* getChosenDevice() const;
@@ -74,6 +76,7 @@ private:
     Presence look (const DeviceChoice&);
     juce::AudioIODeviceType* scanType (const juce::String& name);
     bool isConnected (juce::AudioIODevice& device) const;
+    bool isPlaying() const;
 
     void want (const DeviceChoice&, State itsState = State::playing);
     DeviceChoice describe (AudioDeviceSetup setup) const;

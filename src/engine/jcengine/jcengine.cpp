@@ -279,10 +279,10 @@ void jcEngine::setMidiLearn (bool shouldLearn)
     followPedals();
 }
 
-bool jcEngine::hasMidiInput() const
+juce::String jcEngine::explainMissingMidi() const
 {
     auto* const program = owner != nullptr ? owner->hostCommandListener.load() : nullptr;
-    return program == nullptr || (bool) program->ask ("hasMidiInput");
+    return program != nullptr ? program->ask ("missingMidi").toString() : juce::String();
 }
 
 void jcEngine::deliverMidi (const PlayedMidi& played)

@@ -212,8 +212,8 @@ public:
     // Pedals that moved meanwhile are followed afterwards.
     void setMidiLearn (bool shouldLearn);
     std::optional<juce::MidiMessage> getLearnedMidi() const { return midiLearner.getLearned(); }
-    /** False when no board can be heard, since the player hasn't chosen any MIDI input. */
-    bool hasMidiInput() const;
+    /** Why the program hears no board, for the player. Empty when it does, and in hosts. */
+    juce::String explainMissingMidi() const;
 
 private:
     struct messagetable; ///< the names that setValue() knows

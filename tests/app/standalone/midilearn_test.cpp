@@ -4,7 +4,7 @@ struct ProgramLearnsMidi : WindowFixture
 {
 };
 
-TEST_F (ProgramLearnsMidi, ItSaysThatNoInputIsTicked)
+TEST_F (ProgramLearnsMidi, ItSaysWhyNoneIsHeard)
 {
     auto& pedal = add ("Verdell", jEngineGUI::stomps);
     openProgram();
@@ -21,5 +21,7 @@ TEST_F (ProgramLearnsMidi, ItSaysThatNoInputIsTicked)
     };
     EXPECT_TRUE (isShown ("No MIDI input is ticked."));
     devices.chooseMidiInput ({ "Pedal board", "24-0" }, true);
+    EXPECT_TRUE (isShown ("No audio device plays, so no MIDI is heard"));
+    openSoundCard();
     EXPECT_TRUE (isShown ("Please activate the MIDI controller"));
 }

@@ -66,12 +66,13 @@ void midimapping::addLabel (juce::Label& label, const juce::String& text, int he
     addAndMakeVisible (label);
 }
 
-/** Without an input there is nothing to wait for. The player may choose one meanwhile. */
+/** Without MIDI there is nothing to wait for. It may come meanwhile. */
 void midimapping::showPrompt()
 {
-    prompt.setText (engine.hasMidiInput()
-                        ? "Please activate the MIDI controller you wish to map to this Corvane GUI controller."
-                        : "No MIDI input is ticked. Choose yours under File, \"Audio and Midi Devices...\".",
+    const auto obstacle = engine.explainMissingMidi();
+    prompt.setText (obstacle.isNotEmpty()
+                        ? obstacle
+                        : "Please activate the MIDI controller you wish to map to this Corvane GUI controller.",
                     juce::dontSendNotification);
 }
 
