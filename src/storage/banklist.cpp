@@ -45,13 +45,19 @@ juce::File findOrderFile (const juce::File& folder)
 juce::String getId (const presetinfo& preset) { return preset.id; }
 juce::String getId (const bankinfo& bank) { return bank.getId(); }
 
+template <typename Iterator>
+juce::StringArray getIds (Iterator item, Iterator end)
+{
+    juce::StringArray ids;
+    for (; item != end; ++item)
+        ids.add (getId (*item));
+    return ids;
+}
+
 template <typename Item>
 juce::StringArray getIds (const std::vector<Item>& items)
 {
-    juce::StringArray ids;
-    for (const auto& item : items)
-        ids.add (getId (item));
-    return ids;
+    return getIds (items.begin(), items.end());
 }
 
 /** Puts the items that the order names in its order. Returns where the others begin. */
@@ -78,16 +84,26 @@ auto sortByOrder (std::vector<Item>& items, const juce::StringArray& order)
     return items.begin() + named;
 }
 
-/** New presets come first, the last found at the very front. */
-void orderPresets (std::vector<presetinfo>& presets, const juce::StringArray& order)
+/** New presets come first, the last found at the very front. Returns the order with them. Its other lines stay, since
+    what they name may still be on its way from another computer. */
+juce::StringArray orderPresets (std::vector<presetinfo>& presets, const juce::StringArray& order)
 {
     const auto firstNew = sortByOrder (presets, order);
     std::reverse (firstNew, presets.end());
+    auto completed = getIds (firstNew, presets.end());
+    completed.addArray (order);
     std::rotate (presets.begin(), firstNew, presets.end());
+    return completed;
 }
 
-/** New banks come last. */
-void orderBanks (std::vector<bankinfo>& banks, const juce::StringArray& order) { sortByOrder (banks, order); }
+/** The same with banks, where the new ones come last. */
+juce::StringArray orderBanks (std::vector<bankinfo>& banks, const juce::StringArray& order)
+{
+    const auto firstNew = sortByOrder (banks, order);
+    auto completed = order;
+    completed.addArray (getIds (firstNew, banks.end()));
+    return completed;
+}
 
 /** So does a link to itself. */
 bool leadsNowhere (const std::error_code& error)
@@ -229,9 +245,8 @@ private:
             return {};
         bank.presets = readPresets (folder, known);
         const auto order = readOrderOf (folder, known != nullptr ? getIds (known->presets) : juce::StringArray());
-        orderPresets (bank.presets, order);
-        if (const auto ids = getIds (bank.presets); ids != order)
-            outdatedOrders.emplace_back (findOrderFile (folder), ids);
+        if (const auto completed = orderPresets (bank.presets, order); completed != order)
+            outdatedOrders.emplace_back (findOrderFile (folder), completed);
         return bank;
     }
 
@@ -376,9 +391,8 @@ Banks readBanks (const juce::File& presetsFolder, const juce::File& packedFolder
             }
 
     const auto order = reader.readOrderOf (presetsFolder, getIds (knownBanks));
-    orderBanks (list, order);
-    if (const auto sorted = getIds (list); sorted != order)
-        reader.outdatedOrders.emplace_back (presetsFolder.getChildFile (orderFileName), sorted);
+    if (const auto completed = orderBanks (list, order); completed != order)
+        reader.outdatedOrders.emplace_back (presetsFolder.getChildFile (orderFileName), completed);
     if (!reader.isWhole)
         reader.outdatedOrders.clear();
     return { std::move (list), std::move (reader.outdatedOrders) };

@@ -41,8 +41,8 @@ struct Banks
 {
     std::vector<bankinfo> list;
 
-    /** Order files that don't tell the order in which the banks and presets are listed, because something is new or
-        missing, and what they should say. None when the disk didn't tell everything. */
+    /** Order files that don't name all banks and presets, because some are new, and what they should say. None when the
+        disk didn't tell everything. */
     std::vector<std::pair<juce::File, juce::StringArray>> outdatedOrders;
 };
 

@@ -205,6 +205,29 @@ TEST_F (PresetManagerTest, NewPresetsComeFirstAndNewBanksLast)
     EXPECT_EQ (listBanks(), "Another, One, Brand new");
 }
 
+TEST_F (PresetManagerTest, WhatIsStillOnItsWayKeepsItsPlace)
+{
+    // Another computer sends the orders first.
+    const juce::String order ("b\r\nd\r\na\r\nc\r\n"), orderOfBanks ("two\r\none\r\n");
+    const auto orderFile = write ("presets/one/K5_sort.txt", order);
+    const auto orderOfBanksFile = write ("presets/K5_sort.txt", orderOfBanks);
+    for (const auto& arrived : { juce::StringArray(), { "a" }, { "b" }, { "c", "d" } })
+    {
+        makeBank ("one", "One", arrived);
+        store.refresh();
+    }
+    makeBank ("two", "Two", {});
+    store.refresh();
+    EXPECT_EQ (list (store, "one"), "b d a c");
+    EXPECT_EQ (listBanks(), "Two, One");
+
+    ASSERT_TRUE (store.deletePreset ({ "one", "a" }));
+    EXPECT_EQ (orderFile.loadFileAsString() + orderOfBanksFile.loadFileAsString(), order + orderOfBanks)
+        << "it would go back to the other computer, and replace what is arranged there meanwhile";
+    ASSERT_TRUE (store.savePreset ({ "one", "new" }, "new", toData ("new"), {}));
+    EXPECT_EQ (list (store, "one"), "new b d c");
+}
+
 TEST_F (PresetManagerTest, FindsNeighboursWithoutWrapping)
 {
     makeBank ("one", "One", { "a", "b" }).getChildFile ("sort.txt").replaceWithText ("a\r\nb\r\n");
@@ -531,7 +554,7 @@ TEST_F (PresetManagerTest, WhatTheDiskCantTellIsntTakenForMissing)
     makeBank ("one", "One", { "a", "b", "c" }).getChildFile ("K5_sort.txt").replaceWithText ("b\r\na\r\nc\r\n");
     makeBank ("two", "Two", { "d" });
     pack (makeBank ("source", "Factory", { "e" }), "presets_packed/Factory.sa");
-    ASSERT_TRUE (store.deleteBank (presets.getChildFile ("source")));
+    ASSERT_TRUE (presets.getChildFile ("source").deleteRecursively());
     ASSERT_TRUE (store.setOrder (presets, "two", "one"));
     for (const auto failing : { files, folders })
     {
