@@ -4,6 +4,8 @@
 
 #include <filesystem>
 
+#include <unistd.h>
+
 #if JUCE_LINUX
 #include <fcntl.h>
 #include <stdio.h>
@@ -131,17 +133,38 @@ juce::Result copyFolder (const juce::File& source, const juce::File& copy)
     return copied.wasOk() ? stage.takePlace() : copied;
 }
 
+/** Why something in a folder can't be deleted. Where players share one, it may hold what is another's. */
+static std::error_code findObstacle (const juce::File& folder)
+{
+    std::error_code error;
+    if (!folder.isSymbolicLink())
+        for (fs::recursive_directory_iterator entry (toPath (folder), error), end; !error && entry != end;
+             entry.increment (error))
+            if (access (entry->path().parent_path().c_str(), W_OK | X_OK) != 0)
+                return { errno, std::generic_category() };
+    return error;
+}
+
+static bool isForbidden (const std::error_code& error)
+{
+    return error == std::errc::permission_denied || error == std::errc::operation_not_permitted ||
+           error == std::errc::read_only_file_system;
+}
+
 juce::Result removeFolder (const juce::File& folder)
 {
+    if (const auto obstacle = findObstacle (folder))
+        return toResult (obstacle, "delete");
+
     // Out of sight first: half a preset is none.
     const auto old = besides (folder, deletingMark);
     std::error_code error;
     fs::rename (toPath (folder), toPath (old), error);
-    for (const auto forbidden :
-         { std::errc::permission_denied, std::errc::operation_not_permitted, std::errc::read_only_file_system })
-        if (error == forbidden) // its files might go all the same
-            return toResult (error, "delete");
+    if (isForbidden (error)) // its files might go all the same
+        return toResult (error, "delete");
     fs::remove_all (toPath (error ? folder : old), error);
+    if (std::error_code ignored; isForbidden (error)) // by a server, which tells only now
+        fs::rename (toPath (old), toPath (folder), ignored);
     return toResult (error, "delete");
 }
 

@@ -32,7 +32,8 @@ private:
 /** The copy appears under its new name when it is complete. */
 juce::Result copyFolder (const juce::File& source, const juce::File& copy);
 
-/** Removes a folder at once, before its files are deleted one by one. Needs no room on the disk. */
+/** Removes a folder at once, before its files are deleted one by one. Needs no room on the disk. One that holds what
+    only another user may delete stays. */
 juce::Result removeFolder (const juce::File& folder);
 
 /** Whether a file or folder of this name is work that isn't finished. */

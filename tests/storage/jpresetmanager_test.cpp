@@ -36,6 +36,8 @@ int flush (long systemCall, int handle)
 std::atomic<bool> hasExactTimes{ true };
 std::atomic<bool> isOwner{ true };   ///< of files: others may only give them the present time
 std::atomic<int> creationError{ 0 }; ///< of new folders
+std::atomic<int> deletionError{ 0 }; ///< of what lies in folders
+std::atomic<int> deletions{ 0 };
 enum Unreadable
 {
     nothing,
@@ -63,6 +65,15 @@ extern "C"
         if (creationError == 0)
             return (int) syscall (SYS_mkdirat, AT_FDCWD, path, mode);
         errno = creationError;
+        return -1;
+    }
+
+    [[gnu::visibility ("default")]] int unlinkat (int folder, const char* name, int flags)
+    {
+        ++deletions;
+        if (deletionError == 0)
+            return (int) syscall (SYS_unlinkat, folder, name, flags);
+        errno = deletionError;
         return -1;
     }
 
@@ -421,6 +432,36 @@ TEST_F (PresetManagerTest, DeletingNeedsNoRoomOnTheDisk)
     creationError = 0;
     EXPECT_FALSE (bank.exists());
     EXPECT_EQ (notices.size(), 0);
+}
+
+TEST_F (PresetManagerTest, WhatHoldsAnotherUsersPresetStaysWhole)
+{
+    const auto bank = makeBank ("one", "One", { "a", "b", "c" });
+    EXPECT_EQ (list (store, "one"), "c b a");
+    const auto another = bank.getChildFile ("b");
+    const auto setPermissions = [] (const juce::File& target, int permissions)
+    { std::filesystem::permissions (target.getFullPathName().toStdString(), std::filesystem::perms (permissions)); };
+    for (const auto& shared : { presets, bank, bank.getChildFile ("a"), bank.getChildFile ("c") })
+        setPermissions (shared, 0777);
+    setPermissions (another, 0555);
+
+    deletions = 0;
+    const bool isRoot = geteuid() == 0; // who may do everything: this thread is nobody for a moment
+    if (isRoot)
+        syscall (SYS_setresuid, 65534, 65534, 0);
+    EXPECT_FALSE (store.deletePreset ({ "one", "b" }));
+    EXPECT_FALSE (store.deleteBank (bank));
+    if (isRoot)
+        syscall (SYS_setresuid, 0, 0, 0);
+    setPermissions (another, 0777);
+    EXPECT_EQ (list (store, "one"), "c b a");
+    EXPECT_EQ (deletions, 0) << "the others would be gone";
+
+    deletionError = EACCES; // by a server, which tells only now
+    EXPECT_FALSE (store.deleteBank (bank));
+    deletionError = 0;
+    EXPECT_EQ (list (store, "one"), "c b a");
+    EXPECT_EQ (notices.joinIntoString ("|").replace ("Could not delete the folder: Permission denied", "?"), "?|?|?");
 }
 
 TEST_F (PresetManagerTest, ProgramsThatEndInTheMiddleLeaveNoTrace)
