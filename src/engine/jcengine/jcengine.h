@@ -320,7 +320,7 @@ private:
     std::atomic<int> describedStore{ -1 }; ///< its change count when the origin was described
     juce::CriticalSection textLock;
     juce::StringArray missing, untoldMissing; ///< of the present preset
-    juce::String presetOrigin, tuningStandard{ "Standard: E2 A2 D3 G3 B3 E4" };
+    juce::String presetName, presetOrigin, tuningStandard{ "Standard: E2 A2 D3 G3 B3 E4" };
     juce::String instrumentName; ///< of the profile that was saved or loaded last
 
     CpuLoadList cpuLoad;

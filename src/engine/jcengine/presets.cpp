@@ -123,18 +123,19 @@ bool jcEngine::describePresetOrigin()
     const auto preset = isStoreRead ? findCurrentPreset() : std::nullopt;
     const bool isNew = !settings.getPresetIds().isInBank();
 
-    juce::String text ("Unknown name^No preset with that UUID exists in the Preset Manager. It may originate from "
-                       "another computer, or the original preset has been deleted from the Preset Manager.");
+    std::pair<juce::String, juce::String> text (
+        "Unknown name", "No preset with that UUID exists in the Preset Manager. It may originate from another "
+                        "computer, or the original preset has been deleted from the Preset Manager.");
     if (preset)
-        text = preset->getShownName() + "^The preset originates from the bank:\n" + getShownBankName (*preset);
+        text = { preset->getShownName(), "The preset originates from the bank:\n" + getShownBankName (*preset) };
     else if (isNew)
-        text = "New preset^Not yet saved to Preset Manager";
+        text = { "New preset", "Not yet saved to Preset Manager" };
     else if (!isStoreRead)
-        text = "Reading presets...^They are still being read from the disk.";
+        text = { "Reading presets...", "They are still being read from the disk." };
 
     presetKnown = preset.has_value();
     const juce::ScopedLock sl (textLock);
-    presetOrigin = text;
+    std::tie (presetName, presetOrigin) = text;
     return isNew || preset;
 }
 
@@ -145,9 +146,8 @@ juce::String jcEngine::getPresetNameWithModifiedMark()
         describePresetOrigin();
 
     const juce::ScopedLock sl (textLock);
-    if (!presetModified)
-        return presetOrigin;
-    return presetOrigin.containsChar ('^') ? presetOrigin.replace ("^", " *^") : presetOrigin + " *";
+    // A single "^" begins the tip.
+    return presetName.replace ("^", "^^") + (presetModified ? " *^" : "^") + presetOrigin;
 }
 
 juce::String jcEngine::getCurrentPresetTitle()

@@ -221,6 +221,8 @@ TEST_F (EnginePresets, KnowsItsPresetWhileThePlayerTidiesUp)
     store.renameBank (*store.findBank (studio), "Home");
     EXPECT_EQ (getTitles(), "Unnamed preset, Unnamed preset *" + origin + "Home");
     EXPECT_EQ (other.getCurrentPresetTitle(), "\"Unnamed preset\" (Bank: \"Home\")");
+    store.setPresetName (moved, "1^2");
+    EXPECT_EQ (other.getPresetNameWithModifiedMark(), "1^^2 *" + origin + "Home") << "a single one begins the tip";
     store.setPresetName (moved, "Solo");
     EXPECT_TRUE (other.saveOverCurrentPreset());
     EXPECT_EQ (getTitles(), "Solo, Solo" + origin + "Home");

@@ -1,4 +1,5 @@
 #include "gui/framework/controls/displays/displaytext.h"
+#include "gui/framework/controls/displays/jcontroltextlabel.h"
 #include "gui/framework/panelfixture.h"
 
 #include <cmath>
@@ -158,6 +159,20 @@ TEST_F (DisplaysTest, ALampIsLitByItsConditionAndRestsOtherwise)
     wait (250);
     EXPECT_GT (getLight (66), dark + 0.2f);
     EXPECT_GT (getLight (166), dark2 + 0.2f);
+}
+
+TEST_F (DisplaysTest, OnlyATextThatRefreshesItselfIsFollowedByATip)
+{
+    open ("<jControlTextLabel MapName='NAME' fLabelSize='14'/>"
+          "<jControlTextLabel MapName='ORIGIN' fLabelSize='14' iTimer='60000'/>");
+    const auto getWidth = [this] (const char* label, const char* text)
+    {
+        panel->setValue (label, text);
+        return dynamic_cast<jControlTextLabel&> (get (label)).getTextWidth();
+    };
+    EXPECT_GT (getWidth ("NAME", "A^B"), getWidth ("NAME", "AB"));
+    EXPECT_EQ (getWidth ("ORIGIN", "A^Its tip"), getWidth ("NAME", "A"));
+    EXPECT_EQ (getWidth ("ORIGIN", "A^^B^^^Its tip"), getWidth ("NAME", "A^B^"));
 }
 
 TEST (DisplayText, NamesFilesWithoutTheirFolders)

@@ -43,7 +43,9 @@ void jControlTextLabel::valueChanged()
     const auto& value = getMapping().value;
     if (value.isVoid())
         return;
-    const auto text = value.toString().upToFirstOccurrenceOf ("^", false, false);
+    auto text = value.toString();
+    if (getRefreshInterval() > 0) // a tip may follow after "^", while "^^" is one to be shown
+        text = text.replace ("^^", "\1").upToFirstOccurrenceOf ("^", false, false).replace ("\1", "^");
     if (text != style.text)
     {
         style.text = text;
