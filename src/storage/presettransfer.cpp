@@ -2,6 +2,7 @@
 
 #include "common/atomicfile.h"
 #include "common/filelock.h"
+#include "common/safepaths.h"
 #include "common/userdoor.h"
 #include "storage/banklist.h"
 #include "storage/jpresetmanager.h"
@@ -33,11 +34,11 @@ juce::String getNameOfFile (const juce::File& file, const juce::StringArray& ext
     return name;
 }
 
-/** A name may hold what the name of a file can't: "AC/DC" travels as "ACDC", and is still called "AC/DC". */
+/** A name may hold what the name of a file can't: "~AC/DC" travels as "ACDC", and is still called "~AC/DC". */
 bool isNamed (const juce::ValueTree& meta, const juce::String& nameOfFile)
 {
-    const auto name = meta["name"].toString();
-    return name == nameOfFile || juce::File::createLegalFileName (name) == nameOfFile;
+    const auto name = meta["name"].toString(), legalName = juce::File::createLegalFileName (name);
+    return name == nameOfFile || legalName == nameOfFile || makeSafeName (legalName) == nameOfFile;
 }
 
 /** "My Rig(1)" for the first copy of "My Rig", then "My Rig(2)". */
@@ -157,7 +158,7 @@ bool jPresetManager::exportPreset (const PresetIds& ids, const juce::File& targe
 
             // A preset that is exported under another name is a preset of its own.
             auto meta = readValueTree (folder.getChildFile ("meta.vt"));
-            const auto name = getNameOfFile (target, presetExtensions).upToLastOccurrenceOf (".sa", false, true);
+            const auto name = getNameOfFile (target, presetExtensions);
             const auto isRenamed = meta.isValid() && !isNamed (meta, name);
             const auto id = isRenamed ? juce::Uuid().toString() : ids.preset;
 

@@ -969,10 +969,13 @@ TEST_F (PresetManagerTest, NothingImportedStandsInTheWayOfOurFiles)
 TEST_F (PresetManagerTest, PresetsTravelUnderTheNameOfTheirFile)
 {
     makeBank ("one", "One", { "Clean" });
-    makeBank ("two", "Two", { "Mr. Clean" });
-    const auto dotted = folder.getChildFile ("Mr. Clean.korpreset.sa");
-    ASSERT_TRUE (store.exportPreset ({ "two", "Mr. Clean" }, dotted));
-    EXPECT_EQ (jSimpleArchive (dotted.getFullPathName()).getTopLevelFolders()[0], "Mr. Clean");
+    makeBank ("two", "Two", { "Mr. Clean", "Mr.Sax", "x.sa" });
+    for (const juce::String dotted : { "Mr. Clean", "Mr.Sax", "x.sa" })
+    {
+        const auto file = folder.getChildFile (dotted + ".korpreset.sa");
+        ASSERT_TRUE (store.exportPreset ({ "two", dotted }, file));
+        EXPECT_EQ (jSimpleArchive (file.getFullPathName()).getTopLevelFolders()[0], dotted);
+    }
 
     const auto same = folder.getChildFile ("Clean.korpreset.sa"), other = folder.getChildFile ("Crunch.korpreset.sa");
     ASSERT_TRUE (store.exportPreset ({ "one", "Clean" }, same));

@@ -1,5 +1,6 @@
 // The browser of banks and presets, and that of recordings.
 
+#include "common/startfolder.h"
 #include "gui/editor/browser/bankbackgroundpanel.h"
 #include "gui/editor/browser/bankstrip.h"
 #include "gui/editor/browser/preset_metainfo.h"
@@ -521,6 +522,32 @@ TEST_F (Browser, ShowsThePresetThatWasImported)
     const auto& imported = getPreset (name);
     const auto& view = *imported.findParentComponentOfClass<juce::Viewport>();
     EXPECT_TRUE (view.getLocalBounds().contains (view.getLocalArea (&imported, imported.getLocalBounds())));
+}
+
+TEST_F (Browser, PresetsOfAnyNameCanBeExportedAsSuggested)
+{
+    const juce::StringArray names{ "~Ambient~", "..", ".Hidden", "" };
+    const auto bank = makeBank ("Mine", names);
+    openBrowser();
+    unfold ("Mine");
+    for (const auto& name : names)
+    {
+        mouse.click (*getPreset (name.isEmpty() ? "Unnamed preset" : name).findControl ("export_preset"));
+        const auto find = [] { return findComponent<juce::FileBrowserComponent> ([] (auto&) { return true; }); };
+        ASSERT_TRUE (waitUntil ([&] { return find() != nullptr; }));
+        const auto suggested = find()->getSelectedFile (0);
+        EXPECT_EQ (suggested.getParentDirectory(), getDocumentsFolder()) << name;
+        EXPECT_FALSE (suggested.isHidden()) << name;
+        EditorFixture::press ("Cancel");
+
+        const juce::TemporaryFile folder;
+        const auto file = folder.getFile().getChildFile (suggested.getFileName() + ".korpreset.sa");
+        folder.getFile().createDirectory();
+        const auto id = store.getPresetIdAt (bank, names.indexOf (name));
+        store.exportPreset ({ bank, id }, file);
+        EXPECT_EQ (jSimpleArchive (file.getFullPathName()).getTopLevelFolders()[0], id) << name;
+        folder.getFile().deleteRecursively();
+    }
 }
 
 TEST_F (Browser, ABankThatComesBackBringsTheNameOfWhatPlays)

@@ -1,5 +1,6 @@
 // What the rows of the browser want done with presets and banks.
 
+#include "common/safepaths.h"
 #include "common/startfolder.h"
 #include "engine/jcengine/jcengine.h"
 #include "gui/editor/browser/bankbackgroundpanel.h"
@@ -70,17 +71,13 @@ void bankbackgroundpanel::deletePreset (const PresetIds& ids)
 }
 
 // Files
-/** Names of presets may hold what names of files can't. */
-juce::File bankbackgroundpanel::getDocument (const juce::String& name) const
-{
-    return getDocumentsFolder().getChildFile (juce::File::createLegalFileName (name));
-}
-
 void bankbackgroundpanel::exportTo (const juce::String& title, const juce::String& name, const juce::String& extension,
                                     std::function<void (const juce::File&)> action)
 {
+    // Names of presets may hold what names of files can't.
+    const auto fileName = makeSafeName (juce::File::createLegalFileName (name));
     if (setup.engine != nullptr)
-        files.browse (setup.host, title, extension, {}, true, getDocument (name),
+        files.browse (setup.host, title, extension, {}, true, getDocumentsFolder().getChildFile (fileName),
                       [action] (const juce::String& path) { action (path); });
 }
 
@@ -88,7 +85,7 @@ void bankbackgroundpanel::importFrom (const juce::String& title, const juce::Str
                                       std::function<void (const juce::File&)> action)
 {
     if (setup.engine != nullptr)
-        files.browse (setup.host, title, {}, wildcard, false, getDocument ({}),
+        files.browse (setup.host, title, {}, wildcard, false, getDocumentsFolder(),
                       [action] (const juce::String& path) { action (path); });
 }
 

@@ -84,7 +84,6 @@ private:
     void timerCallback() override;
     juce::Rectangle<int> getVisibleArea() const;
     void askToDelete (const juce::String& question, const juce::String& title, std::function<void()> action);
-    juce::File getDocument (const juce::String& name) const;
     void importFrom (const juce::String& title, const juce::String& wildcard,
                      std::function<void (const juce::File&)> action);
     void exportTo (const juce::String& title, const juce::String& name, const juce::String& extension,
