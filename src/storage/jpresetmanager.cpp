@@ -49,7 +49,7 @@ juce::String bankinfo::getShownName() const
     const auto name = getName();
     if (name.isEmpty())
         return "Unnamed bank";
-    return name.endsWithIgnoreCase (".sa") ? name.replace (".sa", "", true) : name;
+    return name.endsWithIgnoreCase (".sa") ? name.dropLastCharacters (3) : name;
 }
 
 jPresetManager& jPresetManager::getInstance()

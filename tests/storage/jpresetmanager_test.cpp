@@ -714,6 +714,7 @@ TEST_F (PresetManagerTest, PackedFactoryBanksStayAsTheyAre)
     makeBank ("own", "Own", { "c" });
 
     EXPECT_EQ (listBanks(), "Own, Factory");
+    EXPECT_EQ ((bankinfo{ {}, false, true, { "bank", { { "name", "Mr.Sax.sa" } } }, {} }).getShownName(), "Mr.Sax");
     EXPECT_EQ (list (store, "Factory.sa"), "b a");
     EXPECT_EQ (load ("Factory.sa", ""), "b");
 
