@@ -358,7 +358,7 @@ TEST_F (Cloning, ARecordingOfOtherMusicWillDo)
                 file, record (amplifier, atLevel (testtone::loadDemo (false, rate), testtone::guitarPeak)), rate, 24)
                 .wasOk());
         CloneRig rig (rate, module);
-        EXPECT_NEAR (findLoudness (rig), usualLoudness, 3.0) << module << ", new";
+        EXPECT_NEAR (findLoudness (rig), usualLoudness, 1.0) << module << ", new";
         rig.clone (file, crunch);
         const double loudness = findLoudness (rig);
         EXPECT_NEAR (loudness, usualLoudness, 1.0) << module;
@@ -455,7 +455,7 @@ TEST_F (Cloning, APresetSavedDuringAnAnalysisHoldsTheCloneFromBefore)
             juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
         EXPECT_NEAR (findLoudnessOfPreset(), before, 1.0);
         EXPECT_TRUE (rig.cloner->isAnalysing()) << "it goes on";
-        EXPECT_NE ((double) rig.module->getParameter ("MASTER_COMPENSATOR"), 4.5);
+        EXPECT_NE ((double) rig.module->getParameter ("MASTER_COMPENSATOR"), 3.2);
         rig.finish();
     };
     cloneAndCheck (crunch, unused);
