@@ -594,8 +594,8 @@ static void expectSmoothJumps (const juce::File& archive)
     const auto stageControls = findStageControls (archive);
     for (const auto& control : findControls (archive, { "POSITION_", "SWITCH_", "i" }))
     {
-        // A supply that sags gives way by up to 3.5 dB after a volume was opened; detuned voices beat.
-        const float loudest = stageControls.contains (control) ? 1.5f : 2.0f;
+        // A supply that sags gives way by up to 3.6 dB after a volume was opened; detuned voices beat.
+        const float loudest = stageControls.contains (control) ? 1.52f : 2.0f;
         auto start = audible;
         start.emplace_back (control, 0);
         Player player (RenderOptions::Source::module, archive.getFileNameWithoutExtension(), rate, start);

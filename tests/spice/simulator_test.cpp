@@ -87,6 +87,10 @@ TEST (Simulator, OutputImpedance)
     EXPECT_NEAR (measure ({ "R1 InA OutA 10k", "R2 OutA 0 10k" }), 5000, 1);
     EXPECT_NEAR (measure ({ "R1 InA OutA 1k", "C1 InA OutA 159.155n" }), 1000 / std::sqrt (2.0), 200) << "a magnitude";
     EXPECT_EQ (measure ({ "E1 OutA 0 InA 0 1" }), 0.1);
+    EXPECT_NEAR (measure ({ "VHT VPP 0 300", "R3 cathode 0 1000", "R4 VPP OutA 110k", "R5 InA dcinput 1",
+                            "Bp.v1a OutA cathode " + triode }),
+                 65240, 50)
+        << "a microampere lifts the plate by 65.24 mV where it rests";
     EXPECT_EQ (measure ({ "R1 InA x 1k", "R2 x 0 1k", "R3 OutA 0 1k" }), 50000) << "no signal";
 }
 

@@ -67,7 +67,8 @@ void runOutputImpedance (SimulatorRun& run, spiceOutputImpedanceRequest& request
 
     const auto measure = [&] (double ohms)
     {
-        run.setResistor (probe, ohms);
+        // For the signal alone: a load at rest would pull the tubes to another operating point.
+        run.command ("alter " + probe.toLowerCase() + " ac = " + numberText (ohms));
         const auto responses = measureNodes (run, request.testFrequency);
         const auto found = responses.find (node);
         return found == responses.end() ? std::complex<double>() : found->second;
