@@ -95,6 +95,7 @@ public:
             filter->reset();
         bass.reset();
         trebleBand.reset();
+        trebleLine.reset();
         for (auto& comb : combs)
             comb.line.reset();
         enterVoicing();
@@ -129,6 +130,7 @@ private:
         }
         bass.design ({ rate, FxFirstOrderFilter::highPass, 50 });
         lowFeed.design ({ rate, FxBiquad::lowPass, 67 });
+        trebleDelay = getRateScale (rate) / 2; // above 48 kHz the strings come 10 microseconds later
         fadeStep = 1 / std::round (T (0.1) * rate);
     }
 
@@ -217,7 +219,9 @@ private:
             followVoicing();
 
         x *= fade * T (voicings[voicing].inputGain);
-        const T treble = trebleBand.process (x), presence = presenceLow.process (presenceHigh.process (x));
+        trebleLine.store (trebleBand.process (x));
+        const T treble = trebleLine[trebleDelay], presence = presenceLow.process (presenceHigh.process (x));
+        trebleLine.advance();
         x = bass.process (x);
         const T low = lowFeed.process (x), feedback = T (0.77) * fade;
         const T booms = combs[0].process (low, feedback) + combs[1].process (low, feedback);
@@ -239,6 +243,8 @@ private:
     FxFirstOrderFilter bass;
     FxBiquad lowFeed, toneDip, presenceHigh, presenceLow, notch, plainNotch, woodenNotch;
     FxBiquadChain<3> trebleBand;
+    FxDelayLine<T> trebleLine;
+    int trebleDelay = 0;
     Comb combs[2] = { { 522 }, { 391 } };
     T morph = 0, brightness = 0, trebleGain = 0, presenceGain = 0, boom = 0;
 
