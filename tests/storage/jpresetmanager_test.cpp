@@ -675,12 +675,18 @@ TEST_F (PresetManagerTest, MovedPresetsAreFoundByTheirOldIds)
         EXPECT_FALSE (store.findPreset ({ "one", unknown })) << unknown;
     ASSERT_TRUE (store.deletePreset ({ "one", store.findPreset ({ "one", "a" })->id }));
     EXPECT_FALSE (store.findPreset ({ "one", "a" }));
+}
 
+TEST_F (PresetManagerTest, AMovedPresetIsFoundWhileASlowDiskIsStillLookedThrough)
+{
+    makeBank ("one", "One", { "a" });
+    makeBank ("two", "Two", {});
+    store.getBanks();
     otherProgram.getBanks();
     isSlow = true;
-    ASSERT_TRUE (store.copyOrMovePreset ({ "one", "b" }, "two", "", true));
+    EXPECT_TRUE (store.copyOrMovePreset ({ "one", "a" }, "two", "", true));
     otherProgram.getChangeCount(); // its window asks all the time
-    EXPECT_TRUE (otherProgram.findPreset ({ "one", "b" })) << "also while everything else is still looked at";
+    EXPECT_TRUE (otherProgram.findPreset ({ "one", "a" }));
     isSlow = false;
 }
 
