@@ -447,8 +447,8 @@ TEST_F (PresetManagerTest, WhatHoldsAnotherUsersPresetStaysWhole)
 
     deletions = 0;
     const bool isRoot = geteuid() == 0; // who may do everything: this thread is nobody for a moment
-    if (isRoot)
-        syscall (SYS_setresuid, 65534, 65534, 0);
+    if (isRoot && syscall (SYS_setresuid, 65534, 65534, 0) != 0)
+        GTEST_SKIP() << "there is no other user here";
     EXPECT_FALSE (store.deletePreset ({ "one", "b" }));
     EXPECT_FALSE (store.deleteBank (bank));
     if (isRoot)
