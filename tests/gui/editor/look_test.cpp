@@ -182,6 +182,12 @@ TEST_F (Look, AScaleIsWornAroundWhicheverKnobsItFits)
     getPanel (amp).pasteLook();
     EXPECT_TRUE (waitUntil ([&] { return getPanel (amp).knobs.background.isNotEmpty(); }));
     EXPECT_TRUE (hasScale (amp, "BASS"));
+    for (const int line : { 2, 1 })
+    {
+        getPanel (amp).customizeKnobs (true, true);
+        pickPicture (line);
+        EXPECT_TRUE (waitUntil ([&] { return getPanel (amp).knobs.replacement.isEmpty() == (line == 1); })) << line;
+    }
     jModuleGUI::forgetLook();
 }
 

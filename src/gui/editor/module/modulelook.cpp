@@ -138,6 +138,8 @@ void jModuleGUI::customizeKnobs (bool forAllViews, bool refresh)
         getLastLook().areKnobsForAllViews = forAllViews;
         dress ("ck_from", biggestKnob.filmstrip);
         dress ("ck_" + getLookFileName (forAllViews), filmstrip);
+        if (filmstrip.isEmpty())
+            wearScale (readLook().knobBackground);
         if (refresh)
             postViewRefresh();
     };
