@@ -293,7 +293,7 @@ TEST_F (HostedEngine, AChainStaysDelayedWhenTheHostStartsAnew)
     EXPECT_EQ (silentBlocks, 7);
 }
 
-TEST_F (HostedEngine, TheHostHearsOfChangesThatItDidNotMake)
+TEST_F (HostedEngine, TheHostHearsOnTimeOfChangesThatItDidNotMake)
 {
     struct Host : juce::AudioProcessorListener
     {
