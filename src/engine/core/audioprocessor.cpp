@@ -104,14 +104,15 @@ void jAudioProcessor::playSwitched (juce::AudioBuffer<float>& buffer, const juce
     bypassed.right.grow (count);
 
     bool isPlayed = false;
-    bypass.process (!isBypassed && (!isAsleep || isNonRealtime() || engine.isReadyToPlay()), block, bypassed, count,
-                    [&] (stereobuffer& sound)
-                    {
-                        isPlayed = true;
-                        sound.setChannels (channels, count);
-                        playEngine (engine, sound, count, midi);
-                    },
-                    [&] (stereobuffer& sound) { detour.process (sound, count); });
+    bypass.process (
+        !isBypassed && (!isAsleep || isNonRealtime() || engine.isReadyToPlay()), block, bypassed, count,
+        [&] (stereobuffer& sound)
+        {
+            isPlayed = true;
+            sound.setChannels (channels, count);
+            playEngine (engine, sound, count, midi);
+        },
+        [&] (stereobuffer& sound) { detour.process (sound, count); }, delay);
     if (!isPlayed) // its knobs move on
         for (const auto message : midi)
             engine.postMidi (message);

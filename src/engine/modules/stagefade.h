@@ -50,12 +50,16 @@ public:
         block.setChannels (channels, count);
         dry.setChannels (channels, count);
         const auto wet = block.getChannels(), past = dry.getChannels();
-        const bool isFilling = std::exchange (filling, std::max (filling - count, 0)) > 0, isHeard = isOn && !isFilling;
-        for (size_t c = 0; c < (size_t) channels; ++c)
-            for (int i = 0; i < count; ++i)
-                wet[c][i] = past[c][i] + (wet[c][i] - past[c][i]) * move (gain, isHeard, i);
+        const int filled = std::min (filling, count);
+        for (const auto& [from, to, isHeard] : { std::tuple (0, filled, false), { filled, count, isOn } })
+        {
+            for (size_t c = 0; c < (size_t) channels; ++c)
+                for (int i = from; i < to; ++i)
+                    wet[c][i] = past[c][i] + (wet[c][i] - past[c][i]) * move (gain, isHeard, i - from);
+            gain = move (gain, isHeard, to - from - 1);
+        }
+        filling -= filled;
         inputGain = move (inputGain, isOn, count - 1);
-        gain = move (gain, isHeard, count - 1);
     }
 
 private:
@@ -92,11 +96,13 @@ public:
         void operator() (stereobuffer&) const {}
     };
 
-    /** `dry` is room for a block. What passes the stage by may take a detour, which hears every block. */
+    /** `dry` is room for a block. What passes the stage by may take a detour, which hears every block. `delay` is by
+        how many samples the stage holds the sound back. */
     template <typename Stage, typename Detour = Straight>
-    void process (bool isOn, stereobuffer& block, stereobuffer& dry, int count, Stage&& stage, Detour&& detour = {})
+    void process (bool isOn, stereobuffer& block, stereobuffer& dry, int count, Stage&& stage, Detour&& detour = {},
+                  int delay = 0)
     {
-        fade.set (isOn);
+        fade.set (isOn, delay);
         if (std::exchange (isNew, false))
             fade.jumpTo (isOn);
         if (fade.isOff())

@@ -631,6 +631,23 @@ TEST_F (ALookAheadInARig, WhatWasHeardPlaysOnUntilItHasSomethingToPlay)
         engine().setValue ("bEnableStompsA", isOn, true, true);
         expectNoHole (isOn ? "with its section" : "without its section");
     }
+
+    add (gainModule, 0, 0, 0.8);
+    ASSERT_TRUE (isTold (4000));
+    const auto bypass = [this] (int blocks)
+    {
+        juce::AudioBuffer<float> block (2, 64 * blocks);
+        for (const int channel : { 0, 1 })
+            juce::FloatVectorOperations::fill (block.getWritePointer (channel), 0.5f, 64 * blocks);
+        processor.processBlockBypassed (block, midi);
+    };
+    for (const int blocks : { 200, 1, 30, 70, 200 })
+    {
+        bypass (blocks);
+        expectNoHole ("back from the host's bypass", blocks);
+    }
+    bypass (200);
+    EXPECT_NEAR (play (0.5f, 0.5f, 9600).first, 0.4f, 1e-4f) << "and no longer, however long a block is";
 }
 
 TEST_F (ALookAheadInARig, ASplitThatIsSwitchedOnAgainBringsNoOldSoundBack)
