@@ -79,8 +79,8 @@ public:
 private:
     const Line& getLine (float place) const
     {
-        const int i = std::bit_cast<int> (place + rounder) - origin;
-        return lines[(unsigned) std::clamp (i, 0, last)];
+        const int bits = std::bit_cast<int> (place + rounder); // held first: far below zero the difference has no room
+        return lines[(unsigned) (std::clamp (bits, origin, origin + last) - origin)];
     }
 
     // A sum with this number ends in the nearest whole one. That is faster than a conversion, for which the feedback of

@@ -155,7 +155,8 @@ TEST (AmpFilters, CurvesHoldBeyondTheirEnds)
 {
     std::array<StageCurve::Line, 400> memory;
     const StageCurve curve (memory, -1, 3, [] (double x) { return x * x; });
-    EXPECT_NEAR (curve (-1e9f), 1, 0.02);
+    for (const float x : { -1e9f, -1.3e5f, -10.0f })
+        EXPECT_NEAR (curve (x), 1, 0.02) << x;
     EXPECT_NEAR (curve (1e9f), 9, 0.08);
     EXPECT_NEAR (curve (1.5f), 2.25, 0.001);
 }
