@@ -322,6 +322,9 @@ TEST_F (Cloning, AnAnalysisHearsNothingOfWhatWasPlayedBefore)
 
 TEST_F (Cloning, ACloneCostsHardlyMoreThanTheAmplifierItIsBuiltOn)
 {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "sanitizers make some code dearer than other code";
+#endif
     CloneRig rig (rate);
     rig.clone (recordTake ("Jackdaw 15"), crunch);
     const auto measure = [&]
