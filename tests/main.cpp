@@ -28,3 +28,12 @@ extern "C" __attribute__ ((visibility ("default"))) const char* __lsan_default_s
     return "leak:libngspice\nleak:libgomp";
 }
 #endif
+
+#ifdef __SANITIZE_THREAD__
+/** JUCE keeps a plug-in's latency in a plain number, which the window and the host both set. The sound card that the
+    tests bring is looked at while it plays. */
+extern "C" __attribute__ ((visibility ("default"))) const char* __tsan_default_suppressions()
+{
+    return "race:juce::AudioProcessor::setLatencySamples\nrace:silentcard";
+}
+#endif
