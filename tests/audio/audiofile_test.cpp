@@ -399,9 +399,10 @@ TEST_F (AudioFile, NotesAndMarkersAreNotEvenRead)
         }
         juce::int64& bytesAsked;
     };
-    const auto open = [] (const juce::MemoryOutputStream& file)
+    juce::int64 bytesAsked; // the readers go on counting
+    const auto open = [&bytesAsked] (const juce::MemoryOutputStream& file)
     {
-        juce::int64 bytesAsked = 0;
+        bytesAsked = 0;
         std::unique_ptr<juce::AudioFormatReader> reader (
             jAudioFormatManager::getInstance().createReaderFor (std::make_unique<Counter> (file, bytesAsked)));
         EXPECT_LT (bytesAsked, 50 * (juce::int64) file.getDataSize());
