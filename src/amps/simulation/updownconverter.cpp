@@ -9,7 +9,10 @@ namespace
 double window (double x)
 {
     constexpr double shape = 4.6;
-    return std::cyl_bessel_i (0.0, shape * std::sqrt (1 - x * x)) / std::cyl_bessel_i (0.0, shape);
+    double sum = 1, term = 1; // a Bessel function: the library's writes to a variable that all threads share
+    for (int k = 1; k < 20; ++k)
+        sum += term *= shape * shape / 4 * (1 - x * x) / (k * k);
+    return sum;
 }
 } // namespace
 
