@@ -25,7 +25,7 @@ void ChainPlayer::play (int chain, stereobuffer& block, int count, int channels,
     {
         auto& fade = fades[(size_t) chain][(size_t) sub];
         const bool isOn = chains.isSwitchedOn (chain, sub);
-        fade.set (isOn);
+        fade.set (isOn, chains.findDelay (chain, sub));
         if (fade.isFading() && chains.isSplitCut (chain, sub))
         {
             fade.jumpTo (isOn);

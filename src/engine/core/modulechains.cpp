@@ -202,6 +202,14 @@ bool ModuleChains::isChainUsed (int chain) const
     return false;
 }
 
+int ModuleChains::findDelay (int chain, int subChain) const
+{
+    int delay = 0;
+    for (const auto& placed : getSubChain (chain, subChain))
+        delay += placed->get().getDelaySamples();
+    return delay;
+}
+
 std::vector<jcModule*> ModuleChains::getModules() const
 {
     std::vector<jcModule*> modules;

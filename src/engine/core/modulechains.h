@@ -83,6 +83,8 @@ public:
     // The audio thread, and whoever holds the audio lock
     const SubChain& getSubChain (int chain, int subChain) const { return subChains[(size_t) chain][(size_t) subChain]; }
     bool isSwitchedOn (int chain, int subChain) const { return enabled[(size_t) chain][(size_t) subChain]; }
+    /** By how many samples plug-ins of other makers hold the sound back here. Those of all branches count. */
+    int findDelay (int chain, int subChain) const;
     /** True when a split begins or ends here that doesn't do both here. */
     bool isSplitCut (int chain, int subChain) const { return cutSplits[(size_t) chain][(size_t) subChain]; }
     /** True when a sub-chain that is switched on holds a module. */

@@ -83,8 +83,6 @@ bool PlacedModule::finishBlock (int count, Workroom& room)
     if (std::exchange (wasPlayed, false))
         return false;
 
-    if (module->getDelaySamples() > 0) // it has to be filled anew
-        fade.jumpTo (false);
     exchange.jumpTo (standInPlays); // nobody hears it
     exchanged = true;
     auto& playing = exchange.isOff() ? *module : *standIn;

@@ -152,7 +152,7 @@ void SignalPath::processChains (int count, int channels)
         tuner.runTuner (left, right, count);
     runInputStages (isSolo ? clean : mode, count);
 
-    rigFade.set (mode == normal || mode == mute);
+    rigFade.set (mode == normal || mode == mute, delay);
     const bool isFading = rigFade.isFading();
     if (isFading)
         rigFade.begin (main, rigDry, count);

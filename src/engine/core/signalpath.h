@@ -59,6 +59,8 @@ public:
     /** Plays alone, past everything that colours the sound: a measurement. */
     std::atomic<const jcModule*> soloModule{ nullptr };
 
+    std::atomic<int> delay{ 0 }; ///< by how many samples the chains hold the sound back
+
     std::atomic<bool> monoize{ true };
     /** Brings the player's pickup to the level that the modules are made for. */
     struct PickupLevel

@@ -194,6 +194,7 @@ void jcEngine::alignChains()
         for (const int chain : { 0, 1 })
             path->mixer.hold (chain, heard - delays[chain]);
     }
+    path->delay = heard;
     if (isPluginInstance())
         owner->followDelay (heard);
 }

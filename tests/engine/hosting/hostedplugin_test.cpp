@@ -2,6 +2,7 @@
 
 #include "common/decibels.h"
 #include "engine/core/enginerig.h"
+#include "engine/core/signalpath.h"
 #include "engine/hosting/jcmodule3rdparty.h"
 #include "engine/hosting/loadguard.h"
 #include "engine/hosting/testplugin.h"
@@ -626,14 +627,20 @@ TEST_F (ALookAheadInARig, WhatWasHeardPlaysOnUntilItHasSomethingToPlay)
             module->setParameter ("MODULE_ENABLE", 0);
             expectNoHole (position, blocks);
         }
-    for (const bool isOn : { false, true })
+
+    add (gainModule, 0, 0, 1.6); // which isn't heard without the plug-in behind it
+    TestPlugin::newest->gain = 0.5f;
+    ASSERT_TRUE (isTold (4000));
+    listen();
+    for (const auto& [control, value] : { std::pair ("bEnableStompsA", 0),
+                                          { "bEnableStompsA", 1 },
+                                          { "global_streaming_routing", (int) SignalPath::clean },
+                                          { "global_streaming_routing", (int) SignalPath::normal } })
     {
-        engine().setValue ("bEnableStompsA", isOn, true, true);
-        expectNoHole (isOn ? "with its section" : "without its section");
+        engine().setValue (control, value, true, true);
+        expectNoHole (control);
     }
 
-    add (gainModule, 0, 0, 0.8);
-    ASSERT_TRUE (isTold (4000));
     const auto bypass = [this] (int blocks)
     {
         juce::AudioBuffer<float> block (2, 64 * blocks);
