@@ -238,8 +238,10 @@ void jcEngine::setSubChainEnabled (int chain, int subChain, bool shouldBeEnabled
     if (!chains.setSubChainEnabled (chain, subChain, shouldBeEnabled))
         return;
     requestAutomationRefresh();
-    if (!presetApplying)
-        refreshChainViewIfShown (chain, subChain);
+    if (presetApplying)
+        return;
+    alignChains();
+    refreshChainViewIfShown (chain, subChain);
 }
 
 juce::Component* jcEngine::getModuleGUI (int chain, int subChain, int index) const
