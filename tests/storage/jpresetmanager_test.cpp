@@ -48,6 +48,7 @@ std::atomic<Unreadable> unreadable{ nothing }; ///< as on a stick that was pulle
 
 /** A disk that keeps everybody waiting but this thread. */
 std::atomic<bool> isSlow{ false };
+std::atomic<bool> isAwaited{ false }; ///< somebody waits for it
 
 /** Hears whenever this thread looks at what is in a folder. */
 std::function<void()> onLook;
@@ -89,7 +90,10 @@ extern "C"
     {
         static const auto readOn = (dirent * (*) (DIR*) ) dlsym (RTLD_NEXT, "readdir");
         while (isSlow && std::this_thread::get_id() != mainThread && !juce::Thread::currentThreadShouldExit())
+        {
+            isAwaited = true;
             juce::Thread::sleep (1);
+        }
         if (std::this_thread::get_id() == mainThread && onLook)
             onLook();
         if (unreadable != folders)
@@ -293,9 +297,11 @@ TEST_F (PresetManagerTest, TheWindowNeedntWaitUntilAllIsRead)
     }
     EXPECT_FALSE (presets.getChildFile ("K5_sort.txt").exists()) << "half of it is nothing to write down";
 
+    isAwaited = false;
     EXPECT_EQ (store.getChangeCount(), 0);
     EXPECT_FALSE (store.isRead());
-    juce::Thread::sleep (20); // now it is being read
+    while (!isAwaited)
+        juce::Thread::sleep (1);
     struct Engine : juce::Thread
     {
         explicit Engine (jPresetManager& s) : Thread ("Engine"), store (s) {}
