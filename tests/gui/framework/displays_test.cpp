@@ -56,7 +56,6 @@ TEST_F (DisplaysTest, TheGraphPutsFrequenciesWhereTheyBelongAndZooms)
     open ("<jGraph MapName='RESPONSE' cx='400' cy='300'/>");
     // A step at 1000 Hz.
     panel->values["RESPONSE"] = makeCurve (22050, [] (int i) { return i < 995 ? 0.0f : 10.0f; });
-    wait (300);
     auto& graph = get ("RESPONSE");
     const auto isCurve = [] (juce::Colour c) { return c.getGreen() - c.getBlue() > 30; };
     const auto findStep = [&]
@@ -68,14 +67,15 @@ TEST_F (DisplaysTest, TheGraphPutsFrequenciesWhereTheyBelongAndZooms)
         return 0;
     };
     const auto expected = 40 + 338 * std::log (1000.0 / 5) / std::log (22050.0 / 5);
-    EXPECT_NEAR (findStep(), expected, 3);
+    const auto isStepAt = [&] (double x, int tolerance)
+    { return waitUntil ([&] { return std::abs (findStep() - x) <= tolerance; }); };
+    EXPECT_TRUE (isStepAt (expected, 3)) << findStep();
 
     mouse.moveTo (graph, { 240, 20 });
     mouse.press();
     mouse.moveBy (40, 250);
     mouse.release();
-    wait (200);
-    EXPECT_NEAR (findStep(), 40 + 338 * (expected - 240) / 40, 12);
+    EXPECT_TRUE (isStepAt (40 + 338 * (expected - 240) / 40, 12)) << findStep();
 
     panel->values["RESPONSE"] = "no curve"; // stays
     wait (200);
