@@ -165,8 +165,7 @@ protected:
     }
     void openMenu (const jcModule& module)
     {
-        auto* const window = editor->getPeer(); // a click brings it to the front
-        waitUntil ([window] { return window->isFocused() || (window->grabFocus(), false); });
+        giveKeyboard (*editor); // as a click does
 
         auto& panel = getPanel (module);
         juce::Point<int> place (panel.getWidth() / 2, 0);

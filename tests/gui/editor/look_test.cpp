@@ -18,10 +18,9 @@ protected:
         juce::JPEGImageFormat().writeImageToStream (photo, stream);
     }
 
-    /** Chooses a picture of the menu that is open. The first one stands for none. */
+    /** Chooses a picture of the menu that has just opened. The first one stands for none. */
     void pickPicture (int line)
     {
-        wait (300);
         auto* const menu = juce::Component::getCurrentlyModalComponent();
         while (line-- > 0)
             menu->keyPressed (juce::KeyPress (juce::KeyPress::downKey));
