@@ -157,7 +157,7 @@ TEST_F (Look, AScaleIsWornAroundWhicheverKnobsItFits)
         const auto seen = knob.createComponentSnapshot (knob.getLocalBounds());
         return seen.getPixelAt (knob.getWidth() / 2, knob.getHeight() / 10).getAlpha() > 20;
     };
-    const auto hasKnobs = [&pedal] (const juce::String& name) { return getPanel (pedal).knobs.replacement == name; };
+    const auto hasOwnKnobs = [] (const jcModule& module) { return getPanel (module).knobs.replacement.isEmpty(); };
     EXPECT_FALSE (hasScale (pedal));
 
     getPanel (pedal).customizeBackgroundPanel (true);
@@ -166,12 +166,11 @@ TEST_F (Look, AScaleIsWornAroundWhicheverKnobsItFits)
     choose (second, { "Look of this module...", "Use the look that was chosen last" });
     EXPECT_TRUE (waitUntil ([&] { return hasScale (second); }));
 
-    const auto own = getPanel (pedal).biggestKnob.filmstrip;
     for (const int line : { 2, 1 }) // others, and its own again
     {
         getPanel (pedal).customizeKnobs (true, true);
         pickPicture (line);
-        ASSERT_TRUE (waitUntil ([&] { return hasKnobs (own) == (line == 1); }));
+        ASSERT_TRUE (waitUntil ([&] { return hasOwnKnobs (pedal) == (line == 1); }));
         EXPECT_TRUE (hasScale (pedal)) << line;
     }
     choose (pedal, { "Look of this module...", "Back to the original look" });
@@ -185,8 +184,9 @@ TEST_F (Look, AScaleIsWornAroundWhicheverKnobsItFits)
     {
         getPanel (amp).customizeKnobs (true, true);
         pickPicture (line);
-        EXPECT_TRUE (waitUntil ([&] { return getPanel (amp).knobs.replacement.isEmpty() == (line == 1); })) << line;
+        EXPECT_TRUE (waitUntil ([&] { return hasOwnKnobs (amp) == (line == 1); })) << line;
     }
+    EXPECT_TRUE (hasScale (amp, "BASS"));
     jModuleGUI::forgetLook();
 }
 

@@ -74,9 +74,7 @@ jModuleGUI::Look jModuleGUI::readLook() const
 void jModuleGUI::loadSkin()
 {
     shownLook = readLook();
-    // Without others, the module's own knobs replace themselves: a scale may lie around them, too.
-    knobs = { shownLook.replacedKnobs, shownLook.knobs.isNotEmpty() ? shownLook.knobs : shownLook.replacedKnobs,
-              shownLook.knobBackground };
+    knobs = { shownLook.replacedKnobs, shownLook.knobs, shownLook.knobBackground };
     loadFromXml (module.getArchive(), viewFileName, shownLook.background, shownLook.colour);
     for (auto* const control : getControls())
         control->setViewportIgnoreDragFlag (control->acceptsTouch()); // a finger turns the knob, not the view

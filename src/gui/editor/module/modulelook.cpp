@@ -138,8 +138,6 @@ void jModuleGUI::customizeKnobs (bool forAllViews, bool refresh)
         getLastLook().areKnobsForAllViews = forAllViews;
         dress ("ck_from", biggestKnob.filmstrip);
         dress ("ck_" + getLookFileName (forAllViews), filmstrip);
-        if (filmstrip.isEmpty())
-            wearScale (readLook().knobBackground);
         if (refresh)
             postViewRefresh();
     };
@@ -180,11 +178,11 @@ void jModuleGUI::customizeBackgroundPanel (bool refresh)
                    });
 }
 
-/** It lies around the largest knobs, or those that replace them. Where it doesn't fit, the module's own scale stays. */
+/** It lies around the largest knobs, or those that replace them. */
 void jModuleGUI::wearScale (const juce::String& name)
 {
     if (readLook().knobs.isEmpty())
-        dress ("ck_from", fitsKnob (name, biggestKnob.width) ? biggestKnob.filmstrip : juce::String());
+        dress ("ck_from", biggestKnob.filmstrip);
     dress ("ck_back", name);
 }
 

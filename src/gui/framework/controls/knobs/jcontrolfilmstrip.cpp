@@ -336,15 +336,20 @@ jControl* buildFilmstrip (ControlBuilder& skin)
     knob.setClickSteps (skin.getFlag ("bClickToActivate", false));
     knob.setSensitivity (juce::jlimit (0.1, 10.0, skin.getNumber ("fSensitivity", 1.0)));
 
+    const auto drawnScale = scale * getGuiScaling (&skin.panel);
     const auto bounds = skin.getBoundsOrSize (frames->frameWidth, frames->frameHeight);
     knob.setBounds (bounds);
     knob.setFilmstrip (*frames, skin.getFlag ("bUseInfo3", false));
-    knob.setBackgroundImage (skin.loadImage (backgroundName, scale), 100.0 * skin.getBackgroundScale());
+    auto around = skin.loadImage (backgroundName, scale);
+    if (wanted == swap.source && swap.replacement.isEmpty()) // its own knobs wear another scale, too, where that fits
+        if (const auto chosen = skin.loadImage (swap.background, scale);
+            std::abs (chosen.getWidth() - frames->frameWidth) <= drawnScale)
+            around = chosen;
+    knob.setBackgroundImage (around, 100.0 * skin.getBackgroundScale());
     knob.setTintColour (getMeanColour (skin.panel.getBackgroundImage(),
                                        { bounds.getX(), bounds.getY(), frames->frameWidth, frames->frameHeight }));
     knob.setTypeface (skin.loadTypeface (skin.getFlag ("bBoldFont", false)));
 
-    const auto drawnScale = scale * getGuiScaling (&skin.panel);
     const int plainWidth = drawnScale > 0 ? juce::roundToInt (frames->frameWidth / drawnScale) : frames->frameWidth;
     if (plainWidth > skin.panel.biggestKnob.width)
         skin.panel.biggestKnob = { plainWidth, wanted };
