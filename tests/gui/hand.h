@@ -59,18 +59,37 @@ public:
     void press (int button = juce::ModifierKeys::leftButtonModifier) { setButtons (keys | button); }
     void release() { setButtons (keys); }
 
+    void click()
+    {
+        press();
+        release();
+    }
     void click (juce::Component& component)
     {
         moveTo (component);
-        press();
-        release();
+        click();
     }
     void doubleClick (juce::Component& component)
     {
         const juce::ScopedValueSetter<juce::int64> together (moment, now()); // however busy the machine is
         click (component);
-        press();
-        release();
+        click();
+    }
+    /** Clicks, and again when that has changed what lies under the mouse: just too late for a double click, and no
+       later on a slow machine. False when nothing changes. */
+    template <typename function>
+    bool clickAgainWhen (function hasChanged)
+    {
+        constexpr int hour = 3'600'000;
+        const int usual = juce::MouseEvent::getDoubleClickTimeout();
+        juce::MouseEvent::setDoubleClickTimeout (hour);
+        moment = now() - hour;
+        click();
+        moment = 0;
+        const bool changed = waitUntil (hasChanged);
+        click();
+        juce::MouseEvent::setDoubleClickTimeout (usual);
+        return changed;
     }
     void rightClick (juce::Component& component)
     {

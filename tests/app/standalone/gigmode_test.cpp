@@ -194,7 +194,7 @@ TEST_F (GigMode, TheTitleNamesWhatIsHeard)
     EXPECT_EQ (getGig().getRequestedSlot(), -1);
 }
 
-TEST_F (GigMode, ADoubleClickOnTimeReachesNoSlotBelowTheBrowser)
+TEST_F (GigMode, ADoubleClickReachesNoSlotBelowTheBrowser)
 {
     openGigMode();
     load (0, 0);
@@ -210,11 +210,7 @@ TEST_F (GigMode, ADoubleClickOnTimeReachesNoSlotBelowTheBrowser)
     };
     auto& row = getRow<presetstrip> ([&] (presetstrip& r) { return isBelow (*r.findControl ("load")); });
     mouse.moveTo (*row.findControl ("load"));
-    mouse.press();
-    mouse.release();
-    ASSERT_TRUE (waitUntil ([this] { return findDialog() == nullptr; }));
-    mouse.press();
-    mouse.release();
+    ASSERT_TRUE (mouse.clickAgainWhen ([this] { return findDialog() == nullptr; }));
     wait (100);
     EXPECT_EQ (findDialog(), nullptr) << "the slot below asks for a preset";
     EXPECT_NE (getGig().getSlot (1).engine, nullptr);

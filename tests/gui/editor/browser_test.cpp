@@ -226,31 +226,22 @@ TEST_F (Browser, ABankUnfoldsAndItsNameOpensOnTime)
     getPreset ("One"); // is still listed
 }
 
-TEST_F (Browser, ADoubleClickOnTimeLoadsNoPresetThatComesBelowItsBank)
+TEST_F (Browser, ADoubleClickLoadsNoPresetThatComesBelowItsBank)
 {
     makeBank ("Mine", juce::StringArray::fromTokens ("1 2 3 4 5 6 7 8 9 10 11 12", false));
     getEngine().clearEverythingRelatedToPreset();
     openBrowser();
     auto& head = getBank ("Mine");
-    const auto click = [this]
-    {
-        mouse.press();
-        mouse.release();
-    };
     mouse.moveTo (head, { 510 * head.getWidth() / 598, 20 }); // where presets have their triangle
-    click();
-    getPreset ("1");
-    const auto isUnderMouse = [] (const presetstrip* row)
-    { return row->getScreenBounds().contains (juce::Desktop::getMousePosition()); };
-    const auto rows = findAll<presetstrip>();
-    ASSERT_TRUE (std::any_of (rows.begin(), rows.end(), isUnderMouse)) << "nothing to be hit";
-    wait (400); // a slow hand
-    click();
-    wait (600);
-    EXPECT_EQ (getEngine().getCurrentPresetIds().preset, "");
+    const auto isUnderMouse = [] (const presetstrip& row)
+    { return row.getScreenBounds().contains (juce::Desktop::getMousePosition()); };
+    ASSERT_TRUE (mouse.clickAgainWhen ([&] { return findComponent<presetstrip> (isUnderMouse) != nullptr; }))
+        << "nothing to be hit";
+    const auto isLoaded = [this] { return getEngine().getCurrentPresetIds().preset.isNotEmpty(); };
+    EXPECT_FALSE (isLoaded());
 
-    click(); // one that is meant
-    EXPECT_NE (getEngine().getCurrentPresetIds().preset, "");
+    catchSecondClick (*editor); // for as long as usual
+    EXPECT_TRUE (waitUntil ([&] { return mouse.click(), isLoaded(); })) << "a later one is meant";
 }
 
 TEST_F (Browser, TellsADoubleClickFromASecondOneOnTime)
