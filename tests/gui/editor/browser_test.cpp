@@ -96,8 +96,8 @@ protected:
         wait (600); // else the next click is a part of it
     }
 
-    /** Clicks a button, which may have to be scrolled into view. */
-    void press (const juce::String& button)
+    /** A button, which may have to be scrolled into view. */
+    juce::TextButton& getButton (const juce::String& button)
     {
         juce::TextButton* found = nullptr;
         const auto isThere = [&]
@@ -113,8 +113,9 @@ protected:
             if (const auto area = view->getViewedComponent()->getLocalArea (found, found->getLocalBounds());
                 !view->getViewArea().contains (area))
                 view->setViewPosition (0, area.getCentreY() - view->getHeight() / 2);
-        mouse.click (*found);
+        return *found;
     }
+    void press (const juce::String& button) { mouse.click (getButton (button)); }
 
     /** The field in which a name is written, with the keyboard. */
     jTextEditor* findNameEditor()
@@ -444,10 +445,9 @@ TEST_F (Browser, KeepsTheNameThatIsBeingWritten)
     const auto bank = makeBank ("Mine", {});
     openBrowser();
     unfold ("Mine");
-    press ("Save as new preset");
-    ASSERT_TRUE (waitUntil ([&] { return findNameEditor() != nullptr; }));
-    mouse.press(); // by those who double-click everything
-    mouse.release();
+    mouse.moveTo (getButton ("Save as new preset"));
+    // As those do who double-click everything.
+    ASSERT_TRUE (mouse.clickAgainWhen ([&] { return findNameEditor() != nullptr; }));
     write ("Solo");
     press ("Close");
     EXPECT_EQ (listPresets (bank), "Solo");
