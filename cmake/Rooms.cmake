@@ -16,8 +16,12 @@ function(corvane_test_program TEST PREFIX LIBRARY)
     add_executable(${TEST} ${ARGN} "${CMAKE_SOURCE_DIR}/tests/main.cpp" "${folders}")
     target_include_directories(${TEST} PRIVATE "${CMAKE_SOURCE_DIR}/tests")
     target_link_libraries(${TEST} PRIVATE ${LIBRARY} corvane_warnings GTest::gtest)
+    set(seconds 600) # a test that takes longer has hung
+    if(CORVANE_SANITIZE)
+        set(seconds 7200) # the thread sanitizer takes 40 minutes to play all presets
+    endif()
     # A test that can fail because the machine is busy has "OnTime" in its name. Those run by themselves, and may try twice.
-    set(common TEST_PREFIX "${PREFIX}: " DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 600)
+    set(common TEST_PREFIX "${PREFIX}: " DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT ${seconds})
     gtest_discover_tests(${TEST} TEST_FILTER "-*OnTime*" ${common})
     gtest_discover_tests(${TEST} TEST_FILTER "*OnTime*" ${common} LABELS clock)
 endfunction()
