@@ -216,7 +216,10 @@ void jTitleGUI::openPresetManager()
     if (!hasDataFolder())
         return;
     if (presetManager != nullptr)
+    {
+        jPresetManager::getInstance().refreshLater(); // as it does when it is made
         return presetManager->reshowAndRefresh();
+    }
     presetManager = std::make_unique<presetmanagerPRESETS> (&editor, &engine, nullptr);
     presetManager->setDeleteOnClose (false);
 }
