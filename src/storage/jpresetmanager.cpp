@@ -42,6 +42,19 @@ void shareMarker (const juce::File& marker)
     std::error_code ignored;
     fs::permissions (path, fs::status (path.parent_path(), ignored).permissions() & fs::perms (0666), ignored);
 }
+
+bool areSame (const std::vector<bankinfo>& banks, const std::vector<bankinfo>& others)
+{
+    const auto isSamePreset = [] (const presetinfo& a, const presetinfo& b)
+    { return a.id == b.id && a.meta.isEquivalentTo (b.meta); };
+    return std::equal (banks.begin(), banks.end(), others.begin(), others.end(),
+                       [&] (const bankinfo& a, const bankinfo& b)
+                       {
+                           return a.path == b.path && a.meta.isEquivalentTo (b.meta) &&
+                                  std::equal (a.presets.begin(), a.presets.end(), b.presets.begin(), b.presets.end(),
+                                              isSamePreset);
+                       });
+}
 } // namespace
 
 juce::String bankinfo::getShownName() const
@@ -233,8 +246,35 @@ void jPresetManager::Reader::run()
     if (folder != juce::File())
         banklist::tidyUpPresets (folder, folder.getSiblingFile ("presets_packed"), store.ensureSyncFile());
 
-    while (wait (-1) && !threadShouldExit())
-        store.scan();
+    // Another computer sends file by file, perhaps the marker first, and an older marker never replaces ours. What
+    // comes without it is listed when no more comes.
+    constexpr int soon = 2000, hour = 3'600'000;
+    std::vector<bankinfo> coming;
+    for (int pause = soon;;)
+    {
+        const bool isAsked = wait (pause);
+        if (threadShouldExit())
+            return;
+        const auto presets = store.getPresetsFolder();
+        if (isAsked || presets == juce::File())
+        {
+            store.scan();
+            pause = soon;
+            continue;
+        }
+
+        const auto listed = [this]
+        {
+            const juce::ScopedLock hold (store.lock);
+            return store.banks;
+        }();
+        auto found = banklist::readBanks (presets, presets.getSiblingFile ("presets_packed"), listed).list;
+        const bool isNews = !areSame (found, listed);
+        if (isNews && areSame (found, coming))
+            store.scan();
+        coming = std::move (found);
+        pause = isNews ? soon : std::min (2 * pause, hour);
+    }
 }
 
 int jPresetManager::getChangeCount()

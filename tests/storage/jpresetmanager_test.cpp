@@ -243,6 +243,25 @@ TEST_F (PresetManagerTest, WhatIsStillOnItsWayKeepsItsPlace)
     EXPECT_EQ (list (store, "one"), "new b d c");
 }
 
+TEST_F (PresetManagerTest, WhatComesAfterTheMarkerIsListedAllTheSame)
+{
+    const auto bank = makeBank ("one", "One", { "a", "b" });
+    ASSERT_EQ (list (store, "one"), "b a");
+    const auto waitUntil = [] (auto hasHappened)
+    {
+        for (int i = 0; i < 2000 && !hasHappened(); ++i)
+            juce::Thread::sleep (10);
+    };
+    const int before = store.getChangeCount();
+    store.refreshLater(); // as programs do
+    waitUntil ([&] { return store.getChangeCount() != before; });
+
+    makeBank ("one", "One", { "c" });
+    bank.getChildFile ("a").deleteRecursively();
+    waitUntil ([&] { return list (store, "one") != "b a"; });
+    EXPECT_EQ (list (store, "one"), "c b");
+}
+
 TEST_F (PresetManagerTest, FindsNeighboursWithoutWrapping)
 {
     makeBank ("one", "One", { "a", "b" }).getChildFile ("sort.txt").replaceWithText ("a\r\nb\r\n");
