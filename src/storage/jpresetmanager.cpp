@@ -263,11 +263,7 @@ void jPresetManager::Reader::run()
             continue;
         }
 
-        const auto listed = [this]
-        {
-            const juce::ScopedLock hold (store.lock);
-            return store.banks;
-        }();
+        const auto listed = store.getBanks();
         auto found = banklist::readBanks (presets, presets.getSiblingFile ("presets_packed"), listed).list;
         const bool isNews = !areSame (found, listed);
         if (isNews && areSame (found, coming))

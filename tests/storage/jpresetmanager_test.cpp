@@ -258,7 +258,7 @@ TEST_F (PresetManagerTest, WhatComesAfterTheMarkerIsListedAllTheSame)
 
     makeBank ("one", "One", { "c" });
     bank.getChildFile ("a").deleteRecursively();
-    waitUntil ([&] { return list (store, "one") != "b a"; });
+    waitUntil ([&] { return list (store, "one") == "c b"; });
     EXPECT_EQ (list (store, "one"), "c b");
 }
 
