@@ -50,7 +50,7 @@ bool VirtualScreen::start (const std::string& display)
         if (freopen ("/dev/null", "w", stderr) == nullptr)
             _exit (1);
         execlp ("Xvfb", "Xvfb", display.c_str(), "-displayfd", std::to_string (ends[1]).c_str(), "-screen", "0",
-                "1920x1200x24", "-nolisten", "tcp", "-noreset", nullptr);
+                "1920x1200x24", "-nolisten", "tcp", "-terminate", nullptr);
         _exit (1);
     }
 
@@ -62,7 +62,10 @@ bool VirtualScreen::start (const std::string& display)
     const auto isReady = answer == '\n';
     close (ends[0]);
     if (isReady)
+    {
         setenv ("DISPLAY", display.c_str(), 1);
+        connection = XOpenDisplay (nullptr);
+    }
     else
         waitpid (std::exchange (server, -1), nullptr, 0);
     return isReady;
@@ -123,10 +126,10 @@ std::pair<int, int> VirtualScreen::getPlace (unsigned long window)
 
 VirtualScreen::~VirtualScreen()
 {
-    if (server > 0)
+    if (connection != nullptr)
     {
-        kill (server, SIGTERM); // it takes its files with it
-        waitpid (server, nullptr, 0);
+        XCloseDisplay (connection);   // The server ends with its last connection, and takes its files with it. A signal
+        waitpid (server, nullptr, 0); // that comes just before it goes to sleep would not wake it for ten minutes.
     }
 }
 

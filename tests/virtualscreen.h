@@ -29,6 +29,7 @@ private:
     bool start (const std::string& display);
 
     pid_t server = -1;
+    struct _XDisplay* connection = nullptr; ///< which lasts as long as the server
 };
 
 /** A window manager on a busy machine: the frame of a new window stands in the corner of the screen for a while. Close
