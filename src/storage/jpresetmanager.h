@@ -148,7 +148,10 @@ private:
     class Reader : public juce::Thread
     {
     public:
-        explicit Reader (jPresetManager& owner) : Thread ("Presets"), store (owner) {}
+        explicit Reader (jPresetManager& owner) : Thread ("Presets"), store (owner)
+        {
+            getCurrentThread(); // JUCE keeps these in an object that has to be there before us, and so outlives us
+        }
         ~Reader() override { stopThread (-1); }
 
     private:
