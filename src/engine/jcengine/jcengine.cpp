@@ -90,7 +90,8 @@ void jcEngine::restartWhenWanted()
 
 void jcEngine::restart()
 {
-    const bool isPluginRinging = hasPlayed;
+    // In a host the sound passes a plug-in until it has followed. A gig slot that was left has time.
+    const bool waits = hasPlayed && (isExport() || !isPluginInstance());
     {
         const juce::ScopedLock analysis (locks.analysis);
         if (!isRestartWanted)
@@ -100,10 +101,11 @@ void jcEngine::restart()
         chains.forEachModule ([] (jcModule& module) { module.restart(); });
         chains.prepare();
         hasPlayed = false;
+        isRestartWanted = waits;
     }
-    // In a host the sound passes a plug-in until it has followed. A gig slot that was left has time.
-    if (isPluginRinging && (isExport() || !isPluginInstance()))
-        waitForPlugins();
+    if (!waits)
+        return;
+    waitForPlugins();
     isRestartWanted = false;
 }
 

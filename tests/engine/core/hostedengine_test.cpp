@@ -286,7 +286,6 @@ TEST_F (HostedEngine, AChainStaysDelayedWhenTheHostStartsAnew)
     add (gainModule, 1);
     engine().setValue ("chain_mix", 1.0, true, true); // chain B alone is heard
     engine().setValue ("chain_b_delay_ms", 10.0, true, true);
-    processor.setNonRealtime (true); // in real time, who begins anew may be silent for a while first
     processor.reset();
     int silentBlocks = 0; // of 64 samples
     while (silentBlocks < 100 && play (0.5f, 0.5f).first == 0.0f)
