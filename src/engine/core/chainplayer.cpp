@@ -30,6 +30,8 @@ void ChainPlayer::play (int chain, stereobuffer& block, int count, int channels,
         {
             fade.jumpTo (isOn);
             isCut = true;
+            for (const auto& placed : chains.getSubChain (chain, sub))
+                placed->fillAnew();
         }
         if (fade.isOff())
             continue;

@@ -69,6 +69,12 @@ void PlacedModule::run (stereobuffer& block, const SideBuffers& sides, int count
     }
 }
 
+void PlacedModule::fillAnew()
+{
+    if (module->getDelaySamples() > 0)
+        fade.jumpTo (false);
+}
+
 void PlacedModule::cut()
 {
     if (seam.hasBegun())

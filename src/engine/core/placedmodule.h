@@ -40,6 +40,8 @@ public:
     bool finishBlock (int count, Workroom& room);
     /** What the module hears next doesn't continue what it heard last. */
     void cut();
+    /** The sound passes a look-ahead until it has something to play. */
+    void fillAnew();
 
     // The parameter thread
     /** Wakes up a module that was stopped. */

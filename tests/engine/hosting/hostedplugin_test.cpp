@@ -673,6 +673,20 @@ TEST_F (ALookAheadInARig, ASplitThatIsSwitchedOnAgainBringsNoOldSoundBack)
         ASSERT_NEAR (play (0, 0).first, 0.0f, 1e-6f) << i;
 }
 
+TEST_F (ALookAheadInARig, ASectionThatASplitLeavesComesBackWithoutAHole)
+{
+    TestFormat::whileLoading = lookAhead<4000>;
+    load (0, 0);
+    add (openerA);
+    add (merger, 0, 1);
+    for (const int isOn : { 0, 1 })
+    {
+        engine().setValue ("bEnableStompsA", isOn, true, true);
+        for (int i = 0; i < 200; ++i)
+            ASSERT_GT (play (0.5f, 0.5f).first, 0.3f) << isOn << ", block " << i;
+    }
+}
+
 TEST_F (ALookAheadInARig, AHostThatStopsToHearOfItHearsNothingNew)
 {
     load (0, 2)->setPreferedResampling (1);
