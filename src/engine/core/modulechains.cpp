@@ -204,9 +204,21 @@ bool ModuleChains::isChainUsed (int chain) const
 
 int ModuleChains::findDelay (int chain, int subChain) const
 {
-    int delay = 0;
+    int delay = 0, atSplit = 0, slowest = 0;
+    bool isSplit = false;
     for (const auto& placed : getSubChain (chain, subChain))
-        delay += placed->get().getDelaySamples();
+    {
+        const auto& module = placed->get();
+        if (module.opensSplit() || !isSplit)
+            atSplit = slowest = delay;
+        slowest = std::max (slowest, delay);
+        if (module.opensBranch())
+            delay = atSplit;
+        else if (module.mergesBranches())
+            delay = slowest;
+        isSplit = module.opensBranch() || (isSplit && !module.mergesBranches());
+        delay += module.getDelaySamples();
+    }
     return delay;
 }
 

@@ -83,7 +83,7 @@ public:
     // The audio thread, and whoever holds the audio lock
     const SubChain& getSubChain (int chain, int subChain) const { return subChains[(size_t) chain][(size_t) subChain]; }
     bool isSwitchedOn (int chain, int subChain) const { return enabled[(size_t) chain][(size_t) subChain]; }
-    /** By how many samples plug-ins of other makers hold the sound back here. Those of all branches count. */
+    /** By how many samples plug-ins of other makers hold the sound back here, unless a split is cut. */
     int findDelay (int chain, int subChain) const;
     /** True when a split begins or ends here that doesn't do both here. */
     bool isSplitCut (int chain, int subChain) const { return cutSplits[(size_t) chain][(size_t) subChain]; }

@@ -687,6 +687,23 @@ TEST_F (ALookAheadInARig, ASectionThatASplitLeavesComesBackWithoutAHole)
     }
 }
 
+TEST_F (ALookAheadInARig, TheBranchesOfASplitFillAtTheSameTime)
+{
+    TestFormat::whileLoading = lookAhead<4000>;
+    for (const char* opener : { openerA, openerB })
+    {
+        add (opener);
+        load (0, 0);
+    }
+    add (merger);
+    EXPECT_TRUE (isTold (4000));
+    const float heard = play (0.5f, 0.5f, 9600).first;
+    engine().setValue ("bEnableStompsA", 0, true, true);
+    EXPECT_NE (play (0.5f, 0.5f, 9600).first, heard);
+    engine().setValue ("bEnableStompsA", 1, true, true);
+    EXPECT_NEAR (play (0.5f, 0.5f, 4800).first, heard, 1e-4f);
+}
+
 TEST_F (ALookAheadInARig, AHostThatStopsToHearOfItHearsNothingNew)
 {
     load (0, 2)->setPreferedResampling (1);
