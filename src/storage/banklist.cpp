@@ -407,15 +407,17 @@ void tidyUpBanks (const juce::File& presetsFolder, const juce::File& packedFolde
         {
             if (juce::Thread::currentThreadShouldExit())
                 return;
-            tidyUp (bank);
+            if (!isCustomizationFolder (bank.getFileName()))
+                tidyUp (bank);
         }
     }
 
-    // Settings and what plays are saved beside the banks, by programs that don't announce it, but never for an hour.
+    // Settings, what plays and pictures are saved by programs that don't announce it, but never for an hour.
     const auto anHourAgo = juce::Time::getCurrentTime() - juce::RelativeTime::hours (1);
-    for (const auto& file : presetsFolder.getParentDirectory().findChildFiles (juce::File::findFiles, false, ".*.tmp"))
-        if (isUnfinishedWrite (file.getFileName()) && file.getLastModificationTime() < anHourAgo)
-            file.deleteFile();
+    for (const auto& folder : { presetsFolder.getParentDirectory(), presetsFolder.getChildFile ("customizations") })
+        for (const auto& file : folder.findChildFiles (juce::File::findFiles, false, ".*.tmp"))
+            if (isUnfinishedWrite (file.getFileName()) && file.getLastModificationTime() < anHourAgo)
+                file.deleteFile();
 }
 
 void tidyUpPresets (const juce::File& presetsFolder, const juce::File& packedFolder, const juce::File& marker)

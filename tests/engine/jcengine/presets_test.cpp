@@ -1,5 +1,6 @@
 #include "engine/core/enginerig.h"
 #include "storage/jpresetmanager.h"
+#include <filesystem>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -257,7 +258,7 @@ TEST_F (EnginePresets, ModulePresetsFitTheirModule)
 {
     const auto file = getSharedFolder().getChildFile ("module presets/Crunch.kormodule");
     const auto images = getSharedFolder().getChildFile ("presets/customizations");
-    images.createDirectory();
+    std::filesystem::create_directories (images.getFullPathName().toStdString()); // the store may be at it, too
     images.getChildFile ("knob").replaceWithText ("picture");
 
     auto* module = add (gainModule, 0, 0, 0.5);
