@@ -111,7 +111,7 @@ void jPresetManager::rescanIfChanged()
         scan();
 }
 
-void jPresetManager::scan()
+void jPresetManager::scan (bool writesOrders)
 {
     const juce::ScopedLock alone (looking);
     const auto folder = getPresetsFolder(), packedFolder = folder.getSiblingFile ("presets_packed");
@@ -143,6 +143,8 @@ void jPresetManager::scan()
     }
     if (scannedTime == timeBefore)
         scannedTime = time;
+    if (!writesOrders)
+        found.outdatedOrders.clear();
     takeOver (found);
 }
 
@@ -267,7 +269,7 @@ void jPresetManager::Reader::run()
         auto found = banklist::readBanks (presets, presets.getSiblingFile ("presets_packed"), listed).list;
         const bool isNews = !areSame (found, listed);
         if (isNews && areSame (found, coming))
-            store.scan();
+            store.scan (false); // the orders may be still to come, and ours would be newer
         coming = std::move (found);
         pause = isNews ? soon : std::min (2 * pause, hour);
     }
@@ -485,6 +487,10 @@ juce::Result jPresetManager::placeInOrder (const juce::File& folder, const juce:
     auto order = banklist::readOrder (folder);
     if (!order.has_value())
         return juce::Result::fail ("The order can't be read, so it stays as it is.");
+    // What others have just brought is listed first, and may not be in it yet.
+    if (const auto* const bank = findListedBank (folder.getFileName()))
+        for (int i = 0; i < (int) bank->presets.size() && !order->contains (bank->presets[(size_t) i].id); ++i)
+            order->insert (i, bank->presets[(size_t) i].id);
     order->removeString (id);
     order->insert (order->indexOf (beforeId), id);
     return banklist::writeLines (folder.getChildFile (banklist::orderFileName), *order);

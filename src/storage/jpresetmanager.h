@@ -168,7 +168,7 @@ private:
 
     /** These look at all presets, on a slow disk for minutes, and take the lock only when they are done: meanwhile
        others go on with what is known. */
-    void scan();
+    void scan (bool writesOrders = true);
     void rescanIfChanged();
     bool hasNews(); ///< whether others have moved the marker since the last look
 

@@ -260,6 +260,9 @@ TEST_F (PresetManagerTest, WhatComesAfterTheMarkerIsListedAllTheSame)
     bank.getChildFile ("a").deleteRecursively();
     waitUntil ([&] { return list (store, "one") == "c b"; });
     EXPECT_EQ (list (store, "one"), "c b");
+    EXPECT_EQ (bank.getChildFile ("sort.txt").loadFileAsString(), "b\r\na\r\n") << "theirs may be still to come";
+    ASSERT_TRUE (store.copyOrMovePreset ({ "one", "b" }, "one", "c", true));
+    EXPECT_EQ (list (store, "one"), "b c");
 }
 
 TEST_F (PresetManagerTest, FindsNeighboursWithoutWrapping)
