@@ -249,7 +249,7 @@ void jPresetManager::Reader::run()
         banklist::tidyUpPresets (folder, folder.getSiblingFile ("presets_packed"), store.ensureSyncFile());
 
     // Another computer sends file by file, perhaps the marker first, and an older marker never replaces ours. What
-    // comes without it is listed when no more comes.
+    // comes without it is listed when no more comes. Its order may be the last to come, and must not find a newer one.
     constexpr int soon = 2000, hour = 3'600'000;
     std::vector<bankinfo> coming;
     for (int pause = soon;;)
@@ -258,9 +258,9 @@ void jPresetManager::Reader::run()
         if (threadShouldExit())
             return;
         const auto presets = store.getPresetsFolder();
-        if (isAsked || presets == juce::File())
+        if (isAsked || presets == juce::File() || store.hasNews())
         {
-            store.scan();
+            store.scan (false);
             pause = soon;
             continue;
         }
@@ -269,7 +269,7 @@ void jPresetManager::Reader::run()
         auto found = banklist::readBanks (presets, presets.getSiblingFile ("presets_packed"), listed).list;
         const bool isNews = !areSame (found, listed);
         if (isNews && areSame (found, coming))
-            store.scan (false); // the orders may be still to come, and ours would be newer
+            store.scan (false);
         coming = std::move (found);
         pause = isNews ? soon : std::min (2 * pause, hour);
     }
