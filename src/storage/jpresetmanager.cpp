@@ -143,7 +143,8 @@ void jPresetManager::scan (bool writesOrders)
     }
     if (scannedTime == timeBefore)
         scannedTime = time;
-    if (!writesOrders)
+    areOrdersBehind = !writesOrders && !found.outdatedOrders.empty();
+    if (areOrdersBehind)
         found.outdatedOrders.clear();
     takeOver (found);
 }
@@ -208,6 +209,8 @@ bool jPresetManager::change (const std::function<juce::Result()>& operation, con
         ensureSyncFile();
         FileLock folder;
         changed.empty() ? folder.share (getPresetsFolder()) : folder.own (getPresetsFolder());
+        if (areOrdersBehind && !changed.empty())
+            lookAt (changed); // what the player sees is in the order before he adds to it
         {
             // So that no other program takes this for the work of one that ended in the middle.
             FileLock atWork;
@@ -487,10 +490,6 @@ juce::Result jPresetManager::placeInOrder (const juce::File& folder, const juce:
     auto order = banklist::readOrder (folder);
     if (!order.has_value())
         return juce::Result::fail ("The order can't be read, so it stays as it is.");
-    // What others have just brought is listed first, and may not be in it yet.
-    if (const auto* const bank = findListedBank (folder.getFileName()))
-        for (int i = 0; i < (int) bank->presets.size() && !order->contains (bank->presets[(size_t) i].id); ++i)
-            order->insert (i, bank->presets[(size_t) i].id);
     order->removeString (id);
     order->insert (order->indexOf (beforeId), id);
     return banklist::writeLines (folder.getChildFile (banklist::orderFileName), *order);

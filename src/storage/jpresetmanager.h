@@ -205,6 +205,7 @@ private:
     /** The marker's time at the last look through the folders; nothing asks for another look. */
     std::optional<std::filesystem::file_time_type> scannedTime;
     std::vector<PresetIds> changedMeanwhile; ///< by this program, since that look began
+    bool areOrdersBehind = false;            ///< some banks or presets are listed, but not in their order's file yet
 
     Reader reader{ *this }; ///< ends before all that it works with
 

@@ -261,8 +261,10 @@ TEST_F (PresetManagerTest, WhatComesAfterTheMarkerIsListedAllTheSame)
     waitUntil ([&] { return list (store, "one") == "c b"; });
     EXPECT_EQ (list (store, "one"), "c b");
     EXPECT_EQ (bank.getChildFile ("sort.txt").loadFileAsString(), "b\r\na\r\n") << "theirs may be still to come";
+    ASSERT_TRUE (store.savePreset ({ "one", "0" }, "new", toData ("new"), {}));
+    EXPECT_EQ (list (store, "one"), "new c b") << "the player's own is the last that came";
     ASSERT_TRUE (store.copyOrMovePreset ({ "one", "b" }, "one", "c", true));
-    EXPECT_EQ (list (store, "one"), "b c");
+    EXPECT_EQ (list (store, "one"), "new b c");
 }
 
 TEST_F (PresetManagerTest, FindsNeighboursWithoutWrapping)
