@@ -2,6 +2,38 @@
 
 #include "engine/modules/modulecatalogue.h"
 
+namespace
+{
+/** By how many samples the sound is held back on its way through the modules and their splits. */
+struct DelayOnTheWay
+{
+    void pass (const jcModule& module)
+    {
+        if (branch >= 0)
+            branches[(size_t) branch] = delay;
+        if (module.opensSplit() || (module.getSplitRole() != 0 && branch < 0)) // as they play, a split begins here
+            branches.fill (atSplit = delay);
+        if (module.mergesBranches())
+        {
+            delay = getSlowest();
+            branch = -1;
+        }
+        else if (module.opensBranch())
+        {
+            branch = (int) module.getBranch();
+            delay = atSplit;
+        }
+        delay += module.getDelaySamples();
+    }
+
+    int getSlowest() const { return *std::max_element (branches.begin(), branches.end()); }
+    int get() const { return branch < 0 ? delay : atSplit; } // branches that nothing merges aren't heard
+
+    int delay = 0, atSplit = 0, branch = -1;
+    std::array<int, PlacedModule::branchCount> branches{};
+};
+} // namespace
+
 bool ModuleChains::isPlace (int chain, int subChain)
 {
     return chain >= 0 && chain < chainCount && subChain >= 0 && subChain < subChainCount;
@@ -204,22 +236,10 @@ bool ModuleChains::isChainUsed (int chain) const
 
 int ModuleChains::findDelay (int chain, int subChain) const
 {
-    int delay = 0, atSplit = 0, slowest = 0;
-    bool isSplit = false;
+    DelayOnTheWay way;
     for (const auto& placed : getSubChain (chain, subChain))
-    {
-        const auto& module = placed->get();
-        if (module.opensSplit() || !isSplit)
-            atSplit = slowest = delay;
-        slowest = std::max (slowest, delay);
-        if (module.opensBranch())
-            delay = atSplit;
-        else if (module.mergesBranches())
-            delay = slowest;
-        isSplit = module.opensBranch() || (isSplit && !module.mergesBranches());
-        delay += module.getDelaySamples();
-    }
-    return delay;
+        way.pass (placed->get());
+    return way.get();
 }
 
 std::vector<jcModule*> ModuleChains::getModules() const
@@ -275,9 +295,7 @@ void ModuleChains::prepare()
 
 int ModuleChains::alignBranches (int chain) const
 {
-    int delay = 0, atSplit = 0, branch = -1;
-    std::array<int, PlacedModule::branchCount> branches{};
-
+    DelayOnTheWay way;
     const juce::ScopedLock chainsLock (locks.chains);
     for (int sub = 0; sub < subChainCount; ++sub)
     {
@@ -285,27 +303,13 @@ int ModuleChains::alignBranches (int chain) const
             continue;
         for (const auto& placed : getSubChain (chain, sub))
         {
-            const auto& module = placed->get();
-            if (branch >= 0)
-                branches[(size_t) branch] = delay;
-            if (module.opensSplit() || (module.getSplitRole() != 0 && branch < 0)) // as they play, a split begins here
-                branches.fill (atSplit = delay);
-            if (module.mergesBranches())
-            {
-                delay = *std::max_element (branches.begin(), branches.end());
-                for (size_t i = 0; i < branches.size(); ++i)
-                    placed->holdBranch (i, delay - branches[i]);
-                branch = -1;
-            }
-            else if (module.opensBranch())
-            {
-                branch = (int) module.getBranch();
-                delay = atSplit;
-            }
-            delay += module.getDelaySamples();
+            way.pass (placed->get());
+            if (placed->get().mergesBranches())
+                for (size_t i = 0; i < way.branches.size(); ++i)
+                    placed->holdBranch (i, way.getSlowest() - way.branches[i]);
         }
     }
-    return branch < 0 ? delay : atSplit; // branches that nothing merges aren't heard
+    return way.get();
 }
 
 void ModuleChains::renewStoppedModules()
